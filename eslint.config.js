@@ -1,0 +1,48 @@
+import tseslint from 'typescript-eslint'
+import hooks from 'eslint-plugin-react-hooks'
+
+/** A room may import only from the rooms named for it; everything else is reported. */
+const closed = (...rooms) => ({
+  'no-restricted-imports': [
+    'error',
+    {
+      patterns: [
+        {
+          regex: `^(\\.\\./)+(${rooms.join('|')})(/|$)`,
+          message: 'Arrows point one way: ui → shared ← host → platform. See ARCHITECTURE.md.',
+        },
+      ],
+    },
+  ],
+})
+
+export default tseslint.config(
+  { ignores: ['dist/**', 'node_modules/**'] },
+  {
+    files: ['**/*.{ts,tsx}'],
+    extends: [tseslint.configs.base],
+    plugins: { 'react-hooks': hooks },
+    languageOptions: { parserOptions: { projectService: true, tsconfigRootDir: import.meta.dirname } },
+    rules: {
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: { attributes: false } }],
+      '@typescript-eslint/no-explicit-any': 'error',
+      '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_', ignoreRestSiblings: true }],
+      '@typescript-eslint/consistent-type-imports': 'error',
+      'react-hooks/rules-of-hooks': 'error',
+      'react-hooks/exhaustive-deps': 'error',
+      'no-debugger': 'error',
+      eqeqeq: ['error', 'always', { null: 'ignore' }],
+    },
+  },
+  { files: ['shared/**'], rules: closed('ui', 'host', 'platform', 'simulators') },
+  { files: ['platform/**'], rules: closed('ui', 'host', 'shared', 'simulators') },
+  { files: ['ui/**'], rules: closed('host', 'platform', 'simulators') },
+  { files: ['host/**'], rules: closed('ui', 'simulators') },
+  { files: ['simulators/**'], rules: closed('ui', 'host', 'platform', 'shared') },
+  // Tests may bring up the simulated home and the scripted desktop around what they test.
+  {
+    files: ['host/**/*.test.{ts,tsx}', 'platform/**/*.test.{ts,tsx}'],
+    rules: closed('ui'),
+  },
+)

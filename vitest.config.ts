@@ -1,0 +1,10 @@
+import { defineConfig } from 'vitest/config'
+import react from '@vitejs/plugin-react'
+
+export default defineConfig({
+  plugins: [react()],
+  test: {
+    include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
+    testTimeout: 20_000,
+  },
+})
