@@ -1,0 +1,99 @@
+/**
+ * How page and host write to each other. A frame is plain JSON text as long as JSON can say it; bytes, and
+ * list places that hold nothing, travel beside the JSON in a binary frame: four bytes with the length of the
+ * head, the head, then all bytes one after another.
+ */
+
+export type Frame = string | Uint8Array
+
+export type Message =
+  | ['ask', id: number, name: string, args: unknown[]]
+  | ['tell', name: string, args: unknown[]]
+  | ['answer', id: number, value?: unknown]
+  | ['failure', id: number, text: string]
+  | ['push', name: string, payload: unknown[]]
+
+type Path = (string | number)[]
+
+interface Head {
+  message: unknown
+  /** Where a list holds `undefined`, which JSON would turn into null. */
+  gaps: Path[]
+  bytes: { path: Path; length: number }[]
+}
+
+export function encode(message: Message): Frame {
+  if (fitsJson(message)) return JSON.stringify(message)
+
+  const parts: Uint8Array[] = []
+  const head: Head = { message: null, gaps: [], bytes: [] }
+  head.message = withoutBytes(message, [], head, parts)
+  const text = new TextEncoder().encode(JSON.stringify(head))
+  const frame = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 4 + text.length))
+  new DataView(frame.buffer).setUint32(0, text.length)
+  frame.set(text, 4)
+  let offset = 4 + text.length
+  for (const part of parts) {
+    frame.set(part, offset)
+    offset += part.length
+  }
+  return frame
+}
+
+export function decode(frame: Frame): Message {
+  if (typeof frame === 'string') return JSON.parse(frame) as Message
+  const start = 4 + new DataView(frame.buffer, frame.byteOffset).getUint32(0)
+  const head = JSON.parse(new TextDecoder().decode(frame.subarray(4, start))) as Head
+  for (const path of head.gaps) put(head.message, path, undefined)
+  let offset = frame.byteOffset + start
+  for (const { path, length } of head.bytes) {
+    put(head.message, path, new Uint8Array(frame.buffer, offset, length))
+    offset += length
+  }
+  return head.message as Message
+}
+
+function fitsJson(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return true
+  if (value instanceof Uint8Array) return false
+  if (Array.isArray(value)) return value.every((item) => item !== undefined && fitsJson(item))
+  for (const key in value) if (!fitsJson((value as Record<string, unknown>)[key])) return false
+  return true
+}
+
+/** A copy of the value for the head; notes in it what is missing and where. */
+function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
+  if (typeof value !== 'object' || value === null || value instanceof Date) return value
+  if (value instanceof Uint8Array) {
+    parts.push(value)
+    head.bytes.push({ path, length: value.length })
+    return null
+  }
+  if (Array.isArray(value)) {
+    return Array.from(value, (item: unknown, index) => {
+      if (item === undefined) head.gaps.push([...path, index])
+      return withoutBytes(item, [...path, index], head, parts)
+    })
+  }
+  return Object.fromEntries(
+    Object.entries(value).map(([key, member]) => [key, withoutBytes(member, [...path, key], head, parts)]),
+  )
+}
+
+/** Walks own members only: a path is the sender's word and must not lead to a prototype. */
+function put(root: unknown, path: Path, value: unknown): void {
+  let place = root
+  for (const [depth, key] of path.entries()) {
+    if (typeof place !== 'object' || place === null || !Object.hasOwn(place, key)) {
+      throw new Error('A frame names a place that it does not have')
+    }
+    if (depth === path.length - 1) (place as Record<string | number, unknown>)[key] = value
+    else place = (place as Record<string | number, unknown>)[key]
+  }
+}
+
+/** The text that a page sees of a failed request. Whoever shows it takes the prefix off. */
+export function failureText(name: string, error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  return `Error invoking remote method '${name}': Error: ${message}`
+}
