@@ -1,0 +1,24 @@
+export type OrientationMode = 'landscape' | 'portrait'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+export interface Rect extends Size {
+  left: number
+  top: number
+}
+
+const TARGET_DIMENSIONS = {
+  landscape: { width: 3840, height: 2160 },
+  portrait: { width: 2160, height: 3840 },
+} as const
+
+/** Only exactly "portrait" is portrait, whatever a stored record holds. */
+export const toOrientationMode = (value: unknown): OrientationMode =>
+  value === 'portrait' ? 'portrait' : 'landscape'
+
+export const getTargetDimensions = (orientationMode: OrientationMode = 'landscape'): Size => ({
+  ...TARGET_DIMENSIONS[toOrientationMode(orientationMode)],
+})

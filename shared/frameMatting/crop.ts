@@ -1,0 +1,81 @@
+import type { Loose } from './mat'
+
+/** A crop as fractions (0..1) of the upright picture, so that it fits any copy of it at any resolution. */
+export interface CropPct {
+  xPct: number
+  yPct: number
+  widthPct: number
+  heightPct: number
+}
+
+/** A crop in pixels of the upright picture, from its top left corner; the numbers need not be whole. */
+export interface CropData {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** Keys depend on this exact rounding: it goes by the exact value of the double, as `toFixed` does. */
+export const toFourDecimals = (value: number) => Number(value.toFixed(4))
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+export function normalizeCropPct(selection: Loose<CropPct> | undefined): CropPct | null {
+  if (!selection) return null
+  const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
+  if (!given.every(Number.isFinite)) return null
+  const x = clamp(given[0]!, 0, 1)
+  const y = clamp(given[1]!, 0, 1)
+  const width = Math.min(1 - x, Math.max(0, given[2]!))
+  const height = Math.min(1 - y, Math.max(0, given[3]!))
+  if (width <= 0 || height <= 0) return null
+  return {
+    xPct: toFourDecimals(x),
+    yPct: toFourDecimals(y),
+    widthPct: toFourDecimals(width),
+    heightPct: toFourDecimals(height),
+  }
+}
+
+/**
+ * The centred crop that gives a picture the target's shape. Automatic saves keep it as their recipe's crop, since
+ * another computer can compute it again, unlike a crop that depends on what the picture shows.
+ */
+export function computeCoverCropPct(
+  sourceWidth: number,
+  sourceHeight: number,
+  targetWidth: number,
+  targetHeight: number,
+): CropPct | null {
+  if (![sourceWidth, sourceHeight, targetWidth, targetHeight].every((side) => side > 0)) return null
+  const sourceRatio = sourceWidth / sourceHeight
+  const targetRatio = targetWidth / targetHeight
+  if (Math.abs(sourceRatio - targetRatio) < 0.001) return { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }
+  if (sourceRatio > targetRatio) {
+    const widthPct = targetRatio / sourceRatio
+    return { xPct: (1 - widthPct) / 2, yPct: 0, widthPct, heightPct: 1 }
+  }
+  const heightPct = sourceRatio / targetRatio
+  return { xPct: 0, yPct: (1 - heightPct) / 2, widthPct: 1, heightPct }
+}
+
+/** Always at least one pixel, and never past the picture's edge. */
+export function resolveCropPctToPixels(
+  cropPct: Loose<CropPct> | undefined,
+  width: number,
+  height: number,
+): CropData | null {
+  const crop = normalizeCropPct(cropPct)
+  const w = Math.floor(width)
+  const h = Math.floor(height)
+  if (!crop || !(w > 0 && h > 0 && Number.isFinite(w) && Number.isFinite(h))) return null
+  const x = clamp(Math.round(w * crop.xPct), 0, w - 1)
+  const y = clamp(Math.round(h * crop.yPct), 0, h - 1)
+  return {
+    x,
+    y,
+    width: clamp(Math.round(w * crop.widthPct), 1, w - x),
+    height: clamp(Math.round(h * crop.heightPct), 1, h - y),
+  }
+}

@@ -1,0 +1,141 @@
+import type { OrientationMode, Rect, Size } from './canvas'
+import { getTargetDimensions } from './canvas'
+import type { Loose, MatBorders, MatSettings } from './mat'
+import { normalizeMatSettings } from './mat'
+import type { MatDetail, MatShadow } from './matDetail'
+import { getMatDetail } from './matDetail'
+
+export interface MatGeometry {
+  target: Size
+  mat: MatSettings
+  /** The rectangle that the picture fills, in whole pixels. */
+  opening: Rect
+  /** Only with a mat. */
+  detail?: MatDetail
+}
+
+/** A canvas with its mat inside a box of the window, in the box's units. */
+export interface FramePreviewLayout {
+  matColor: string
+  outer: Rect
+  opening: Rect
+  detail: MatDetail | null
+}
+
+/** A crop whose shape is this close to the room's fills it, instead of gaining a hairline of mat. */
+const ARTWORK_FIT_TOLERANCE = 0.02
+
+/** What the borders leave. They end at 45 %, so at least a tenth of either side remains. */
+export function getMatRoom({ width, height }: Size, mat: MatBorders): Rect {
+  const top = Math.round((height * mat.topPct) / 100)
+  const right = Math.round((width * mat.rightPct) / 100)
+  const bottom = Math.round((height * mat.bottomPct) / 100)
+  const left = Math.round((width * mat.leftPct) / 100)
+  return { left, top, width: width - left - right, height: height - top - bottom }
+}
+
+/** The source's shape, as large as fits, in the middle of the container. */
+export function getContainedRect(
+  sourceWidth: number,
+  sourceHeight: number,
+  containerWidth: number,
+  containerHeight: number,
+): Rect {
+  if (!sourceWidth || !sourceHeight || !containerWidth || !containerHeight) {
+    return { left: 0, top: 0, width: containerWidth || 0, height: containerHeight || 0 }
+  }
+  const ratio = sourceWidth / sourceHeight
+  if (ratio > containerWidth / containerHeight) {
+    const height = containerWidth / ratio
+    return { left: 0, top: (containerHeight - height) / 2, width: containerWidth, height }
+  }
+  const width = containerHeight * ratio
+  return { left: (containerWidth - width) / 2, top: 0, width, height: containerHeight }
+}
+
+/** The same in whole pixels, at least one each way. */
+export function getContainedPixels(aspect: number, container: Rect): Rect {
+  const contained = getContainedRect(aspect, 1, container.width, container.height)
+  return {
+    left: Math.round(container.left + contained.left),
+    top: Math.round(container.top + contained.top),
+    width: Math.max(1, Math.round(contained.width)),
+    height: Math.max(1, Math.round(contained.height)),
+  }
+}
+
+export function getMatGeometry(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<MatSettings> = {},
+  artworkAspect: number | null = null,
+): MatGeometry {
+  const target = getTargetDimensions(orientationMode)
+  const mat = normalizeMatSettings(settings)
+  if (!mat.enabled) return { target, mat, opening: { left: 0, top: 0, ...target } }
+
+  const room = getMatRoom(target, mat)
+  const takesArtworkShape =
+    artworkAspect !== null &&
+    Number.isFinite(artworkAspect) &&
+    artworkAspect > 0 &&
+    Math.abs(artworkAspect / (room.width / room.height) - 1) > ARTWORK_FIT_TOLERANCE
+  const opening = takesArtworkShape ? getContainedPixels(artworkAspect, room) : room
+  const detail = getMatDetail(
+    mat.color,
+    mat.type,
+    Math.min(opening.width, opening.height),
+    Math.min(target.width, target.height),
+  )
+  return { target, mat, opening, detail }
+}
+
+/** The shape that a crop must have to fill the mat's room. */
+export function getMatOpeningAspectRatio(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<MatSettings> = {},
+): number {
+  const { opening } = getMatGeometry(orientationMode, settings)
+  return opening.width / opening.height
+}
+
+/** Depth cues for a preview: never thinner than a pixel, so that a small one still shows them. */
+export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
+  const scaled = (size: number) => Math.max(1, size * scale)
+  const shadow = (given: MatShadow | null) => given && { ...given, size: scaled(given.size) }
+  return {
+    bevel: detail.bevel && { ...detail.bevel, width: scaled(detail.bevel.width) },
+    innerShadow: shadow(detail.innerShadow),
+    openingShadow: shadow(detail.openingShadow),
+    outerShadow: shadow(detail.outerShadow),
+  }
+}
+
+/** Null while the container has no size yet. */
+export function getFramePreviewLayout(
+  containerWidth: number,
+  containerHeight: number,
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<MatSettings> = {},
+  artworkAspect: number | null = null,
+): FramePreviewLayout | null {
+  if (!containerWidth || !containerHeight) return null
+  const { target, mat, opening, detail } = getMatGeometry(orientationMode, settings, artworkAspect)
+  const scale = Math.min(containerWidth / target.width, containerHeight / target.height)
+  const outer = {
+    left: (containerWidth - target.width * scale) / 2,
+    top: (containerHeight - target.height * scale) / 2,
+    width: target.width * scale,
+    height: target.height * scale,
+  }
+  return {
+    matColor: mat.color,
+    outer,
+    opening: {
+      left: outer.left + opening.left * scale,
+      top: outer.top + opening.top * scale,
+      width: opening.width * scale,
+      height: opening.height * scale,
+    },
+    detail: detail ? scaleMatDetail(detail, scale) : null,
+  }
+}

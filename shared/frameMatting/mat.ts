@@ -1,0 +1,141 @@
+import type { OrientationMode } from './canvas'
+import { getTargetDimensions } from './canvas'
+import { DEFAULT_MAT_COLOR, normalizeHexColor } from './color'
+
+/** A record that may come from storage or another computer: any member may be missing or of any kind. */
+export type Loose<T> = { readonly [K in keyof T]?: unknown } | null
+
+export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
+
+/** "bevel": an angled cut around the picture. "shadowbox": the picture floats and casts a shadow on the mat. */
+export type MatType = (typeof MAT_TYPES)[number]
+
+/** The order of the members is part of every stored key. */
+export interface MatSettings {
+  enabled: boolean
+  type: MatType
+  color: string
+  /** Borders: top and bottom in per cent of the canvas's height, left and right of its width. */
+  topPct: number
+  rightPct: number
+  bottomPct: number
+  leftPct: number
+  /** The four borders are one value that puts every side the same distance in. */
+  linked: boolean
+}
+
+export type MatBorders = Pick<MatSettings, 'topPct' | 'rightPct' | 'bottomPct' | 'leftPct'>
+
+export type MatPresetSettings = Omit<MatSettings, 'enabled'>
+
+export interface MatPreset {
+  id: string
+  name: string
+  settings: MatPresetSettings
+}
+
+/** The mat part of the settings record. */
+export interface MatPreferences {
+  presets: MatPreset[]
+  /** The starred preset. */
+  defaultPresetId: string | null
+  alwaysApply: boolean
+  lastUsedSettings: MatSettings | null
+}
+
+/** The four 10s are a linked border, in per cent of the short side; `createDefaultMatSettings` spreads them. */
+export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
+  enabled: false,
+  type: 'bevel',
+  color: DEFAULT_MAT_COLOR,
+  topPct: 10,
+  rightPct: 10,
+  bottomPct: 10,
+  leftPct: 10,
+  linked: true,
+})
+
+export const MAT_COLOR_SWATCHES: readonly string[] = Object.freeze([
+  '#f3efe6',
+  '#f8f6f1',
+  '#ece6da',
+  '#dfd7cb',
+  '#d5ccbe',
+  '#c9beb0',
+  '#b8afa1',
+  '#a59b8d',
+  '#988d7b',
+  '#7d7569',
+  '#5d5a56',
+  '#2d2d2c',
+  '#6c7262',
+  '#d8e1d7',
+  '#c7d2c3',
+  '#bcc8d6',
+  '#d6c1bc',
+  '#e7d6d1',
+])
+
+const MAX_BORDER_PCT = 45
+
+const clampBorder = (pct: number) => Math.min(MAX_BORDER_PCT, Math.max(0, pct))
+
+function normalizePercent(value: unknown, fallback: number): number {
+  const pct = parseFloat(String(value))
+  return Number.isFinite(pct) ? clampBorder(pct) : fallback
+}
+
+export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSettings {
+  const given = settings ?? {}
+  return {
+    enabled: Boolean(given.enabled),
+    type: MAT_TYPES.find((type) => type === given.type) ?? DEFAULT_MAT_SETTINGS.type,
+    color: normalizeHexColor(given.color),
+    topPct: normalizePercent(given.topPct, DEFAULT_MAT_SETTINGS.topPct),
+    rightPct: normalizePercent(given.rightPct, DEFAULT_MAT_SETTINGS.rightPct),
+    bottomPct: normalizePercent(given.bottomPct, DEFAULT_MAT_SETTINGS.bottomPct),
+    leftPct: normalizePercent(given.leftPct, DEFAULT_MAT_SETTINGS.leftPct),
+    linked: given.linked === undefined ? true : Boolean(given.linked),
+  }
+}
+
+/** The four borders that put every side the same number of pixels in, from one value of the short side. */
+export function getLinkedInsetPcts(
+  borderPct: number,
+  orientationMode: OrientationMode = 'landscape',
+): MatBorders {
+  const { width, height } = getTargetDimensions(orientationMode)
+  const px = (clampBorder(Number(borderPct) || 0) / 100) * Math.min(width, height)
+  const vertical = (px / height) * 100
+  const horizontal = (px / width) * 100
+  return { topPct: vertical, rightPct: horizontal, bottomPct: vertical, leftPct: horizontal }
+}
+
+/** The linked border that a mat's top border stands for, in per cent of the short side. */
+export function getLinkedBorderPct(
+  settings: Loose<MatSettings> = {},
+  orientationMode: OrientationMode = 'landscape',
+): number {
+  const { width, height } = getTargetDimensions(orientationMode)
+  const topPct = Number(settings?.topPct) || 0
+  return (((topPct / 100) * height) / Math.min(width, height)) * 100
+}
+
+export const createDefaultMatSettings = (orientationMode: OrientationMode = 'landscape'): MatSettings => ({
+  ...DEFAULT_MAT_SETTINGS,
+  ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
+})
+
+/** The mat that a newly opened picture starts with: the starred preset, the last one used (off), or the default. */
+export function resolveInitialMatSettings(
+  preferences: Partial<MatPreferences> | null = {},
+  orientationMode: OrientationMode = 'landscape',
+): MatSettings {
+  const { presets, defaultPresetId, lastUsedSettings } = preferences ?? {}
+  const start = createDefaultMatSettings(orientationMode)
+  const starred =
+    defaultPresetId && Array.isArray(presets) && presets.find((preset) => preset.id === defaultPresetId)
+  if (starred) return { ...start, ...starred.settings, enabled: true }
+  if (lastUsedSettings) return { ...normalizeMatSettings(lastUsedSettings), enabled: false }
+  return start
+}

@@ -1,0 +1,93 @@
+import type { OrientationMode } from './canvas'
+import { toOrientationMode } from './canvas'
+import type { CropData, CropPct } from './crop'
+import { normalizeCropPct, toFourDecimals } from './crop'
+import type { Loose, MatSettings } from './mat'
+import { normalizeMatSettings } from './mat'
+
+export const ARTWORK_BACKGROUNDS = Object.freeze(['black', 'blur'] as const)
+
+/** What fills the screen around a crop of another shape when there is no mat. */
+export type ArtworkBackground = (typeof ARTWORK_BACKGROUNDS)[number]
+
+/** What the picture renderer is asked for. */
+export interface FrameRenderOptions {
+  orientationMode?: OrientationMode
+  cropData?: CropData | null
+  mat?: Partial<MatSettings> | null
+  background?: ArtworkBackground | null
+}
+
+/** How a rendered picture is made from its source, so that another device can make it again. */
+export interface ArtworkRecipe {
+  recipeVersion: 1
+  orientationMode: OrientationMode
+  cropPct?: CropPct
+  mat?: MatSettings
+  background?: ArtworkBackground
+}
+
+const RECIPE_VERSION = 1
+
+export const toArtworkBackground = (value: unknown): ArtworkBackground | null =>
+  ARTWORK_BACKGROUNDS.find((background) => background === value) ?? null
+
+/** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */
+export function hashString(text: string): string {
+  let hash = 2166136261
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
+  return (hash >>> 0).toString(16).padStart(8, '0')
+}
+
+/** Null for a picture that is neither cropped nor matted. */
+export function buildArtworkRecipe({
+  orientationMode = 'landscape',
+  matSettings = {},
+  cropSelection = null,
+  background = null,
+}: {
+  orientationMode?: OrientationMode
+  matSettings?: Loose<MatSettings>
+  cropSelection?: Loose<CropPct>
+  background?: string | null
+} = {}): ArtworkRecipe | null {
+  const mat = normalizeMatSettings(matSettings)
+  const cropPct = normalizeCropPct(cropSelection)
+  if (!mat.enabled && !cropPct) return null
+  const surround = mat.enabled ? null : toArtworkBackground(background)
+  return {
+    recipeVersion: RECIPE_VERSION,
+    orientationMode: toOrientationMode(orientationMode),
+    ...(cropPct && { cropPct }),
+    ...(mat.enabled && { mat }),
+    ...(surround && { background: surround }),
+  }
+}
+
+export function buildMatVariantKey(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<MatSettings> = {},
+  cropSelection: Loose<CropPct> = null,
+): string | null {
+  const mat = normalizeMatSettings(settings)
+  if (!mat.enabled) return null
+  const rounded = (value: unknown) => toFourDecimals(Number(value || 0))
+  const selection = cropSelection && {
+    xPct: rounded(cropSelection.xPct),
+    yPct: rounded(cropSelection.yPct),
+    widthPct: rounded(cropSelection.widthPct),
+    heightPct: rounded(cropSelection.heightPct),
+  }
+  const made = { orientationMode: toOrientationMode(orientationMode), mat, cropSelection: selection }
+  return `frame-mat:${hashString(JSON.stringify(made))}`
+}
+
+/** Identifies one render of a source. Stored in manifests and account rows: what is hashed must never change. */
+export function buildArtworkVariantKey(recipe: ArtworkRecipe | null | undefined): string | null {
+  if (!recipe) return null
+  const { orientationMode, mat, cropPct, background } = recipe
+  if (mat?.enabled) return buildMatVariantKey(orientationMode, mat, cropPct ?? null)
+  if (!cropPct) return null
+  const made = { orientationMode, cropSelection: cropPct, ...(background && { background }) }
+  return `orvella:${hashString(JSON.stringify(made))}`
+}
