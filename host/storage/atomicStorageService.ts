@@ -1,0 +1,197 @@
+import { closeSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
+
+/** "object" accepts lists too; a predicate passes by any true answer. */
+export type ValueSchema = 'string' | 'object' | ((value: unknown) => unknown)
+
+export type DeepReadonly<T> = T extends (infer Item)[]
+  ? readonly DeepReadonly<Item>[]
+  : T extends object
+    ? { readonly [K in keyof T]: DeepReadonly<T[K]> }
+    : T
+
+export interface StorageOptions {
+  /** The application's data folder. */
+  folder: string
+  /** Keeps the file from being read at a glance. What protects it is that only its user may open it. */
+  key: string
+  now?: () => number
+}
+
+interface Entry {
+  /** The value as JSON: tells whether a write changes anything, and gives each reader a copy of its own. */
+  text: string
+  sealed: Buffer
+  /** Made when somebody first looks without taking a copy. */
+  held?: unknown
+}
+
+const FILE_NAME = 'orvella-storage'
+
+/**
+ * The host's one key-value store. Nothing here raises: a failed read answers the caller's default, a failed
+ * write answers false and leaves the earlier value. The work of each operation is done before it returns, so
+ * a caller that doesn't await between reading and writing can't lose another's change.
+ */
+export class AtomicStorageService {
+  private readonly file: string
+  private readonly temp: string
+  private readonly key: SealKey
+  private readonly now: () => number
+  private entries: Map<string, Entry> | null = null
+  private writable = false
+
+  constructor({ folder, key, now = Date.now }: StorageOptions) {
+    this.file = join(folder, FILE_NAME)
+    this.temp = `${this.file}.tmp`
+    this.key = sealKeyFrom(key)
+    this.now = now
+  }
+
+  /**
+   * Allows writing. Only for the launch that holds the single-instance lock: another one would replace what
+   * the running copy has written since. What was read before is read again, for the same reason.
+   */
+  open(): void {
+    try {
+      this.entries = this.readEntries()
+      this.writable = true
+    } catch (error) {
+      this.entries = new Map()
+      this.writable = this.setAside(error)
+    }
+  }
+
+  atomicRead<T>(key: string, schema: ValueSchema | null, defaultValue: T): Promise<T>
+  atomicRead<T = unknown>(key: string, schema?: ValueSchema | null): Promise<T | null>
+  atomicRead(key: string, schema: ValueSchema | null = null, defaultValue: unknown = null): Promise<unknown> {
+    return Promise.resolve(this.read(key, schema, defaultValue, (entry) => JSON.parse(entry.text)))
+  }
+
+  /** The held value itself, at once and without a copy, for those who only look. */
+  view<T>(key: string, schema: ValueSchema | null = null): DeepReadonly<T> | null {
+    return this.read(
+      key,
+      schema,
+      null,
+      (entry) => (entry.held ??= JSON.parse(entry.text)),
+    ) as DeepReadonly<T> | null
+  }
+
+  atomicWrite(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
+    return Promise.resolve(this.write(key, value, schema))
+  }
+
+  atomicDelete(key: string): Promise<boolean> {
+    return Promise.resolve(this.delete(key))
+  }
+
+  private read(
+    key: string,
+    schema: ValueSchema | null,
+    fallback: unknown,
+    valueOf: (entry: Entry) => unknown,
+  ) {
+    try {
+      const entry = this.current().get(key)
+      const value = entry && valueOf(entry)
+      if (value == null) return fallback
+      if (validate(value, schema)) return value
+      console.warn(`[Storage] "${key}" holds something unexpected; its default is used`)
+    } catch (error) {
+      console.error(`[Storage] Could not read "${key}":`, error)
+    }
+    return fallback
+  }
+
+  private write(key: string, value: unknown, schema: ValueSchema | null): boolean {
+    try {
+      if (!validate(value, schema)) throw new Error('The value is not of the expected kind')
+      const text = JSON.stringify(value) as string | undefined
+      if (text === undefined) throw new Error('The value has no JSON form')
+      const entries = this.current()
+      if (entries.get(key)?.text === text) return true
+      const sealed = sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+      this.replaceAll(new Map(entries).set(key, { text, sealed }))
+      return true
+    } catch (error) {
+      console.error(`[Storage] Could not write "${key}":`, error)
+      return false
+    }
+  }
+
+  private delete(key: string): boolean {
+    try {
+      const entries = new Map(this.current())
+      if (entries.delete(key)) this.replaceAll(entries)
+      return true
+    } catch (error) {
+      console.error(`[Storage] Could not delete "${key}":`, error)
+      return false
+    }
+  }
+
+  private current(): Map<string, Entry> {
+    return (this.entries ??= this.readEntries())
+  }
+
+  private readEntries(): Map<string, Entry> {
+    let content: Buffer
+    try {
+      content = readFileSync(this.file)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new Map()
+      throw error
+    }
+    return new Map(
+      openEntries(content, this.key).map(({ text, sealed }) => {
+        const lineEnd = text.indexOf('\n')
+        return [JSON.parse(text.slice(0, lineEnd)) as string, { text: text.slice(lineEnd + 1), sealed }]
+      }),
+    )
+  }
+
+  /** The new file takes the old one's place whole or not at all. */
+  private replaceAll(entries: Map<string, Entry>): void {
+    if (!this.writable) throw new Error('The store is closed to writing')
+    try {
+      mkdirSync(dirname(this.file), { recursive: true })
+      const file = openSync(this.temp, 'w', 0o600)
+      try {
+        writeFileSync(file, fileHeader(entries.size))
+        for (const { sealed } of entries.values()) writeFileSync(file, sealed)
+      } finally {
+        closeSync(file)
+      }
+      renameSync(this.temp, this.file)
+    } catch (error) {
+      rmSync(this.temp, { force: true })
+      throw error
+    }
+    this.entries = entries
+  }
+
+  /** A damaged file may still be rescued by hand, so nothing is ever written over it. */
+  private setAside(reason: unknown): boolean {
+    const aside = `${this.file}.damaged-${this.now()}`
+    try {
+      renameSync(this.file, aside)
+      console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
+      return true
+    } catch (error) {
+      console.error(
+        '[Storage] The store can neither be read nor set aside; nothing will be saved:',
+        reason,
+        error,
+      )
+      return false
+    }
+  }
+}
+
+function validate(value: unknown, schema: ValueSchema | null): boolean {
+  if (schema === 'string') return typeof value === 'string'
+  if (schema === 'object') return typeof value === 'object' && value !== null
+  return typeof schema === 'function' ? Boolean(schema(value)) : true
+}
