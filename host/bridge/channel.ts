@@ -1,0 +1,48 @@
+import type { DesktopPage, PageTraffic } from '../../platform/desktop'
+import { decode, encode, failureText } from '../../shared/bridge/wire'
+import type { Message } from '../../shared/bridge/wire'
+
+/** The part of the handler registry that pages reach. */
+export interface PageCalls {
+  call(
+    name: string,
+    context: { page: DesktopPage | null; fromAssistant: boolean },
+    args: unknown[],
+  ): Promise<unknown>
+  callSynchronous(name: string, args: unknown[]): unknown
+}
+
+/** Turns what pages send into calls of the registry, and their outcome into answers. */
+export function bridgeTraffic(calls: PageCalls): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
+  return {
+    onFrame(page, frame) {
+      const message = decode(frame)
+      if (message[0] === 'ask') void answer(page, message[1], message[2], message[3])
+      if (message[0] === 'tell') void run(page, message[1], message[2]).catch(() => {})
+    },
+    onSynchronousRequest(_window, text) {
+      const [name, args] = JSON.parse(text) as [string, unknown[]]
+      return JSON.stringify([calls.callSynchronous(name, args)])
+    },
+  }
+
+  async function answer(page: DesktopPage, id: number, name: string, args: unknown[]): Promise<void> {
+    let frame
+    try {
+      const value = await run(page, name, args)
+      frame = encode(value === undefined ? ['answer', id] : ['answer', id, value])
+    } catch (error) {
+      frame = encode(['failure', id, failureText(name, error)])
+    }
+    if (!page.destroyed) page.send(frame)
+  }
+
+  async function run(page: DesktopPage, name: string, args: unknown[]): Promise<unknown> {
+    return calls.call(name, { page, fromAssistant: false }, args)
+  }
+}
+
+/** Skipped when the page is gone: events are news, not records. */
+export function push(page: DesktopPage | null | undefined, name: string, ...payload: unknown[]): void {
+  if (page && !page.destroyed) page.send(encode(['push', name, payload] satisfies Message))
+}
