@@ -1,0 +1,27 @@
+/** Listeners by event name, each with a remover of its own. */
+export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
+  private readonly listeners: { [E in keyof Events]?: { call: (...args: Events[E]) => void }[] } = {}
+
+  on<E extends keyof Events>(event: E, call: (...args: Events[E]) => void): () => void {
+    const entry = { call }
+    this.listeners[event] = [...(this.listeners[event] ?? []), entry]
+    return () => {
+      this.listeners[event] = this.listeners[event]?.filter((other) => other !== entry)
+    }
+  }
+
+  fire<E extends keyof Events>(event: E, ...args: Events[E]): void {
+    for (const { call } of this.listeners[event] ?? []) call(...args)
+  }
+
+  /** Answers whether a listener held back what the event announces. */
+  fireHoldable<E extends keyof Events>(
+    event: E,
+    ..._none: Events[E] extends [{ hold(): void }] ? [] : [never]
+  ): boolean {
+    let held = false
+    const holdable = [{ hold: () => void (held = true) }] as unknown as Events[E]
+    this.fire(event, ...holdable)
+    return held
+  }
+}

@@ -1,0 +1,277 @@
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type {
+  BuildKind,
+  Desktop,
+  DesktopEvents,
+  DesktopPaths,
+  DesktopTray,
+  DesktopWindow,
+  LoginItemSettings,
+  MenuItem,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  PageTraffic,
+  PlatformName,
+  Remover,
+  SaveDialogOptions,
+  WindowOptions,
+} from '../desktop'
+import { EventListeners } from '../events'
+import { ScriptedWindow } from './window'
+
+export interface Script {
+  platform: PlatformName
+  buildKind: BuildKind
+  version: string
+  /** Folder that holds data, home, temp and the rest; a new one in the temp folder when left out. */
+  root: string
+  /** Another copy runs already. */
+  otherCopyRuns: boolean
+  refusesTray: boolean
+  loginItem: LoginItemSettings | null
+  inApplicationsFolder: boolean | null
+  /** What the user does with questions. Without a rule every question is cancelled. */
+  onMessageBox: (options: MessageBoxOptions) => number | Promise<number>
+  onOpenDialog: (options: OpenDialogOptions) => string[] | null
+  onSaveDialog: (options: SaveDialogOptions) => string | null
+  onContextMenu: (menu: MenuItem[]) => string | null | Promise<string | null>
+  /** Fails for an address that no application takes. */
+  onOpenExternal: (url: string) => void
+}
+
+export interface ScriptedTray extends DesktopTray {
+  toolTip: string
+  destroyed: boolean
+  openMenu(): Promise<MenuItem[]>
+}
+
+/** A desktop that nobody sees: it answers from a script, keeps every call, and plays any system and build. */
+export class ScriptedDesktop implements Desktop {
+  readonly platform: PlatformName
+  readonly buildKind: BuildKind
+  readonly osRelease = '1.2.3'
+  readonly version: string
+  readonly paths: DesktopPaths
+  /** May be changed at any time. */
+  readonly script: Partial<Script>
+  readonly calls: { name: string; args: unknown[] }[] = []
+  /** Grants in here are refused with EPERM, as after the user moved or renamed a folder. */
+  readonly brokenGrants = new Set<string>()
+  readonly accessesHeld: string[] = []
+  applicationMenu: MenuItem[] = []
+  tray: ScriptedTray | null = null
+  traffic: PageTraffic | null = null
+  /** Set once the application has ended. */
+  exitCode: number | null = null
+  private readonly events = new EventListeners<DesktopEvents>()
+  private readonly open: ScriptedWindow[] = []
+  private windowCount = 0
+  private quitting = false
+
+  constructor(script: Partial<Script> = {}) {
+    this.script = script
+    this.platform = script.platform ?? 'linux'
+    this.buildKind = script.buildKind ?? 'source'
+    this.version = script.version ?? '1.0.80'
+    const root = script.root ?? mkdtempSync(join(tmpdir(), 'scripted-desktop-'))
+    const folder = (name: string) => {
+      mkdirSync(join(root, name), { recursive: true })
+      return join(root, name)
+    }
+    this.paths = {
+      userData: folder('data'),
+      home: folder('home'),
+      temp: folder('temp'),
+      downloads: folder('home/Downloads'),
+      documents: folder('home/Documents'),
+      pictures: folder('home/Pictures'),
+      app: folder('app'),
+      executable: join(root, 'app', 'orvella'),
+    }
+  }
+
+  /** Arguments of every call of one kind, in order. */
+  callsTo(name: string): unknown[][] {
+    return this.calls.filter((call) => call.name === name).map((call) => call.args)
+  }
+
+  fire<E extends keyof DesktopEvents>(event: E, ...args: DesktopEvents[E]): void {
+    this.events.fire(event, ...args)
+  }
+
+  on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover {
+    return this.events.on(event, listener)
+  }
+
+  async requestSingleInstance(argv: string[]): Promise<boolean> {
+    this.note('requestSingleInstance', argv)
+    return !this.script.otherCopyRuns
+  }
+
+  async whenReady(): Promise<void> {}
+
+  quit(): void {
+    this.note('quit')
+    if (this.exitCode !== null || this.quitting || this.events.fireHoldable('before-quit')) return
+    this.quitting = true
+    for (const window of [...this.open]) window.close()
+    this.quitting = false
+    if (this.open.length > 0) return
+    this.events.fire('will-quit')
+    this.exitCode = 0
+  }
+
+  exit(code: number): void {
+    this.note('exit', code)
+    this.exitCode = code
+  }
+
+  handlePages(traffic: PageTraffic): void {
+    this.traffic = traffic
+  }
+
+  createWindow(options: WindowOptions): ScriptedWindow {
+    this.note('createWindow', options)
+    const window = new ScriptedWindow(
+      (this.windowCount += 1),
+      options,
+      (closed) => {
+        this.open.splice(this.open.indexOf(closed), 1)
+        if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
+      },
+      (page) => this.traffic?.onPageClosed?.(page),
+    )
+    this.open.push(window)
+    return window
+  }
+
+  windows(): ScriptedWindow[] {
+    return [...this.open]
+  }
+
+  setApplicationMenu(menu: MenuItem[]): void {
+    this.applicationMenu = menu
+  }
+
+  async createTray(icon: string): Promise<ScriptedTray> {
+    this.note('createTray', icon)
+    if (this.script.refusesTray) throw new Error('This system has no place for a tray icon')
+    let build: () => MenuItem[] | Promise<MenuItem[]> = () => []
+    const tray: ScriptedTray = {
+      toolTip: '',
+      destroyed: false,
+      setMenu: (next) => void (build = next),
+      setToolTip: (text) => void (tray.toolTip = text),
+      destroy: () => void (tray.destroyed = true),
+      openMenu: async () => build(),
+    }
+    this.tray = tray
+    return tray
+  }
+
+  async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
+    this.note('showContextMenu', menu, owner)
+    return (await this.script.onContextMenu?.(menu)) ?? null
+  }
+
+  async showMessageBox(
+    options: MessageBoxOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ response: number }> {
+    this.note('showMessageBox', options, owner ?? null)
+    return { response: (await this.script.onMessageBox?.(options)) ?? options.cancelId ?? 0 }
+  }
+
+  showErrorBox(title: string, text: string): void {
+    this.note('showErrorBox', title, text)
+  }
+
+  async showOpenDialog(
+    options: OpenDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; paths: string[]; grants?: string[] }> {
+    this.note('showOpenDialog', options, owner ?? null)
+    const paths = this.script.onOpenDialog?.(options) ?? []
+    return {
+      canceled: paths.length === 0,
+      paths,
+      ...(this.givesGrants(options.wantGrants) && { grants: paths.map(grantFor) }),
+    }
+  }
+
+  async showSaveDialog(
+    options: SaveDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; path: string | null; grant?: string }> {
+    this.note('showSaveDialog', options, owner ?? null)
+    const path = this.script.onSaveDialog?.(options) ?? null
+    return {
+      canceled: path === null,
+      path,
+      ...(path !== null && this.givesGrants(true) && { grant: grantFor(path) }),
+    }
+  }
+
+  getLoginItem(): LoginItemSettings | null {
+    return this.script.loginItem ?? null
+  }
+
+  setLoginItem(settings: { openAtLogin: boolean; openAsHidden: boolean }): void {
+    this.note('setLoginItem', settings)
+  }
+
+  registerUrlScheme(scheme: string): boolean {
+    this.note('registerUrlScheme', scheme)
+    return true
+  }
+
+  async openExternal(url: string): Promise<void> {
+    this.note('openExternal', url)
+    this.script.onOpenExternal?.(url)
+  }
+
+  async openPath(path: string): Promise<string> {
+    this.note('openPath', path)
+    return ''
+  }
+
+  showItemInFolder(path: string): void {
+    this.note('showItemInFolder', path)
+  }
+
+  startAccessingGrant(grant: string): () => void {
+    this.note('startAccessingGrant', grant)
+    if (this.brokenGrants.has(grant)) {
+      throw Object.assign(new Error('EPERM: operation not permitted'), { code: 'EPERM' })
+    }
+    this.accessesHeld.push(grant)
+    return () => {
+      this.note('stopAccessingGrant', grant)
+      this.accessesHeld.splice(this.accessesHeld.lastIndexOf(grant), 1)
+    }
+  }
+
+  isInApplicationsFolder(): boolean | null {
+    return this.script.inApplicationsFolder ?? null
+  }
+
+  moveToApplicationsFolder(): boolean {
+    this.note('moveToApplicationsFolder')
+    return true
+  }
+
+  private note(name: string, ...args: unknown[]): void {
+    this.calls.push({ name, args })
+  }
+
+  private givesGrants(wanted: boolean | undefined): boolean {
+    return Boolean(wanted) && this.buildKind === 'mac-app-store'
+  }
+}
+
+/** The grant that a dialog of this desktop gives for a path. */
+export function grantFor(path: string): string {
+  return `grant:${path}`
+}
