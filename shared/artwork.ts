@@ -1,0 +1,147 @@
+import type { ArtworkRecipe, CollageRecipe, Orientation } from './bridge/pictures'
+
+/** Addresses of one picture by size; a server or a snapshot may know some and leave others null. */
+export interface ArtworkUrls {
+  thumb?: string | null
+  small?: string | null
+  regular?: string | null
+  full?: string | null
+  raw?: string | null
+}
+
+export interface ArtworkMetadata {
+  title?: string | null
+  username?: string | null
+  artist_name?: string | null
+  date_created?: string | null
+  medium?: string | null
+  dimensions?: string | null
+  museum_location?: string | null
+  department?: string | null
+  art_movement?: string | null
+  style?: string | null
+  period?: string | null
+  genre?: string | null
+  classification?: string | null
+  credit_line?: string | null
+  accession_number?: string | null
+  source_object_id?: string | number | null
+  tags?: string | string[] | null
+}
+
+/** How a local render was made. */
+export type ProcessingMode = 'crop' | 'custom-mat' | 'collage'
+
+/** The account's row that a library file is known to mirror. */
+export interface ServerSync {
+  state: 'synced'
+  rowId: string | null
+  imageId: string | null
+  imageSource: string | null
+  variantKey: string
+  syncedAt: string
+}
+
+/**
+ * A picture as it travels between grids, sending, collections, tracking and the host. Whoever builds one sets
+ * the fields that it knows.
+ */
+export interface Artwork extends ArtworkOtherSpellings {
+  id?: string | number | null
+  /** The catalogue's id of the picture. */
+  image_id?: string | number | null
+  source?: string | null
+  source_name?: string | null
+  title?: string | null
+  description?: string | null
+  urls?: ArtworkUrls | null
+  username?: string | null
+  profile_image?: string | null
+  quality?: string | null
+  width?: number | null
+  height?: number | null
+  orientation?: Orientation | null
+  metadata?: ArtworkMetadata | null
+
+  isLocal?: boolean
+  localPath?: string | null
+  /** The user's own file or an edited render: never folded back into a catalogue reference. */
+  preserveLocalAsset?: boolean
+  isManagedLocalAsset?: boolean
+  assetId?: string | null
+  localUrl?: string | null
+  fileHash?: string | null
+  serverSync?: ServerSync | null
+  sourceKind?: 'remote' | 'local' | null
+  sourceItemId?: string | null
+  sourceImageId?: string | null
+  createdAt?: string | number | null
+  order?: number | null
+
+  /** The catalogue picture that this record was made from or stands for. */
+  remoteImageId?: string | null
+  remoteImageSource?: string | null
+  remoteImageKey?: string | null
+  originalRemoteEntry?: RemoteEntry | null
+
+  recipe?: ArtworkRecipe | CollageRecipe | null
+  variantKey?: string | null
+  /** Tracked as an artwork of its own, not as its catalogue source. */
+  trackAsDistinctVariant?: boolean
+  /** Framed by the application, not by hand. */
+  defaultFraming?: boolean
+  processingMode?: ProcessingMode | null
+
+  download_count?: number | null
+  is_new?: boolean
+  links?: { download_location?: string | null } | null
+  user?: ArtworkAuthor | null
+  profile_link?: string | null
+}
+
+/** The catalogue record that a local copy or a render was made from. */
+export interface RemoteEntry {
+  id?: string | number | null
+  image_id?: string | number | null
+  source?: string | null
+  source_name?: string | null
+  title?: string | null
+  metadata?: ArtworkMetadata | null
+  urls?: ArtworkUrls | null
+  username?: string | null
+  profile_image?: string | null
+  quality?: string | null
+}
+
+export interface ArtworkAuthor {
+  name?: string | null
+  username?: string | null
+  profile_image?: { small?: string | null; medium?: string | null } | null
+  links?: { html?: string | null } | null
+}
+
+/** Names under which servers and earlier versions send the same facts. Read them, don't write them. */
+export interface ArtworkOtherSpellings {
+  kind?: string | null
+  name?: string | null
+  file_name?: string | null
+  thumb?: string | null
+  thumb_url?: string | null
+  thumbnail?: string | null
+  thumbnail_url?: string | null
+  regular?: string | null
+  regular_url?: string | null
+  full?: string | null
+  full_url?: string | null
+  raw?: string | null
+  raw_url?: string | null
+  url?: string | null
+  image_url?: string | null
+  image_source?: string | null
+  provider?: string | null
+  imageId?: string | number | null
+  originalImageId?: string | number | null
+  variant_key?: string | null
+  artist_name?: string | null
+  date_created?: string | null
+}

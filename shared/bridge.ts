@@ -1,0 +1,472 @@
+/**
+ * Everything that a window may ask of the host, and everything that the host tells a window. The window's client,
+ * the host's handler table and the fake for tests are derived from these tables: adding a member means one line
+ * here and one handler, and the compiler names what is missing.
+ */
+import type { Artwork } from './artwork'
+import type {
+  AuthCallbackPayload,
+  ConfirmOptions,
+  ContextMenuItem,
+  IdentifyRequest,
+  InstallationInfo,
+  MessageOptions,
+  MoveToApplicationsResult,
+  ReportRequest,
+  ReportResult,
+  SavedSessionAnswer,
+  SessionSync,
+  SessionToSave,
+  SignInProvider,
+  SignInStart,
+  SignedOutMarker,
+  SynchronousResult,
+  UpdateDownloadResult,
+  UpdateInfo,
+  UpdateInstallResult,
+  UpdateProgress,
+  UpdaterState,
+} from './bridge/application'
+import type {
+  AssistantActivity,
+  AssistantAnswer,
+  AssistantRendererRequest,
+  AssistantStatus,
+} from './bridge/assistant'
+import type { Schedule, ScheduleRunResult } from './bridge/automations'
+import type {
+  ActiveTvSync,
+  CancelledSync,
+  CollectionMetadata,
+  CollectionState,
+  CollectionSummary,
+  CollectionSyncProgress,
+  CollectionSyncRequest,
+  ConversionProgress,
+  ConversionRequest,
+  ConversionStatus,
+  DownloadRequest,
+  FolderImage,
+  FolderInspection,
+  LibraryAccess,
+  LibraryAccessMissing,
+  LocalArtifact,
+  PromotionRequest,
+  ReconcileRequest,
+  SavedDownload,
+  SimulatedSyncRequest,
+  SyncTarget,
+  TvSyncStatus,
+} from './bridge/library'
+import {
+  event,
+  lastingRawEvent,
+  local,
+  oneway,
+  rawEvent,
+  remover,
+  request,
+  synchronous,
+  value,
+} from './bridge/members'
+import type { Member, MemberKind, PageSide } from './bridge/members'
+import type {
+  CollageRecipe,
+  CollageRenderOptions,
+  CropData,
+  CropPct,
+  FrameRenderOptions,
+  Orientation,
+  Size,
+} from './bridge/pictures'
+import type {
+  ListedWallSetup,
+  Scene,
+  SceneSaveRequest,
+  SceneShowProgress,
+  SceneShowResult,
+  SceneTvLibrary,
+  WallSendProgress,
+  WallSendRequest,
+  WallSendResult,
+  WallSetup,
+} from './bridge/scenesAndWalls'
+import type { ArtworkPresence, TrackedArtwork, UploadResult } from './bridge/sending'
+import type {
+  AppSettings,
+  LibraryPreferencesPatch,
+  MatPreferences,
+  SessionUser,
+  StartupPreferences,
+  StartupSettings,
+  TvPreferencesPatch,
+  Wall,
+} from './bridge/settings'
+import type {
+  ArtItemSettings,
+  ArtModeCheckResult,
+  ArtmodeSettings,
+  ArtmodeStatus,
+  ArtmodeStatusChange,
+  BulkArtChangeResult,
+  CachedArtSettings,
+  CachedThumbnail,
+  CurrentArtChange,
+  DeletedArt,
+  DiscoveredTv,
+  DisplayLabels,
+  LabelledTvArtItem,
+  MatteList,
+  PhotoFilter,
+  PoolTarget,
+  PooledTvArt,
+  PooledTvStatus,
+  ScanProgress,
+  SlideshowMode,
+  SlideshowStatus,
+  TvAnswer,
+  TvAuthorizationPrompt,
+  TvConnectionChange,
+  TvConnectionState,
+  TvConnectionStatus,
+  TvConnectResult,
+  TvMessage,
+  TvRecord,
+} from './bridge/tv'
+import type { HostTvKey, PoolTvKey } from './tvKeys'
+
+/** The groups of the page's `hostBridge`. */
+export const bridgeGroups = {
+  updater: {
+    check: request<() => UpdaterState>(),
+    download: request<() => UpdateDownloadResult>(),
+    getStatus: request<() => UpdaterState>(),
+    install: request<() => UpdateInstallResult>(),
+    moveToApplications: request<() => MoveToApplicationsResult>(),
+    onStatusChange: event<[UpdaterState]>(),
+    onUpdateAvailable: event<[UpdateInfo]>(),
+    onDownloadProgress: event<[UpdateProgress]>(),
+    onUpdateDownloaded: event<[UpdateInfo]>(),
+  },
+
+  installation: {
+    getInfo: request<() => InstallationInfo>(),
+    identify: request<(payload: IdentifyRequest) => unknown>(),
+  },
+
+  settings: {
+    get: request<() => AppSettings>(),
+    updateTvPreferences: request<(patch: TvPreferencesPatch) => AppSettings>(),
+    updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
+    updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
+    replaceWalls: request<(walls?: Wall[]) => AppSettings>(),
+  },
+
+  assistant: {
+    getStatus: request<() => AssistantStatus>(),
+    setEnabled: request<(enabled: boolean) => AssistantStatus>(),
+    installClaudeDesktop: request<() => { ok: true } | { ok: false; error: string }>(),
+    respond: oneway<(id: number, payload: AssistantAnswer) => void>(),
+    onActivity: event<[AssistantActivity]>(),
+    onRendererRequest: event<[AssistantRendererRequest]>(),
+  },
+
+  startup: {
+    getSettings: request<() => StartupSettings>(),
+    updateSettings: request<(patch: Partial<StartupPreferences>) => StartupPreferences>(),
+  },
+
+  scheduler: {
+    getSchedules: request<() => Schedule[]>(),
+    create: request<(schedule: Partial<Schedule>) => Schedule>(),
+    update: request<(id: string, updates: Partial<Schedule>) => Schedule>(),
+    delete: request<(id: string) => { ok: true }>(),
+    runNow: request<(id: string) => ScheduleRunResult>(),
+  },
+
+  tvDiscovery: {
+    startScan: request<() => DiscoveredTv[]>(),
+    discoverByIP: request<(ip: string) => DiscoveredTv | null>(),
+    checkArtMode: request<(tv: TvRecord) => ArtModeCheckResult>(),
+    onTvFound: lastingRawEvent<[DiscoveredTv]>(),
+    onScanProgress: lastingRawEvent<[ScanProgress]>(),
+  },
+
+  tvConnection: {
+    connect: request<(tv: TvRecord, token?: string | null) => TvConnectResult>(),
+    disconnect: request<() => void>(),
+    getStatus: request<() => TvConnectionStatus>(),
+    sendCommand: request<(command: string) => void>(),
+    setAutoReconnect: request<(enabled: boolean) => void>(),
+    onConnectionChange: rawEvent<[TvConnectionChange]>(),
+    onAuthorizationPrompt: event<[TvAuthorizationPrompt]>(),
+    onMessage: rawEvent<[TvMessage]>(),
+  },
+
+  image: {
+    download: request<(url: string, dimensions: Size, saveFolder?: string | null) => string>(),
+    downloadOriginal: request<(url: string, saveFolder?: string | null) => string>(),
+    crop: request<(imagePath: string, cropData: CropData, saveFolder?: string | null) => string>(),
+    resize: request<(imagePath: string, dimensions: Size, saveFolder?: string | null) => string>(),
+    renderForFrame:
+      request<(imagePath: string, options?: FrameRenderOptions, saveFolder?: string | null) => string>(),
+    renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),
+    renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
+    getDimensions: request<(imagePath: string) => Size>(),
+    getAutoCropPct: request<(imagePath: string, orientationMode?: Orientation) => CropPct>(),
+    createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
+    exportForUpload: request<(imagePath: string) => string>(),
+    upload: request<(imagePath: string, tv: TvRecord, artwork?: Artwork | null) => UploadResult>(),
+    /** Nothing sends it. */
+    onUploadProgress: rawEvent<[unknown]>(),
+  },
+
+  tvTracking: {
+    getStatuses:
+      request<(images?: Artwork[], options?: { validateConnectedTv?: boolean }) => ArtworkPresence[]>(),
+    getSourcePresence: request<(images?: Artwork[]) => ArtworkPresence[]>(),
+    getPrimaryTvArtworks: request<() => TrackedArtwork[]>(),
+    onChange: event<[{ updatedAt: number }]>(),
+  },
+
+  file: {
+    saveToLibrary: request<(imagePath: string, saveFolder?: string | null) => string>(),
+    showSaveDialog: request<(defaultPath?: string) => string | null>(),
+    readAsDataURL: request<(filePath: string) => string>(),
+    selectFolder: request<() => string | null>(),
+    selectImage: request<() => string | null>(),
+    selectImages: request<() => string[] | null>(),
+    copyToTemp: request<(filePath: string) => string>(),
+    writeTempFromBytes: request<(name: string, data: Uint8Array) => string>(),
+    deleteTemp: request<(filePath: string) => boolean>(),
+    /** Answers an empty text, or why the system couldn't open it. */
+    openFolder: request<(folderPath: string) => string>(),
+    getImagesInFolder: request<(folderPath: string) => FolderImage[]>(),
+    getDownloadsPath: request<() => string>(),
+  },
+
+  dialog: {
+    confirm: request<(options?: ConfirmOptions) => boolean>(),
+    message: request<(options?: MessageOptions) => { response: number }>(),
+  },
+
+  menu: {
+    onQuickUpload: event<[]>(),
+    onOpenSettings: event<[]>(),
+    onCheckForUpdates: event<[]>(),
+    onLogOut: event<[]>(),
+  },
+
+  contextMenu: {
+    show: request<(items: ContextMenuItem[]) => string | null>(),
+  },
+
+  collections: {
+    getDesktopStates: request<(collectionIds: string[]) => Record<string, CollectionState>>(),
+    getSummaries: request<() => CollectionSummary[]>(),
+    getLocalArtifacts: request<(collectionId: string) => LocalArtifact[]>(),
+    getConversionStatus: request<(collectionId: string) => ConversionStatus>(),
+    saveToDownloads: request<(payload?: DownloadRequest) => SavedDownload>(),
+    updateMetadata:
+      request<(payload: { collectionId: string; metadata: CollectionMetadata }) => CollectionState>(),
+    promoteLocalOnly: request<(payload: PromotionRequest) => CollectionSummary>(),
+    convertToLocal: request<(payload: ConversionRequest) => CollectionState>(),
+    resumeConversion: request<(payload: ConversionRequest) => CollectionState>(),
+    appendToLocal: request<(payload: ConversionRequest) => CollectionState>(),
+    removeLocalArtifact: request<(collectionId: string, assetId: string) => CollectionState>(),
+    reconcileServerArtifacts: request<(payload: ReconcileRequest) => CollectionState>(),
+    deleteDesktopState: request<(collectionId: string) => boolean>(),
+    applyCollectionToConnectedTv: request<(payload: CollectionSyncRequest) => TvSyncStatus | CancelledSync>(),
+    cancelCollectionTvSync: request<(payload: SyncTarget) => { ok: true; running: boolean }>(),
+    simulateCollectionTvSync: request<(payload: SimulatedSyncRequest) => TvSyncStatus>(),
+    getTvSyncStatus: request<(collectionId: string, tvKey: HostTvKey) => TvSyncStatus | null>(),
+    getActiveTvSyncs: request<() => ActiveTvSync[]>(),
+    onConversionProgress: event<[ConversionProgress]>(),
+    onTvSyncProgress: event<[CollectionSyncProgress]>(),
+  },
+
+  library: {
+    requestAccess: request<() => LibraryAccess>(),
+    inspectFolder: request<(folderPath: string) => FolderInspection>(),
+    onAccessMissing: event<[LibraryAccessMissing]>(),
+  },
+
+  scenes: {
+    list: request<() => Scene[]>(),
+    save: request<(scene: SceneSaveRequest) => Scene>(),
+    tvLibrary: request<(tvKey: PoolTvKey) => SceneTvLibrary>(),
+    tvThumbnail: request<(tvKey: PoolTvKey, contentId: string, version?: string | null) => string | null>(),
+    show: request<(sceneId: string) => SceneShowResult[]>(),
+    rename: request<(sceneId: string, name: string) => Scene | null>(),
+    duplicate: request<(sceneId: string, name?: string | null) => Scene>(),
+    delete: request<(sceneId: string) => boolean>(),
+    onChanged: event<[Record<string, never>]>(),
+    onShowProgress: event<[SceneShowProgress]>(),
+  },
+
+  walls: {
+    connectTvs: request<(targets?: PoolTarget[]) => PooledTvStatus[]>(),
+    getStatus: request<() => PooledTvStatus[]>(),
+    retryOffline: request<() => void>(),
+    getCurrentArt: request<(tvKey: PoolTvKey) => PooledTvArt | null>(),
+    send: request<(picture: WallSendRequest) => WallSendResult[]>(),
+    listSetups: request<(wallId: string) => ListedWallSetup[]>(),
+    showSetup: request<(setupId: string) => SceneShowResult[]>(),
+    renameSetup: request<(setupId: string, name: string) => Scene | WallSetup | null>(),
+    saveCurrent: request<(wallId: string, name: string) => { setup: Scene; missing: number }>(),
+    keepSetup: request<(setupId: string, name?: string | null) => Scene | null>(),
+    deleteSetup: request<(setupId: string) => boolean>(),
+    onTvState: event<[{ tvKey: PoolTvKey; state: TvConnectionState | 'removed' }]>(),
+    onTvOrientation: event<[{ tvKey: PoolTvKey; orientation: Orientation }]>(),
+    onArtChanged: event<[{ tvKey: PoolTvKey }]>(),
+    onSendProgress: event<[WallSendProgress]>(),
+    /** Without a wall after the account has changed this computer's walls. */
+    onSetupsChanged: event<[{ wallId?: string }]>(),
+    onSynced: event<[]>(),
+  },
+
+  tvArt: {
+    getArtList: request<() => LabelledTvArtItem[]>(),
+    getCurrentArt: request<() => (TvAnswer & DisplayLabels) | null>(),
+    getThumbnail:
+      request<(contentId: string, options?: { version?: string | null; fresh?: boolean }) => string | null>(),
+    getCachedThumbnail: request<(contentId: string, version?: string | null) => string | null>(),
+    selectImage:
+      request<(contentId: string, categoryId?: string | null, show?: boolean) => TvAnswer | null>(),
+    deleteArt: request<(contentId: string) => TvAnswer | null>(),
+    deleteArtList: request<(contentIds: string[]) => DeletedArt>(),
+    getMatteList: request<(contentId?: string) => MatteList>(),
+    changeMatte: request<(contentId: string, matteId: string) => TvAnswer | null>(),
+    getArtItemSettings:
+      request<
+        (contentIds: string[], options?: { resolveFilterDetails?: boolean }) => { items: ArtItemSettings[] }
+      >(),
+    applyMatteBulk: request<(contentIds: string[], matteId?: string) => BulkArtChangeResult>(),
+    getPhotoFilters: request<() => PhotoFilter[]>(),
+    setPhotoFilter: request<(contentId: string, filterName: string) => TvAnswer | null>(),
+    applyFilterBulk: request<(contentIds: string[], filterName?: string) => BulkArtChangeResult>(),
+    clearThumbnailCache: request<() => boolean>(),
+    getThumbnailCacheStats: request<() => { sizeBytes: number; count: number }>(),
+    listCachedThumbnails: request<() => CachedThumbnail[]>(),
+    onCurrentArtChange: event<[CurrentArtChange]>(),
+  },
+
+  tvArtSettings: {
+    getArtmodeSettings: request<(settingName?: string) => ArtmodeSettings | null>(),
+    getArtmodeStatus: request<() => ArtmodeStatus | null>(),
+    setBrightness: request<(value: number) => TvAnswer | null>(),
+    setColorTemperature: request<(value: number) => TvAnswer | null>(),
+    setMotionSensitivity: request<(value: string) => TvAnswer | null>(),
+    setMotionTimer: request<(value: string) => TvAnswer | null>(),
+    setBrightnessSensor: request<(enabled: boolean) => TvAnswer | null>(),
+    getSlideshowStatus: request<() => SlideshowStatus | null>(),
+    setSlideshowStatus:
+      request<(duration: string, type: SlideshowMode, category?: string | null) => TvAnswer | null>(),
+    getCachedArtSettings: request<() => CachedArtSettings | null>(),
+    clearCachedArtSettings: request<() => void>(),
+    onArtmodeStatusChange: event<[ArtmodeStatusChange]>(),
+  },
+
+  window: {
+    minimize: request<() => void>(),
+    maximize: request<() => void>(),
+    close: request<() => void>(),
+    finishOnboarding: request<() => void>(),
+    onboardingReset: request<() => void>(),
+    onMaximize: lastingRawEvent<[]>(),
+    onUnmaximize: lastingRawEvent<[]>(),
+  },
+
+  diagnostics: {
+    sendReport: request<(payload?: ReportRequest) => ReportResult>(),
+  },
+
+  shell: {
+    openExternal: request<(url: string) => void>(),
+    showItemInFolder: request<(filePath: string) => true>(),
+  },
+
+  auth: {
+    startOAuth: request<(provider: SignInProvider) => SignInStart>(),
+    syncSession: request<(payload: SessionSync) => SessionUser | null>(),
+    clearSessionUser: request<() => { ok: true }>(),
+    readSavedSession: synchronous<() => SavedSessionAnswer>(),
+    saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
+    clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
+    /** Subscribing also collects the callback that came before anybody listened (`auth.takePendingCallback`). */
+    onOAuthCallback: event<[AuthCallbackPayload]>(),
+    removeOAuthListener: remover(),
+  },
+}
+
+/** Members of `hostBridge` that belong to no group. */
+export const bridgeValues = {
+  flags: value<{ onboardingComplete: boolean }>(),
+  isMAS: value<boolean>(),
+  isWindowsStore: value<boolean>(),
+  isStoreBuild: value<boolean>(),
+  getPathForFile: local<(file: File) => string>(),
+}
+
+/** Requests that no member of the page bears the name of; the client sends them itself. */
+export const hiddenRequests = {
+  'auth.takePendingCallback': request<() => AuthCallbackPayload | null>(),
+}
+
+/** Earlier names under which the page finds the same member once more. */
+export const secondNames = {
+  collections: {
+    applyLocalCollectionToConnectedTv: 'applyCollectionToConnectedTv',
+    cancelLocalCollectionTvSync: 'cancelCollectionTvSync',
+    simulateLocalCollectionTvSync: 'simulateCollectionTvSync',
+  },
+} as const
+
+type Groups = typeof bridgeGroups
+type Values = typeof bridgeValues
+type Hidden = typeof hiddenRequests
+type CollectionNames = (typeof secondNames)['collections']
+
+export type GroupName = keyof Groups
+
+/** The page's one object of the host. */
+export type HostBridge = {
+  readonly [G in GroupName]: { readonly [M in keyof Groups[G]]: PageSide<Groups[G][M]> }
+} & { readonly [V in keyof Values]: PageSide<Values[V]> } & {
+  readonly collections: {
+    readonly [N in keyof CollectionNames]: PageSide<Groups['collections'][CollectionNames[N]]>
+  }
+}
+
+type MemberName = { [G in GroupName]: `${G}.${keyof Groups[G] & string}` }[GroupName]
+
+type MemberOf<N extends string> = N extends keyof Hidden
+  ? Hidden[N]
+  : N extends `${infer G extends GroupName}.${infer M}`
+    ? M extends keyof Groups[G]
+      ? Groups[G][M]
+      : never
+    : never
+
+type NamesOf<K extends MemberKind> = {
+  [N in MemberName]: MemberOf<N> extends { readonly kind: K } ? N : never
+}[MemberName]
+
+type SignatureOf<N extends string> = MemberOf<N> extends Member<MemberKind, infer F> ? F : never
+
+/** Requests that the host answers later, such as "tvArt.getArtList". */
+export type HandlerName = NamesOf<'request'> | keyof Hidden
+/** Requests that block the page. */
+export type SynchronousName = NamesOf<'synchronous'>
+/** Messages of the page that want no answer. */
+export type OneWayName = NamesOf<'oneway'>
+export type AnyHandlerName = HandlerName | SynchronousName | OneWayName
+
+export type HandlerArguments<N extends AnyHandlerName> =
+  SignatureOf<N> extends (...args: infer A) => unknown ? A : never
+export type HandlerAnswer<N extends AnyHandlerName> =
+  SignatureOf<N> extends (...args: never[]) => infer R ? Awaited<R> : never
+
+/** What the host pushes, such as "tvTracking.onChange". */
+export type EventName = NamesOf<'event' | 'raw-event' | 'lasting-raw-event'>
+export type EventPayload<N extends EventName> = SignatureOf<N> extends infer P extends unknown[] ? P : never

@@ -1,0 +1,147 @@
+/** Records of the application itself: updates, its installation, questions and menus, sign-in, reports. */
+
+export type UpdateStatus =
+  'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing' | 'error' | 'unsupported'
+
+/** What the update feed says about a version. */
+export interface UpdateInfo {
+  version: string
+  releaseNotes?: string | { version?: string; note?: string | null }[] | null
+  releaseDate?: string
+  [field: string]: unknown
+}
+
+export interface UpdateProgress {
+  percent: number
+  [field: string]: unknown
+}
+
+export interface MoveToApplicationsResolution {
+  type: 'move-to-applications-required'
+  detail: string
+  bundlePath: string
+  applicationsPath: string
+  canMoveToApplications: boolean
+}
+
+export interface UpdaterState {
+  status: UpdateStatus
+  info: UpdateInfo | null
+  /** Whole per cent of the download. */
+  progress: number
+  error: string | null
+  checkedAt: number | null
+  resolution: MoveToApplicationsResolution | null
+}
+
+interface WrongPlace {
+  ok: false
+  reason: 'move-to-applications-required'
+  message: string
+}
+
+export type UpdateDownloadResult =
+  { ok: true; alreadyInProgress?: true } | { ok: false; reason: 'unsupported' } | WrongPlace
+
+export type UpdateInstallResult =
+  | { ok: true; action: 'install-update' }
+  | { ok: false; reason: 'unsupported' | 'not-ready' }
+  | (WrongPlace & { resolution: MoveToApplicationsResolution })
+
+export type MoveToApplicationsResult =
+  | { ok: true; action: 'already-in-applications' | 'moving-to-applications' }
+  | { ok: false; reason: 'unsupported' }
+  | { ok: false; reason: 'move-failed'; message: string }
+
+export interface InstallationInfo {
+  installationId: string
+  appVersion: string
+  platform: string
+  distributionChannel: 'mas' | 'windows-store' | 'development' | 'direct'
+  releaseChannel: string
+}
+
+export interface IdentifyRequest {
+  authToken?: string | null
+  eventType?: string
+}
+
+export type DialogType = 'none' | 'info' | 'question' | 'warning' | 'error'
+
+export interface ConfirmOptions {
+  title?: string
+  message?: string
+  detail?: string
+  buttons?: string[]
+  defaultId?: number
+  cancelId?: number
+  type?: DialogType
+  noLink?: boolean
+}
+
+export interface MessageOptions extends ConfirmOptions {
+  attachToWindow?: boolean
+}
+
+export type ContextMenuItem = { type: 'separator' } | { id: string; label: string; enabled?: boolean }
+
+export type SignInProvider = 'google' | 'apple'
+
+export type SignInStart = { provider: SignInProvider; mode: 'web-auth-session' } | { port: number }
+
+/** What came back from a provider's sign-in. Which members are there depends on the road that it took. */
+export interface AuthCallbackPayload {
+  callbackUrl?: string
+  provider?: SignInProvider | null
+  accessToken?: string | null
+  refreshToken?: string | null
+  code?: string | null
+  state?: string | null
+  /** Only on failure: a text for the user, and the provider's own code. */
+  error?: string
+  errorCode?: string
+  [field: string]: unknown
+}
+
+/** The account's own user record, kept as given. */
+export interface AccountUser {
+  id: string
+  email?: string | null
+  [field: string]: unknown
+}
+
+export interface SessionSync {
+  user: AccountUser | null
+  accessToken?: string | null
+}
+
+export interface SessionToSave {
+  accessToken?: string | null
+  refreshToken: string
+  user?: AccountUser | null
+  savedAt?: number
+}
+
+export interface SavedSession {
+  accessToken: string | null
+  refreshToken: string
+  user: AccountUser | null
+  savedAt: number
+}
+
+/** Left in place of a session, so that an older copy elsewhere doesn't sign the user in again. */
+export interface SignedOutMarker {
+  signedOutAt: number
+}
+
+export type SynchronousFailure = { ok: false; error: string }
+export type SavedSessionAnswer =
+  { ok: true; session: SavedSession | SignedOutMarker | null } | SynchronousFailure
+export type SynchronousResult = { ok: true } | SynchronousFailure
+
+export interface ReportRequest {
+  email?: string | null
+  autoReconnect?: boolean
+}
+
+export type ReportResult = { success: true; reportId: string | null } | { success: false; error: string }

@@ -1,0 +1,35 @@
+export interface AssistantLaunch {
+  command: string
+  args: string[]
+  env: Record<string, string>
+}
+
+export type ClaudeDesktopState = 'not_installed' | 'installed' | 'disabled' | 'outdated' | 'unknown'
+
+export interface AssistantStatus {
+  enabled: boolean
+  listening: boolean
+  socketPath: string
+  lastActivity: { tool: string; client: string | null; at: string } | null
+  /** Names of the connected AI apps, one for each running adapter. */
+  connections: (string | null)[]
+  outdatedConnections: (string | null)[]
+  /** What an AI app has to run to start the adapter. */
+  launch: AssistantLaunch
+  claudeDesktop: ClaudeDesktopState
+}
+
+export type AssistantActivity =
+  | { phase: 'start' | 'done'; tool: string; client: string | null }
+  | { phase: 'error'; tool?: string; client: string | null; message: string }
+  | { phase: 'status'; enabled: boolean }
+  | { phase: 'connections'; connections: (string | null)[]; outdated: (string | null)[] }
+
+/** Work that an assistant's tool needs the window's store for; answered once through `respond`. */
+export interface AssistantRendererRequest {
+  id: number
+  op: string
+  args: Record<string, unknown>
+}
+
+export type AssistantAnswer = { result: unknown } | { error: string }

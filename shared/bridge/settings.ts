@@ -1,0 +1,102 @@
+import type { MatSettings, Orientation } from './pictures'
+import type { PoolTvKey, TvDeviceKey } from '../tvKeys'
+
+export interface SavedTv {
+  ip: string
+  deviceKey: TvDeviceKey
+  name: string | null
+  /** The user's own name for the TV. */
+  customName: string | null
+  modelName: string | null
+  deviceName: string | null
+  /** Kept as the TV sent them. */
+  frameTVSupport: unknown
+  artModeSupport: unknown
+  /** What the connection found out; kept as it came. */
+  _detectedModelYear: unknown
+  _detectedModel: unknown
+  _is2024OrNewer: unknown
+  orientation: Orientation | null
+}
+
+export interface SessionUser {
+  id: string
+  email: string | null
+}
+
+/** A mat as the settings keep it: always switched on. */
+export type PresetMatSettings = Omit<MatSettings, 'enabled'>
+
+export interface MatPreset {
+  id: string
+  name: string
+  settings: PresetMatSettings
+}
+
+export type BezelColor = 'gray' | 'white' | 'beige' | 'teak' | 'brown' | 'red'
+
+/** One TV's place on a wall; `x` and `y` are the top left corner of its screen in centimetres. */
+export interface WallPanel {
+  tvKey: PoolTvKey
+  x: number
+  y: number
+  sizeInches: number
+  orientation: Orientation
+}
+
+export interface Wall {
+  id: string
+  name: string
+  /** Between the screens of two neighbours, bezels included. */
+  gapCm: number
+  bezel: BezelColor
+  panels: WallPanel[]
+}
+
+export interface TvPreferences {
+  selectedTVs: SavedTv[]
+  primaryTvIp: string | null
+  autoReconnectEnabled: boolean
+}
+
+export interface StartupPreferences {
+  launchAtLogin: boolean
+  startHidden: boolean
+}
+
+export interface LibraryPreferences {
+  saveFolderPath: string | null
+  defaultDownloadsCollectionId: string
+  migrationVersion: number
+}
+
+export interface MatPreferences {
+  presets: MatPreset[]
+  defaultPresetId: string | null
+  alwaysApply: boolean
+  lastUsedSettings: PresetMatSettings | null
+}
+
+export interface AppSettings {
+  tv: TvPreferences
+  startup: StartupPreferences
+  auth: { sessionUser: SessionUser | null }
+  library: LibraryPreferences
+  mat: MatPreferences
+  walls: Wall[]
+}
+
+/** A list of TVs as the window sends it: incomplete records are completed when they are saved. */
+export type TvPreferencesPatch = Partial<Omit<TvPreferences, 'selectedTVs'>> & {
+  selectedTVs?: Partial<SavedTv>[]
+}
+
+export type LibraryPreferencesPatch = Partial<LibraryPreferences> & {
+  /** Take the library along to the new folder. */
+  moveExistingLibrary?: boolean
+}
+
+export interface StartupSettings extends StartupPreferences {
+  wasOpenedAtLogin: boolean
+  wasOpenedAsHidden: boolean
+}
