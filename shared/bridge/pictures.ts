@@ -1,62 +1,17 @@
 import type { ArtworkUrls } from '../artwork'
+import type { CropData, CropPct, MatSettings, OrientationMode, Size } from '../frameMatting'
 
-export type Orientation = 'landscape' | 'portrait'
-
-export interface Size {
-  width: number
-  height: number
-}
-
-/** A crop as fractions (0..1) of the upright picture: it fits any copy of it, at any resolution. */
-export interface CropPct {
-  xPct: number
-  yPct: number
-  widthPct: number
-  heightPct: number
-}
-
-/** A crop in pixels of the upright picture. */
-export interface CropData {
-  x: number
-  y: number
-  width: number
-  height: number
-}
-
-export type MatType = 'bevel' | 'shadowbox'
-
-export interface MatSettings {
-  enabled: boolean
-  type: MatType
-  /** "#" and six lower-case hexadecimal digits. */
-  color: string
-  /** Borders in per cent of the canvas, 0 to 45. */
-  topPct: number
-  rightPct: number
-  bottomPct: number
-  leftPct: number
-  /** The four borders are one value, the same distance on every side. */
-  linked: boolean
-}
-
-/** What surrounds a crop that isn't the screen's shape. */
-export type ArtworkBackground = 'black' | 'blur'
-
-/** How a picture was made from its source, so that any device can make it again. */
-export interface ArtworkRecipe {
-  recipeVersion: 1
-  orientationMode: Orientation
-  cropPct?: CropPct
-  mat?: MatSettings
-  background?: ArtworkBackground
-}
-
-export interface FrameRenderOptions {
-  orientationMode?: Orientation
-  cropData?: CropData | null
-  mat?: Partial<MatSettings> | null
-  background?: ArtworkBackground | null
-}
+export type {
+  ArtworkBackground,
+  ArtworkRecipe,
+  CropData,
+  CropPct,
+  FrameRenderOptions,
+  MatSettings,
+  MatType,
+  OrientationMode as Orientation,
+  Size,
+} from '../frameMatting'
 
 export interface CollageSettings {
   templateId: string
@@ -73,7 +28,7 @@ export interface CollageSettings {
 }
 
 export interface CollageRenderOptions {
-  orientationMode?: Orientation
+  orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
   /** One entry for each slot; the render owns the files and deletes them. */
   cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
@@ -113,7 +68,7 @@ export interface CollageRecipeCell {
 export interface CollageRecipe {
   recipeVersion: 1
   kind: 'collage'
-  orientationMode: Orientation
+  orientationMode: OrientationMode
   collage: CollageSettings
   /** One entry for each slot of the template, null for an empty one. */
   cells: (CollageRecipeCell | null)[]
