@@ -1,0 +1,196 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import type {
+  AppSettings,
+  BezelColor,
+  LibraryPreferences,
+  MatPreferences,
+  MatPreset,
+  PresetMatSettings,
+  SavedTv,
+  SessionUser,
+  TvPreferences,
+  Wall,
+  WallPanel,
+} from '../../shared/bridge/settings'
+import { decodeHtmlEntities } from '../../shared/htmlEntities'
+
+/**
+ * Makes a complete settings record of whatever was stored or sent: wrong members get their defaults, repeated
+ * and unusable entries are dropped, and every reference points at something that exists.
+ */
+export function normalizeSettings(value: unknown): AppSettings {
+  const { tv, startup, auth, library, mat, walls } = membersOf(value)
+  const { launchAtLogin, startHidden } = membersOf(startup)
+  return {
+    tv: normalizeTvPreferences(tv),
+    startup: {
+      launchAtLogin: Boolean(launchAtLogin),
+      startHidden: typeof startHidden === 'boolean' ? startHidden : true,
+    },
+    auth: { sessionUser: normalizeSessionUser(membersOf(auth).sessionUser) },
+    library: normalizeLibrary(library),
+    mat: normalizeMat(mat),
+    walls: normalizeWalls(walls),
+  }
+}
+
+function normalizeTvPreferences(value: unknown): TvPreferences {
+  const { selectedTVs, primaryTvIp, autoReconnectEnabled } = membersOf(value)
+  const savedTvs = normalizeSelectedTVs(selectedTVs)
+  const primary = primaryTvIp ? savedTvs.find((tv) => tv.ip === primaryTvIp) : undefined
+  return {
+    selectedTVs: savedTvs,
+    primaryTvIp: primary?.ip ?? null,
+    autoReconnectEnabled: Boolean(primary && autoReconnectEnabled),
+  }
+}
+
+function normalizeSelectedTVs(value: unknown): SavedTv[] {
+  return firstOfEach(listOf(value).map(normalizeSavedTv), (tv) => tv.deviceKey)
+}
+
+function normalizeSavedTv(value: unknown): SavedTv {
+  const tv = membersOf(value)
+  const ip = trimmedText(tv.ip)
+  return {
+    ip,
+    deviceKey:
+      trimmedText(tv.deviceKey) || trimmedText(membersOf(tv.deviceInfo).id) || (ip && `manual:${ip}`),
+    name: nameOf(tv.name),
+    customName: nameOf(tv.customName),
+    modelName: nameOf(tv.modelName),
+    deviceName: nameOf(tv.deviceName),
+    frameTVSupport: tv.frameTVSupport ?? null,
+    artModeSupport: tv.artModeSupport ?? null,
+    _detectedModelYear: tv._detectedModelYear ?? null,
+    _detectedModel: tv._detectedModel ?? null,
+    _is2024OrNewer: tv._is2024OrNewer ?? null,
+    orientation: oneOf<Orientation | null>(tv.orientation, ['portrait', 'landscape'], null),
+  }
+}
+
+function normalizeSessionUser(value: unknown): SessionUser | null {
+  const user = membersOf(value)
+  const id = trimmedText(user.id)
+  return id ? { id, email: trimmedText(user.email) || null } : null
+}
+
+const NO_LIBRARY: LibraryPreferences = {
+  saveFolderPath: null,
+  defaultDownloadsCollectionId: 'system-downloads',
+  migrationVersion: 0,
+}
+
+/** What isn't given, or can't be used, stays as in `before`; only null clears the folder. */
+export function normalizeLibrary(value: unknown, before = NO_LIBRARY): LibraryPreferences {
+  const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)
+  return {
+    saveFolderPath: saveFolderPath === null ? null : trimmedText(saveFolderPath) || before.saveFolderPath,
+    defaultDownloadsCollectionId:
+      trimmedText(defaultDownloadsCollectionId) || before.defaultDownloadsCollectionId,
+    migrationVersion: Number.isFinite(migrationVersion)
+      ? (migrationVersion as number)
+      : before.migrationVersion,
+  }
+}
+
+function normalizeMat(value: unknown): MatPreferences {
+  const mat = membersOf(value)
+  const presets = firstOfEach(
+    listOf(mat.presets).map(normalizeMatPreset),
+    (preset) => preset.name && preset.id,
+  )
+  const defaultPreset = presets.find((preset) => preset.id === mat.defaultPresetId)
+  return {
+    presets,
+    defaultPresetId: defaultPreset?.id ?? null,
+    alwaysApply: Boolean(defaultPreset && mat.alwaysApply),
+    lastUsedSettings: isObject(mat.lastUsedSettings) ? normalizePresetMat(mat.lastUsedSettings) : null,
+  }
+}
+
+function normalizeMatPreset(value: unknown): MatPreset {
+  const { id, name, settings } = membersOf(value)
+  return { id: trimmedText(id), name: trimmedText(name), settings: normalizePresetMat(settings) }
+}
+
+function normalizePresetMat(value: unknown): PresetMatSettings {
+  const mat = membersOf(value)
+  const border = (percent: unknown) => clamped(percent, 0, 45, 10)
+  return {
+    type: oneOf(mat.type, ['bevel', 'shadowbox'], 'bevel'),
+    color:
+      typeof mat.color === 'string' && /^#[\da-f]{6}$/i.test(mat.color) ? mat.color.toLowerCase() : '#f3efe6',
+    topPct: border(mat.topPct),
+    rightPct: border(mat.rightPct),
+    bottomPct: border(mat.bottomPct),
+    leftPct: border(mat.leftPct),
+    linked: mat.linked === undefined || Boolean(mat.linked),
+  }
+}
+
+const BEZELS: BezelColor[] = ['gray', 'white', 'beige', 'teak', 'brown', 'red']
+/** Two bezels of 2.5 cm that touch. */
+const SMALLEST_GAP_CM = 5
+
+/** A TV hangs on one wall only: the first in the list that has it. */
+function normalizeWalls(value: unknown): Wall[] {
+  const walls = firstOfEach(listOf(value).map(normalizeWall), (wall) => wall.id)
+  const hung = new Set<string>()
+  return walls.map((wall) => ({ ...wall, panels: firstOfEach(wall.panels, (panel) => panel.tvKey, hung) }))
+}
+
+function normalizeWall(value: unknown): Wall {
+  const wall = membersOf(value)
+  return {
+    id: trimmedText(wall.id),
+    name: trimmedText(wall.name) || 'Wall',
+    gapCm: clamped(wall.gapCm, SMALLEST_GAP_CM, 100, SMALLEST_GAP_CM),
+    bezel: oneOf(wall.bezel, BEZELS, 'gray'),
+    panels: listOf(wall.panels).map(normalizeWallPanel),
+  }
+}
+
+function normalizeWallPanel(value: unknown): WallPanel {
+  const panel = membersOf(value)
+  return {
+    tvKey: trimmedText(panel.tvKey),
+    x: leadingNumber(panel.x) ?? 0,
+    y: leadingNumber(panel.y) ?? 0,
+    sizeInches: clamped(panel.sizeInches, 20, 120, 65),
+    orientation: oneOf(panel.orientation, ['landscape', 'portrait'], 'landscape'),
+  }
+}
+
+/** Entries without a key are dropped; of several with one key the first stays. */
+function firstOfEach<T>(entries: T[], keyOf: (entry: T) => string, seen = new Set<string>()): T[] {
+  return entries.filter((entry) => {
+    const key = keyOf(entry)
+    if (!key || seen.has(key)) return false
+    seen.add(key)
+    return true
+  })
+}
+
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null
+const membersOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {})
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
+const trimmedText = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+const nameOf = (value: unknown): string | null =>
+  typeof value === 'string' ? decodeHtmlEntities(value) : null
+
+function oneOf<T>(value: unknown, allowed: T[], fallback: T): T {
+  return allowed.find((entry) => entry === value) ?? fallback
+}
+
+/** A number, or the one that a text begins with. */
+function leadingNumber(value: unknown): number | null {
+  const number = typeof value === 'string' ? parseFloat(value) : value
+  return Number.isFinite(number) ? (number as number) : null
+}
+
+function clamped(value: unknown, least: number, most: number, fallback: number): number {
+  const number = leadingNumber(value)
+  return number === null ? fallback : Math.min(Math.max(number, least), most)
+}
