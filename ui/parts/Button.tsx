@@ -1,0 +1,37 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { classes } from './classes'
+import { Spinner } from './Spinner'
+import styles from './Button.module.css'
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** "primary" once a screen at most; "quiet" has no surface until it is touched. */
+  variant?: 'primary' | 'plain' | 'quiet' | 'danger'
+  small?: boolean
+  icon?: ReactNode
+  /** Work that this button started is under way: it turns and takes no clicks. */
+  busy?: boolean
+}
+
+export function Button({
+  variant = 'plain',
+  small,
+  icon,
+  busy,
+  disabled,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      className={classes(styles.button, styles[variant], small && styles.small, className)}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+    >
+      {busy ? <Spinner /> : icon}
+      {children}
+    </button>
+  )
+}

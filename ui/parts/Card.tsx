@@ -1,0 +1,17 @@
+import type { ComponentProps } from 'react'
+import { classes } from './classes'
+import styles from './Card.module.css'
+
+interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
+  title?: string
+}
+
+/** A quiet surface for things that belong together. */
+export function Card({ title, className, children, ...rest }: CardProps) {
+  return (
+    <section {...rest} className={classes(styles.card, className)}>
+      {title && <h2 className={styles.title}>{title}</h2>}
+      {children}
+    </section>
+  )
+}

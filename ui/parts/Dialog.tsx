@@ -1,0 +1,69 @@
+import { useId, useRef, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { X } from 'lucide-react'
+import { classes } from './classes'
+import { IconButton } from './IconButton'
+import { useLingering } from './useLingering'
+import { useModalFocus } from './useModalFocus'
+import styles from './Dialog.module.css'
+
+export interface DialogProps {
+  isOpen: boolean
+  title: string
+  /** Called by the close button, the backdrop and Escape. The dialog never closes itself. */
+  onClose(): void
+  /** Where Escape must not answer a question. */
+  ignoreEscape?: boolean
+  size?: 'small' | 'medium' | 'large'
+  /** Above the title. */
+  icon?: ReactNode
+  /** Buttons at the foot, the one that goes on last. */
+  actions?: ReactNode
+  children?: ReactNode
+}
+
+/** A question or a small task above the window. A child with `autoFocus` gets the focus first. */
+export function Dialog({ isOpen, ...props }: DialogProps) {
+  const shown = useLingering(isOpen ? props : null, 200)
+  return shown && createPortal(<Panel {...shown} isLeaving={!isOpen} />, document.body)
+}
+
+function Panel({
+  isLeaving,
+  title,
+  onClose,
+  ignoreEscape,
+  size = 'medium',
+  icon,
+  actions,
+  children,
+}: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
+  const panel = useRef<HTMLDivElement>(null)
+  const titleId = useId()
+  useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
+
+  return (
+    <div
+      className={classes(styles.backdrop, isLeaving && styles.leaving)}
+      onClick={isLeaving ? undefined : onClose}
+    >
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal
+        aria-labelledby={titleId}
+        tabIndex={-1}
+        className={classes(styles.panel, styles[size])}
+        onClick={(event) => event.stopPropagation()}
+      >
+        <IconButton label="Close" icon={<X />} className={styles.close} onClick={onClose} />
+        <header className={styles.header}>
+          {icon}
+          <h2 id={titleId}>{title}</h2>
+        </header>
+        {children && <div className={styles.body}>{children}</div>}
+        {actions && <footer className={styles.actions}>{actions}</footer>}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,179 @@
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import { createPortal } from 'react-dom'
+import { Check } from 'lucide-react'
+import { classes } from './classes'
+import { tooltip } from './Tooltip'
+import { useLingering } from './useLingering'
+import styles from './Menu.module.css'
+
+export interface MenuItem {
+  key: string
+  label: string
+  icon?: ReactNode
+  onClick(): unknown
+  disabled?: boolean
+  hidden?: boolean
+  danger?: boolean
+  /** A thin line above the item. */
+  separatorBefore?: boolean
+  /** Makes the item one that can be checked. */
+  checked?: boolean
+  tooltip?: string
+}
+
+export interface MenuProps {
+  isOpen: boolean
+  /** The button that it belongs to, or the point of a right click. */
+  anchor: RefObject<HTMLElement | null> | { x: number; y: number }
+  items: readonly MenuItem[]
+  label?: string
+  /** Asked for by a choice, Escape, Tab or a press elsewhere. */
+  onClose(): void
+  /** After the menu was told to close. Without it the item's `onClick` runs. */
+  onChoose?(item: MenuItem): void
+}
+
+export function Menu({ isOpen, ...props }: MenuProps) {
+  const shown = useLingering(isOpen ? props : null, 150)
+  return shown && createPortal(<MenuPanel {...shown} isLeaving={!isOpen} />, document.body)
+}
+
+function MenuPanel({
+  isLeaving,
+  anchor,
+  items,
+  label,
+  onClose,
+  onChoose = (item) => void item.onClick(),
+}: Omit<MenuProps, 'isOpen'> & { isLeaving: boolean }) {
+  const menu = useRef<HTMLDivElement>(null)
+  const owner = 'current' in anchor ? anchor : null
+  const x = 'x' in anchor ? anchor.x : null
+  const y = 'y' in anchor ? anchor.y : null
+
+  const giveFocusBack = useCallback(() => {
+    if (menu.current?.contains(document.activeElement)) owner?.current?.focus({ preventScroll: true })
+  }, [owner])
+
+  useLayoutEffect(() => {
+    const element = menu.current
+    if (isLeaving || !element) return
+    const put = () =>
+      place(element, owner?.current?.getBoundingClientRect() ?? new DOMRect(x ?? 0, y ?? 0), owner ? 8 : 0)
+    put()
+    controls(element)[0]?.focus({ preventScroll: true })
+    window.addEventListener('resize', put)
+    window.addEventListener('scroll', put, true)
+    return () => {
+      window.removeEventListener('resize', put)
+      window.removeEventListener('scroll', put, true)
+    }
+  }, [isLeaving, owner, x, y])
+
+  useEffect(() => {
+    if (isLeaving) return
+    const onPress = (event: MouseEvent) => {
+      const isInside = (element?: HTMLElement | null) =>
+        event.target instanceof Node && element?.contains(event.target)
+      if (!isInside(menu.current) && !isInside(owner?.current)) onClose()
+    }
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key !== 'Escape') return
+      // A dialog below the menu stays open.
+      event.preventDefault()
+      event.stopPropagation()
+      giveFocusBack()
+      onClose()
+    }
+    document.addEventListener('mousedown', onPress, true)
+    document.addEventListener('keydown', onKey, true)
+    return () => {
+      document.removeEventListener('mousedown', onPress, true)
+      document.removeEventListener('keydown', onKey, true)
+    }
+  }, [isLeaving, owner, onClose, giveFocusBack])
+
+  const onKeyDown = (event: KeyboardEvent<HTMLDivElement>) => {
+    const buttons = controls(event.currentTarget)
+    const current = buttons.findIndex((button) => button === document.activeElement)
+    const next = {
+      ArrowDown: (current + 1) % buttons.length,
+      ArrowUp: current <= 0 ? buttons.length - 1 : current - 1,
+      Home: 0,
+      End: buttons.length - 1,
+    }[event.key]
+    if (next !== undefined) {
+      event.preventDefault()
+      buttons[next]?.focus()
+    } else if (event.key === 'Tab') {
+      event.preventDefault()
+      giveFocusBack()
+      onClose()
+    }
+  }
+
+  const choose = (item: MenuItem) => {
+    // First, so that a dialog which the item opens gives the focus back to the menu's button.
+    giveFocusBack()
+    onClose()
+    onChoose(item)
+  }
+
+  return (
+    <div
+      ref={menu}
+      role="menu"
+      aria-label={label}
+      className={classes(styles.menu, isLeaving && styles.leaving)}
+      onKeyDown={onKeyDown}
+    >
+      {items
+        .filter((item) => !item.hidden)
+        .map((item) => (
+          <button
+            key={item.key}
+            type="button"
+            role={item.checked === undefined ? 'menuitem' : 'menuitemcheckbox'}
+            aria-checked={item.checked}
+            aria-disabled={item.disabled}
+            tabIndex={-1}
+            className={classes(
+              styles.item,
+              item.danger && styles.danger,
+              item.separatorBefore && styles.separated,
+            )}
+            onClick={item.disabled ? undefined : () => choose(item)}
+            {...tooltip(item.tooltip)}
+          >
+            {item.icon}
+            <span className={styles.label}>{item.label}</span>
+            {item.checked && <Check className={styles.check} aria-hidden />}
+          </button>
+        ))}
+    </div>
+  )
+}
+
+function controls(menu: HTMLElement) {
+  return [...menu.querySelectorAll<HTMLElement>('button:not([aria-disabled="true"])')]
+}
+
+/** Below the anchor and along its right edge; above it, or further in, where the window ends. */
+function place(menu: HTMLElement, anchor: DOMRect, gap: number) {
+  const { offsetWidth: width, offsetHeight: height } = menu
+  const left = anchor.width ? anchor.right - width : anchor.left
+  const below = anchor.bottom + gap
+  const fitsBelow = below + height <= window.innerHeight - 8
+  const top = fitsBelow ? below : Math.max(8, anchor.top - gap - height)
+  menu.style.left = `${Math.max(8, Math.min(left, window.innerWidth - width - 8))}px`
+  menu.style.top = `${top}px`
+  menu.style.transformOrigin = `${anchor.width ? 'right' : 'left'} ${fitsBelow ? 'top' : 'bottom'}`
+}

@@ -1,0 +1,66 @@
+import { useState, type CSSProperties, type SyntheticEvent } from 'react'
+import { ImageOff } from 'lucide-react'
+import { classes } from './classes'
+import { pictureAddress } from './pictureAddress'
+import styles from './Picture.module.css'
+
+interface PictureProps {
+  /** Any picture's address, "local-file://" included. Without one the place stays empty. */
+  src: string | null | undefined
+  alt: string
+  /** A small copy that is shown at once, until `src` has arrived. */
+  preview?: string | null
+  /** Width by height. Without it the picture fills the place that it is given. */
+  aspect?: number
+  /** "contain" shows the whole picture. */
+  fit?: 'cover' | 'contain'
+  /** For the few pictures that a screen is about; the others load when they come near. */
+  eager?: boolean
+  className?: string
+  style?: CSSProperties
+}
+
+/** Takes its final place before anything has loaded, then lets the picture appear. */
+export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
+  const [failed, setFailed] = useState<string | null>(null)
+  const hasFailed = Boolean(src) && failed === src
+  const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
+  return (
+    <span
+      className={classes(styles.picture, styles[fit], className)}
+      style={{ aspectRatio: aspect, ...style }}
+    >
+      {preview && preview !== src && (
+        <img
+          {...shared}
+          key={preview}
+          ref={showIfReady}
+          src={pictureAddress(preview)}
+          alt=""
+          onLoad={fadeIn}
+        />
+      )}
+      {src && !hasFailed && (
+        <img
+          {...shared}
+          key={src}
+          ref={showIfReady}
+          src={pictureAddress(src)}
+          alt={alt}
+          onLoad={fadeIn}
+          onError={() => setFailed(src)}
+        />
+      )}
+      {hasFailed && !preview && <ImageOff className={styles.missing} role="img" aria-label={alt} />}
+    </span>
+  )
+}
+
+// Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.
+function fadeIn({ currentTarget }: SyntheticEvent<HTMLImageElement>) {
+  currentTarget.dataset.state ??= 'loaded'
+}
+
+function showIfReady(image: HTMLImageElement | null) {
+  if (image?.complete && image.naturalWidth) image.dataset.state = 'ready'
+}

@@ -1,0 +1,41 @@
+import { useId, useMemo, type ReactNode } from 'react'
+import { classes } from './classes'
+import { RowTextsContext } from './labels'
+import styles from './Row.module.css'
+
+interface RowProps {
+  title: ReactNode
+  description?: ReactNode
+  /** Stands in front of the texts: an icon, a small picture. */
+  icon?: ReactNode
+  className?: string
+  /** Controls at the end of the row. A switch, select, slider or text field is named by the row's texts. */
+  children?: ReactNode
+}
+
+export function Row({ title, description, icon, className, children }: RowProps) {
+  const id = useId()
+  const hasDescription = Boolean(description)
+  const texts = useMemo(
+    () => ({ label: `${id}title`, description: hasDescription ? `${id}description` : undefined }),
+    [id, hasDescription],
+  )
+  return (
+    <div className={classes(styles.row, className)}>
+      {icon && <span className={styles.icon}>{icon}</span>}
+      <div className={styles.texts}>
+        <div id={texts.label} className={styles.title}>
+          {title}
+        </div>
+        {hasDescription && (
+          <div id={texts.description} className={styles.description}>
+            {description}
+          </div>
+        )}
+      </div>
+      <RowTextsContext value={texts}>
+        <div className={styles.controls}>{children}</div>
+      </RowTextsContext>
+    </div>
+  )
+}

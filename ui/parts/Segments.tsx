@@ -1,0 +1,42 @@
+import { useId, type ReactNode } from 'react'
+import { classes } from './classes'
+import { useLabel } from './labels'
+import styles from './Segments.module.css'
+
+export interface Segment<T extends string> {
+  value: T
+  label: string
+  icon?: ReactNode
+  disabled?: boolean
+}
+
+interface SegmentsProps<T extends string> {
+  value: T
+  options: ReadonlyArray<Segment<T>>
+  onChange(value: T): void
+  /** Not needed inside a Row. */
+  label?: string
+  className?: string
+}
+
+/** One choice of a few, all in sight: landscape or portrait, the tabs of a picker. */
+export function Segments<T extends string>({ value, options, onChange, label, className }: SegmentsProps<T>) {
+  const name = useId()
+  return (
+    <div role="radiogroup" {...useLabel(label)} className={classes(styles.segments, className)}>
+      {options.map((option) => (
+        <label key={option.value} className={styles.segment}>
+          <input
+            type="radio"
+            name={name}
+            checked={option.value === value}
+            disabled={option.disabled}
+            onChange={() => onChange(option.value)}
+          />
+          {option.icon}
+          {option.label}
+        </label>
+      ))}
+    </div>
+  )
+}

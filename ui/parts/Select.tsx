@@ -1,0 +1,50 @@
+import { ChevronDown } from 'lucide-react'
+import { classes } from './classes'
+import { useLabel } from './labels'
+import styles from './Select.module.css'
+
+export interface Option<T extends string> {
+  value: T
+  label: string
+  disabled?: boolean
+}
+
+interface SelectProps<T extends string> {
+  value: T
+  options: ReadonlyArray<Option<T>>
+  onChange(value: T): void
+  disabled?: boolean
+  /** Not needed inside a Row. */
+  label?: string
+  className?: string
+}
+
+export function Select<T extends string>({
+  value,
+  options,
+  onChange,
+  disabled,
+  label,
+  className,
+}: SelectProps<T>) {
+  return (
+    <span className={classes(styles.select, className)}>
+      <select
+        {...useLabel(label)}
+        value={value}
+        disabled={disabled}
+        onChange={(event) => {
+          const chosen = options.find((option) => option.value === event.target.value)
+          if (chosen) onChange(chosen.value)
+        }}
+      >
+        {options.map((option) => (
+          <option key={option.value} value={option.value} disabled={option.disabled}>
+            {option.label}
+          </option>
+        ))}
+      </select>
+      <ChevronDown aria-hidden />
+    </span>
+  )
+}

@@ -1,0 +1,56 @@
+import type { CSSProperties } from 'react'
+import { classes } from './classes'
+import { useLabel } from './labels'
+import styles from './Slider.module.css'
+
+interface SliderProps {
+  value: number
+  min: number
+  max: number
+  step?: number
+  /** At every movement. */
+  onChange(value: number): void
+  /** Once, when the thumb is let go or a key has moved it. */
+  onCommit?(value: number): void
+  /** How the value reads, such as "40 %"; shown beside the slider. */
+  format?(value: number): string
+  disabled?: boolean
+  /** Not needed inside a Row. */
+  label?: string
+  className?: string
+}
+
+export function Slider({
+  value,
+  min,
+  max,
+  step = 1,
+  onChange,
+  onCommit,
+  format,
+  disabled,
+  label,
+  className,
+}: SliderProps) {
+  const done = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0
+  const commit = (event: { currentTarget: HTMLInputElement }) => onCommit?.(event.currentTarget.valueAsNumber)
+  return (
+    <span className={classes(styles.slider, className)}>
+      <input
+        type="range"
+        {...useLabel(label)}
+        aria-valuetext={format?.(value)}
+        style={{ '--slider-progress': `${done * 100}%` } as CSSProperties}
+        value={value}
+        min={min}
+        max={max}
+        step={step}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.valueAsNumber)}
+        onPointerUp={commit}
+        onKeyUp={commit}
+      />
+      {format && <output aria-hidden>{format(value)}</output>}
+    </span>
+  )
+}

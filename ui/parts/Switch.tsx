@@ -1,0 +1,24 @@
+import { useLabel } from './labels'
+import styles from './Switch.module.css'
+
+interface SwitchProps {
+  checked: boolean
+  onChange(checked: boolean): void
+  disabled?: boolean
+  /** Not needed inside a Row. */
+  label?: string
+}
+
+export function Switch({ checked, onChange, disabled, label }: SwitchProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      {...useLabel(label)}
+      className={styles.switch}
+      disabled={disabled}
+      onClick={() => onChange(!checked)}
+    />
+  )
+}

@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react'
+import { classes } from './classes'
+import styles from './Tag.module.css'
+
+export type Tone = 'neutral' | 'connected' | 'pending' | 'off' | 'success' | 'danger'
+
+interface TagProps {
+  tone?: Tone
+  /** A dot in the tone's colour, as for the state of a TV. */
+  dot?: boolean
+  className?: string
+  children: ReactNode
+}
+
+export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
+  return (
+    <span className={classes(styles.tag, styles[tone], className)}>
+      {dot && <Dot tone={tone} />}
+      {children}
+    </span>
+  )
+}
+
+/** The state of a TV in one spot of colour. Beside it, or in `label`, stands the same in words. */
+export function Dot({ tone, label }: { tone: Tone; label?: string }) {
+  return (
+    <span className={classes(styles.dot, styles[tone])} role={label ? 'img' : undefined} aria-label={label} />
+  )
+}

@@ -1,0 +1,85 @@
+import { useId, type ComponentProps, type ReactNode, type Ref } from 'react'
+import { classes } from './classes'
+import { useLabel } from './labels'
+import styles from './TextField.module.css'
+
+interface TextFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'ref' | 'className'> {
+  value: string
+  onChange(value: string): void
+  /** Stands above the field. Not needed inside a Row. */
+  label?: string
+  /** Keeps the label for those who hear it, where the place says enough to those who see it. */
+  hideLabel?: boolean
+  hint?: string
+  /** Says what to change; takes the place of the hint. */
+  error?: string | null
+  icon?: ReactNode
+  /** Several lines of text. */
+  lines?: number
+  className?: string
+  ref?: Ref<HTMLInputElement>
+}
+
+export function TextField({
+  value,
+  onChange,
+  label,
+  hideLabel,
+  hint,
+  error,
+  icon,
+  lines,
+  className,
+  ref,
+  ...rest
+}: TextFieldProps) {
+  const id = useId()
+  const naming = useLabel(hideLabel ? label : undefined)
+  const note = error || hint
+  const shared = {
+    id,
+    value,
+    ...(label && !hideLabel ? {} : naming),
+    'aria-invalid': error ? true : undefined,
+    ...(note ? { 'aria-describedby': `${id}note` } : {}),
+  }
+  return (
+    <div className={classes(styles.field, className)}>
+      {label && !hideLabel && (
+        <label htmlFor={id} className={styles.label}>
+          {label}
+        </label>
+      )}
+      <div className={styles.box}>
+        {icon}
+        {lines ? (
+          <textarea
+            {...shared}
+            rows={lines}
+            placeholder={rest.placeholder}
+            maxLength={rest.maxLength}
+            disabled={rest.disabled}
+            onChange={(event) => onChange(event.target.value)}
+          />
+        ) : (
+          <input
+            type="text"
+            {...rest}
+            {...shared}
+            ref={ref}
+            onChange={(event) => onChange(event.target.value)}
+          />
+        )}
+      </div>
+      {note && (
+        <div
+          id={`${id}note`}
+          className={error ? styles.error : styles.hint}
+          role={error ? 'alert' : undefined}
+        >
+          {note}
+        </div>
+      )}
+    </div>
+  )
+}

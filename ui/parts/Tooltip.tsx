@@ -1,0 +1,71 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import styles from './Tooltip.module.css'
+
+const tooltipId = 'app-tooltip'
+
+/** Gives a control its tooltip: `<button {...tooltip('Settings')}>`. */
+export function tooltip(text: string | undefined) {
+  return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
+}
+
+interface Shown {
+  control: Element
+  text: string
+}
+
+/** The window's one tooltip, shown above whichever control carries its id. Mounted once. */
+export function Tooltip() {
+  const [shown, setShown] = useState<Shown | null>(null)
+  const bubble = useRef<HTMLDivElement>(null)
+
+  useEffect(() => {
+    let waiting: number | undefined
+    let touched: Element | null = null
+
+    const hide = () => {
+      window.clearTimeout(waiting)
+      setShown(null)
+    }
+    const showFor = (target: EventTarget | null, delay: number) => {
+      const control = target instanceof Element ? target.closest(`[data-tooltip-id="${tooltipId}"]`) : null
+      if (control === touched) return
+      touched = control
+      hide()
+      const text = control?.getAttribute('data-tooltip-content')
+      if (control && text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
+    }
+    const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)
+    const onFocus = (event: FocusEvent) =>
+      event.target instanceof Element && event.target.matches(':focus-visible') && showFor(event.target, 0)
+
+    const listening = new AbortController()
+    const options = { capture: true, passive: true, signal: listening.signal }
+    document.addEventListener('pointerover', onPointer, options)
+    document.addEventListener('focusin', onFocus, options)
+    for (const leaving of ['pointerdown', 'focusout', 'keydown', 'wheel', 'scroll'])
+      document.addEventListener(leaving, hide, options)
+    document.documentElement.addEventListener('pointerleave', hide, { signal: listening.signal })
+    return () => {
+      listening.abort()
+      window.clearTimeout(waiting)
+    }
+  }, [])
+
+  useLayoutEffect(() => {
+    const element = bubble.current
+    if (!shown || !element) return
+    const control = shown.control.getBoundingClientRect()
+    const own = element.getBoundingClientRect()
+    const left = control.left + (control.width - own.width) / 2
+    const above = control.top - own.height - 8
+    element.style.left = `${Math.max(8, Math.min(left, window.innerWidth - own.width - 8))}px`
+    element.style.top = `${above < 8 ? control.bottom + 8 : above}px`
+  }, [shown])
+
+  if (!shown?.control.isConnected) return null
+  return (
+    <div ref={bubble} id={tooltipId} role="tooltip" className={styles.tooltip}>
+      {shown.text}
+    </div>
+  )
+}

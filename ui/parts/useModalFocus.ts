@@ -1,0 +1,55 @@
+import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
+
+const reachable =
+  'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
+
+/** Panels that hold the focus now, the topmost last. */
+const panels: HTMLElement[] = []
+
+/** While active, the panel takes the focus, keeps it, and gives it back to where it came from. */
+export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
+  // Read while rendering: a child with autoFocus has taken the focus before any effect runs.
+  const [before] = useState(() => document.activeElement)
+  const inside = useRef<Element | null>(null)
+  const escape = useRef(onEscape)
+  useEffect(() => {
+    escape.current = onEscape
+  })
+
+  useLayoutEffect(() => {
+    const element = panel.current
+    if (!active || !element) return
+    panels.push(element)
+    if (!element.contains(document.activeElement)) focus(inside.current ?? element)
+
+    const onKey = (event: KeyboardEvent) => {
+      if (panels.at(-1) !== element || event.defaultPrevented) return
+      if (event.key === 'Escape') escape.current?.()
+      if (event.key === 'Tab') keepInside(element, event)
+    }
+    document.addEventListener('keydown', onKey)
+    return () => {
+      document.removeEventListener('keydown', onKey)
+      panels.splice(panels.indexOf(element), 1)
+      const current = document.activeElement
+      if (element.contains(current)) inside.current = current
+      if (element.contains(current) || current === document.body) focus(before)
+    }
+  }, [panel, active, before])
+}
+
+function keepInside(panel: HTMLElement, event: KeyboardEvent) {
+  const controls = [...panel.querySelectorAll<HTMLElement>(reachable)].filter(
+    (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),
+  )
+  const edge = event.shiftKey ? controls[0] : controls.at(-1)
+  const current = document.activeElement
+  if (current !== edge && current !== panel && panel.contains(current)) return
+  if (current === panel && !event.shiftKey && edge) return
+  event.preventDefault()
+  focus((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel)
+}
+
+function focus(element: Element | null) {
+  if (element instanceof HTMLElement) element.focus({ preventScroll: true })
+}
