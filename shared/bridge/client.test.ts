@@ -1,20 +1,15 @@
 import { describe, expect, it, vi } from 'vitest'
-import { PageConnection, createBridgeClient } from './client'
-import { event, lastingRawEvent, local, rawEvent, remover, request, synchronous, value } from './members'
-import { decode, encode } from './wire'
+import { createBridgeClient } from './client'
+import { PageConnection } from './connection'
+import { createFakeBridge } from './fake'
+import { decode, encode, failureText } from './wire'
 import type { Frame, Message } from './wire'
 
-const contract = {
-  tv: {
-    connect: request<(ip?: string, token?: string) => { ok: boolean }>(),
-    read: synchronous<() => { ok: boolean }>(),
-    onArt: event<[id: string]>(),
-    onState: rawEvent<[state: string]>(),
-    onFound: lastingRawEvent<[ip: string]>(),
-    removeListeners: remover(),
-  },
-  isStore: value<boolean>(),
-  pathOf: local<(name: string) => string>(),
+const values = {
+  flags: { onboardingComplete: true },
+  isMAS: false,
+  isWindowsStore: false,
+  isStoreBuild: false,
 }
 
 function open() {
@@ -27,62 +22,106 @@ function open() {
     onClosed: (listener) => void (close = listener),
     askBlocking: (text) => JSON.stringify([{ ok: true, asked: JSON.parse(text) as unknown }]),
   })
-  const bridge = createBridgeClient(contract, connection, { isStore: true, pathOf: () => '/a' })
-  return { bridge, sent, hostSends: (message: Message) => receive(encode(message)), close: () => close() }
+  return {
+    bridge: createBridgeClient(connection, values),
+    sent,
+    hostSends: (message: Message) => receive(encode(message)),
+    close: () => close(),
+  }
 }
 
 describe('the page’s client', () => {
   it('matches answers and failures to their requests in any order', async () => {
     const { bridge, sent, hostSends } = open()
-    const first = bridge.tv.connect(undefined, 'token')
-    const second = bridge.tv.connect()
+    const first = bridge.walls.connectTvs(undefined)
+    const second = bridge.settings.get()
     expect(sent).toEqual([
-      ['ask', 1, 'tv.connect', [undefined, 'token']],
-      ['ask', 2, 'tv.connect', []],
+      ['ask', 1, 'walls.connectTvs', [undefined]],
+      ['ask', 2, 'settings.get', []],
     ])
     hostSends(['failure', 2, 'gone'])
-    hostSends(['answer', 1, { ok: true }])
+    hostSends(['answer', 1, []])
     await expect(second).rejects.toThrow(/^gone$/)
-    await expect(first).resolves.toEqual({ ok: true })
+    await expect(first).resolves.toEqual([])
   })
 
   it('fails what waits and what comes later when the host has gone', async () => {
     const { bridge, close } = open()
-    const waiting = bridge.tv.connect()
+    const waiting = bridge.settings.get()
     close()
-    await expect(waiting).rejects.toThrow("remote method 'tv.connect': Error: Orvella has stopped")
-    await expect(bridge.tv.connect()).rejects.toThrow('Orvella has stopped')
+    await expect(waiting).rejects.toThrow("remote method 'settings.get': Error: Orvella has stopped")
+    await expect(bridge.settings.get()).rejects.toThrow('Orvella has stopped')
+  })
+
+  it('answers blocking questions in the same turn', () => {
+    expect(open().bridge.auth.readSavedSession()).toEqual({ ok: true, asked: ['auth.readSavedSession', []] })
   })
 
   it('gives each listener exactly what its kind promises', () => {
     const { bridge, hostSends } = open()
     const heard = vi.fn()
-    const removeOne = bridge.tv.onArt(heard)
-    bridge.tv.onArt(heard)
-    hostSends(['push', 'tv.onArt', ['a']])
+    const removeOne = bridge.tvTracking.onChange(heard)
+    bridge.tvTracking.onChange(heard)
+    hostSends(['push', 'tvTracking.onChange', [{ updatedAt: 1 }]])
     removeOne()
-    hostSends(['push', 'tv.onArt', ['b']])
-    expect(heard.mock.calls).toEqual([['a'], ['a'], ['b']])
+    hostSends(['push', 'tvTracking.onChange', [{ updatedAt: 2 }]])
+    expect(heard.mock.calls).toEqual([[{ updatedAt: 1 }], [{ updatedAt: 1 }], [{ updatedAt: 2 }]])
 
     const raw = vi.fn()
-    const removeRaw = bridge.tv.onState(raw)
-    expect(bridge.tv.onFound(raw)).toBeUndefined()
-    hostSends(['push', 'tv.onState', ['connected']])
-    hostSends(['push', 'tv.onFound', ['192.168.77.21']])
-    expect(raw.mock.calls.map((call) => call.slice(1))).toEqual([['connected'], ['192.168.77.21']])
-
+    const removeRaw = bridge.tvConnection.onMessage(raw)
+    expect(bridge.tvDiscovery.onScanProgress(raw)).toBeUndefined()
+    hostSends(['push', 'tvConnection.onMessage', ['message']])
+    hostSends(['push', 'tvDiscovery.onScanProgress', ['progress']])
     removeRaw()
-    bridge.tv.removeListeners()
-    hostSends(['push', 'tv.onArt', ['c']])
-    hostSends(['push', 'tv.onState', ['x']])
-    expect(heard).toHaveBeenCalledTimes(3)
-    expect(raw).toHaveBeenCalledTimes(2)
+    hostSends(['push', 'tvConnection.onMessage', ['late']])
+    expect(raw.mock.calls.map((call) => call.slice(1))).toEqual([['message'], ['progress']])
   })
 
-  it('answers at once what blocks and what the page owns', () => {
-    const { bridge } = open()
-    expect(bridge.tv.read()).toEqual({ ok: true, asked: ['tv.read', []] })
-    expect(bridge.isStore).toBe(true)
-    expect(bridge.pathOf('x')).toBe('/a')
+  it('hands over a sign-in that came back before anybody listened, and later ones', async () => {
+    const { bridge, sent, hostSends } = open()
+    const heard = vi.fn()
+    bridge.auth.onOAuthCallback(heard)
+    expect(sent).toEqual([['ask', 1, 'auth.takePendingCallback', []]])
+    hostSends(['answer', 1, 'early'])
+    await Promise.resolve()
+    hostSends(['push', 'auth.onOAuthCallback', ['later']])
+    bridge.auth.removeOAuthListener()
+    hostSends(['push', 'auth.onOAuthCallback', ['unheard']])
+    expect(heard.mock.calls).toEqual([['early'], ['later']])
+  })
+})
+
+describe('failures put into words for the user', () => {
+  it.each([
+    ['scheduler.runNow', 'Automation not found', 'Automation not found'],
+    ['scheduler.runNow', '  Automation not found ', 'Automation not found'],
+    ['scheduler.runNow', '', 'Something went wrong.'],
+    ['scheduler.runNow', 'the tv is NOT reachable now', /^Your TV isn't reachable right now\./],
+    ['auth.startOAuth', 'Authentication was canceled by the user', 'Sign-in was canceled.'],
+    ['settings.get', 'Disk full', "Error invoking remote method 'settings.get': Error: Disk full"],
+  ])('%s failing with "%s"', async (name, message, expected) => {
+    const { bridge, hostSends } = open()
+    const failing = {
+      'scheduler.runNow': () => bridge.scheduler.runNow('a'),
+      'auth.startOAuth': () => bridge.auth.startOAuth('google'),
+      'settings.get': () => bridge.settings.get(),
+    }[name]!()
+    hostSends(['failure', 1, failureText(name, new Error(message))])
+    const text = await failing.then(String, (error: Error) => error.message)
+    expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
+  })
+})
+
+describe('the fake for component tests', () => {
+  it('answers what it was given, names what it was not, and fires events', async () => {
+    const fake = createFakeBridge({ file: { deleteTemp: (path) => path === '/a' } })
+    await expect(fake.bridge.file.deleteTemp('/a')).resolves.toBe(true)
+    await expect(fake.bridge.file.selectImage()).rejects.toThrow('no answer for file.selectImage')
+    expect(fake.callsTo('file.deleteTemp')).toEqual([['/a']])
+
+    const heard = vi.fn()
+    fake.bridge.window.onMaximize(heard)
+    fake.fire('window.onMaximize')
+    expect(heard).toHaveBeenCalledOnce()
   })
 })

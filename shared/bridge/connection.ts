@@ -1,0 +1,115 @@
+import { decode, encode, failureText } from './wire'
+import type { Frame } from './wire'
+
+export type Listener = (...payload: unknown[]) => void
+
+/** The one ordered way between a page and its host. */
+export interface Channel {
+  send(frame: Frame): void
+  onFrame(listener: (frame: Frame) => void): void
+  /** The host is gone: whatever still waits gets no answer any more. */
+  onClosed(listener: () => void): void
+  /** Blocks until the host has answered. */
+  askBlocking(text: string): string
+}
+
+/** What the page's client needs: requests by name, and listeners by name. */
+export interface Connection {
+  ask(name: string, args: unknown[]): Promise<unknown>
+  askBlocking(name: string, args: unknown[]): unknown
+  tell(name: string, args: unknown[]): void
+  /** Every call adds one more listener, the same function twice included. */
+  listen(name: string, listener: Listener): () => void
+  removeListeners(name: string): void
+}
+
+export class Listeners {
+  private readonly entries = new Map<string, { call: Listener }[]>()
+
+  add(name: string, call: Listener): () => void {
+    const entry = { call }
+    this.entries.set(name, [...(this.entries.get(name) ?? []), entry])
+    return () => {
+      this.entries.set(name, this.entries.get(name)?.filter((other) => other !== entry) ?? [])
+    }
+  }
+
+  removeAll(name: string): void {
+    this.entries.delete(name)
+  }
+
+  /** A listener that fails must not keep the next one from its event; its error still surfaces. */
+  call(name: string, payload: unknown[]): void {
+    for (const { call } of this.entries.get(name) ?? []) {
+      try {
+        call(...payload)
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error
+        })
+      }
+    }
+  }
+}
+
+/** Requests, their answers and pushed events over one channel. */
+export class PageConnection implements Connection {
+  private readonly waiting = new Map<
+    number,
+    { name: string; resolve: (value: unknown) => void; reject: (error: Error) => void }
+  >()
+  private readonly listeners = new Listeners()
+  private lastId = 0
+  private closed = false
+
+  constructor(private readonly channel: Channel) {
+    channel.onFrame((frame) => this.receive(frame))
+    channel.onClosed(() => {
+      this.closed = true
+      for (const { name, reject } of this.waiting.values()) reject(hostGone(name))
+      this.waiting.clear()
+    })
+  }
+
+  ask(name: string, args: unknown[]): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      if (this.closed) return reject(hostGone(name))
+      const id = (this.lastId += 1)
+      const frame = encode(['ask', id, name, args])
+      this.waiting.set(id, { name, resolve, reject })
+      this.channel.send(frame)
+    })
+  }
+
+  askBlocking(name: string, args: unknown[]): unknown {
+    return (JSON.parse(this.channel.askBlocking(JSON.stringify([name, args]))) as unknown[])[0]
+  }
+
+  tell(name: string, args: unknown[]): void {
+    if (!this.closed) this.channel.send(encode(['tell', name, args]))
+  }
+
+  listen(name: string, listener: Listener): () => void {
+    return this.listeners.add(name, listener)
+  }
+
+  removeListeners(name: string): void {
+    this.listeners.removeAll(name)
+  }
+
+  private receive(frame: Frame): void {
+    const message = decode(frame)
+    if (message[0] === 'push') {
+      this.listeners.call(message[1], message[2])
+    } else if (message[0] === 'answer' || message[0] === 'failure') {
+      const request = this.waiting.get(message[1])
+      this.waiting.delete(message[1])
+      if (message[0] === 'answer') request?.resolve(message[2])
+      else request?.reject(new Error(message[2]))
+    }
+  }
+}
+
+function hostGone(name: string): Error {
+  return new Error(failureText(name, 'Orvella has stopped. Start it again to go on.'))
+}

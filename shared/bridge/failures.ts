@@ -1,0 +1,57 @@
+/** Members whose failures the bridge puts into words for the user; all others pass on as they come. */
+
+interface Rewording {
+  /** Searched in this order; the first one found gives the message. */
+  phrases: [phrase: string, message: string][]
+  fallback: string
+}
+
+const scheduler: Rewording = {
+  phrases: [
+    [
+      'TV is not reachable',
+      "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",
+    ],
+    [
+      'Could not authorize the TV connection',
+      "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
+    ],
+    ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
+    ['Sign in to use automations', 'Sign in to use automations.'],
+  ],
+  fallback: 'Something went wrong.',
+}
+
+const signIn: Rewording = {
+  phrases: [
+    ['authentication was canceled', 'Sign-in was canceled.'],
+    [
+      'native macOS authentication is unavailable',
+      'Sign-in is temporarily unavailable. Please restart Orvella and try again.',
+    ],
+    [
+      'failed to start the authentication session',
+      'Orvella could not open the sign-in window. Please try again.',
+    ],
+  ],
+  fallback: 'Something went wrong while signing in.',
+}
+
+export function userMessage(name: string, error: unknown): unknown {
+  const rewording = name.startsWith('scheduler.') ? scheduler : name === 'auth.startOAuth' ? signIn : null
+  return rewording ? new Error(reword(error, rewording)) : error
+}
+
+function reword(error: unknown, { phrases, fallback }: Rewording): string {
+  const text = textOf(error)
+    .replace(/^Error invoking remote method '[^']*':\s*/i, '')
+    .replace(/^[a-z]*Error:\s*/i, '')
+    .trim()
+  const lower = text.toLowerCase()
+  return phrases.find(([phrase]) => lower.includes(phrase.toLowerCase()))?.[1] ?? (text || fallback)
+}
+
+function textOf(error: unknown): string {
+  if (error === undefined || error === null) return 'Unknown error'
+  return (error instanceof Error && error.message) || String(error)
+}

@@ -1,0 +1,67 @@
+import type { EventName, EventPayload, GroupName, HostBridge } from '../bridge'
+import { createBridgeClient } from './client'
+import type { PageValues } from './client'
+import { Listeners } from './connection'
+import { failureText } from './wire'
+
+/** Answers may be given at once or later. */
+type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
+
+export type FakeAnswers = {
+  [G in GroupName]?: { [M in keyof HostBridge[G]]?: AnswerOf<HostBridge[G][M]> }
+} & Partial<PageValues>
+
+export interface FakeBridge {
+  bridge: HostBridge
+  /** Everything that was asked, in order. */
+  calls: { name: string; args: unknown[] }[]
+  /** Arguments of each call of one member. */
+  callsTo(name: string): unknown[][]
+  fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
+}
+
+/**
+ * A host for component tests. Members that got no answer reject with their name; failures carry the prefix that
+ * a real host's failures have.
+ */
+export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
+  const calls: FakeBridge['calls'] = []
+  const listeners = new Listeners()
+
+  const answer = (name: string, args: unknown[]): unknown => {
+    calls.push({ name, args })
+    const [group, member] = name.split('.') as [GroupName, string]
+    const given = (answers[group] as Record<string, (...args: unknown[]) => unknown> | undefined)?.[member]
+    if (!given) throw new Error(`This test gives no answer for ${name}`)
+    return given(...args)
+  }
+
+  const bridge = createBridgeClient(
+    {
+      async ask(name, args) {
+        if (name === 'auth.takePendingCallback') return null
+        try {
+          return await answer(name, args)
+        } catch (error) {
+          throw new Error(failureText(name, error))
+        }
+      },
+      askBlocking: answer,
+      tell: (name, args) => void calls.push({ name, args }),
+      listen: (name, listener) => listeners.add(name, listener),
+      removeListeners: (name) => listeners.removeAll(name),
+    },
+    {
+      flags: answers.flags ?? { onboardingComplete: true },
+      isMAS: answers.isMAS ?? false,
+      isWindowsStore: answers.isWindowsStore ?? false,
+      isStoreBuild: answers.isStoreBuild ?? false,
+    },
+  )
+  return {
+    bridge,
+    calls,
+    callsTo: (name) => calls.filter((call) => call.name === name).map((call) => call.args),
+    fire: (name, ...payload) => listeners.call(name, payload),
+  }
+}
