@@ -1,0 +1,55 @@
+import type { HostBridge } from '../shared/bridge'
+import { createBridgeClient } from '../shared/bridge/client'
+import type { PageValues } from '../shared/bridge/client'
+import { PageConnection } from '../shared/bridge/connection'
+import type { Channel } from '../shared/bridge/connection'
+
+declare global {
+  interface Window {
+    /** Written into the page by the host that serves it, anew at each load. */
+    hostValues?: PageValues
+    hostBridge?: HostBridge
+  }
+}
+
+/** The page's one way to its host. */
+export let hostBridge: HostBridge = window.hostValues
+  ? createBridgeClient(new PageConnection(openChannel()), window.hostValues)
+  : (undefined as never)
+window.hostBridge = hostBridge
+
+/** For component tests, which have no host: `installBridge(createFakeBridge({ … }).bridge)`. */
+export function installBridge(bridge: HostBridge): void {
+  hostBridge = bridge
+  window.hostBridge = bridge
+}
+
+function openChannel(): Channel {
+  const socket = new WebSocket(`ws://${location.host}/bridge${location.search}`)
+  socket.binaryType = 'arraybuffer'
+  const unsent: (string | Uint8Array)[] = []
+  socket.addEventListener('open', () => {
+    for (const frame of unsent.splice(0)) socket.send(frame as Uint8Array<ArrayBuffer>)
+  })
+  return {
+    send(frame) {
+      if (socket.readyState === WebSocket.CONNECTING) unsent.push(frame)
+      else socket.send(frame as Uint8Array<ArrayBuffer>)
+    },
+    onFrame(listener) {
+      socket.addEventListener('message', ({ data }: MessageEvent<string | ArrayBuffer>) =>
+        listener(typeof data === 'string' ? data : new Uint8Array(data)),
+      )
+    },
+    onClosed(listener) {
+      socket.addEventListener('close', listener)
+    },
+    askBlocking(text) {
+      const request = new XMLHttpRequest()
+      request.open('POST', `/ask${location.search}`, false)
+      request.send(text)
+      if (request.status !== 200) throw new Error('Orvella has stopped. Start it again to go on.')
+      return request.responseText
+    },
+  }
+}
