@@ -1,0 +1,96 @@
+import { writeFileSync } from 'node:fs'
+import { createLogFolder, logFile, logText, newest } from './logFolder'
+import { loggable } from './loggable'
+
+export type BreadcrumbLevel = 'debug' | 'info' | 'warning' | 'error' | 'fatal'
+
+export interface Breadcrumb {
+  message: string
+  level: BreadcrumbLevel
+  category: string
+  data?: unknown
+}
+
+export interface StoredBreadcrumb extends Breadcrumb {
+  timestamp: string
+  platform: string
+  arch: string
+}
+
+export interface BreadcrumbOptions {
+  home: string
+  now?: () => number
+  /** Least time between two writes of the file. */
+  pauseMs?: number
+  atExit?: (task: () => void) => void
+}
+
+const SYMBOLS: Record<BreadcrumbLevel, string> = {
+  debug: '·',
+  info: 'ℹ',
+  warning: '⚠',
+  error: '✖',
+  fatal: '☠',
+}
+
+/**
+ * The trail of what happened lately, for a report after something went wrong. A network scan leaves hundreds
+ * of breadcrumbs a second, so the file follows the trail with a short pause; the last write is at exit.
+ */
+export class BreadcrumbService {
+  private readonly folder: string
+  private readonly now: () => number
+  private readonly pauseMs: number
+  private trail: StoredBreadcrumb[] = []
+  private unsaved = false
+  private pause: NodeJS.Timeout | null = null
+
+  constructor({
+    home,
+    now = Date.now,
+    pauseMs = 100,
+    atExit = (task) => process.once('exit', task),
+  }: BreadcrumbOptions) {
+    this.folder = createLogFolder(home)
+    this.now = now
+    this.pauseMs = pauseMs
+    atExit(() => this.save())
+  }
+
+  async addBreadcrumbWithStorage(breadcrumb: Breadcrumb): Promise<StoredBreadcrumb> {
+    const stored: StoredBreadcrumb = {
+      ...(loggable(breadcrumb) as Breadcrumb),
+      timestamp: new Date(this.now()).toISOString(),
+      platform: process.platform,
+      arch: process.arch,
+    }
+    this.trail = newest([...this.trail, stored])
+    console.log(`${SYMBOLS[stored.level] ?? SYMBOLS.info} [${stored.category}] ${stored.message}`)
+    if (stored.data !== undefined) console.log('  ', stored.data)
+    this.unsaved = true
+    if (!this.pause) this.saveAndPause()
+    return stored
+  }
+
+  getFullContext(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
+    return { breadcrumbs: newest(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
+  }
+
+  private saveAndPause(): void {
+    this.save()
+    this.pause = setTimeout(() => {
+      this.pause = null
+      if (this.unsaved) this.saveAndPause()
+    }, this.pauseMs).unref()
+  }
+
+  private save(): void {
+    if (!this.unsaved) return
+    this.unsaved = false
+    try {
+      writeFileSync(logFile(this.folder, 'breadcrumbs', this.now()), logText(this.trail))
+    } catch (error) {
+      console.error('[Logs] Could not write the breadcrumbs:', error)
+    }
+  }
+}

@@ -1,0 +1,342 @@
+import { randomBytes, randomInt } from 'node:crypto'
+import { constants } from 'node:fs'
+import { access, copyFile, mkdir, readFile, unlink, writeFile } from 'node:fs/promises'
+import { basename, extname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
+import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
+import type { AtomicStorageService } from './atomicStorageService'
+
+const GRANTS_KEY = 'masSecurityScopedBookmarks'
+const TEMP_PREFIX = 'orvella-copy'
+const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif'] }
+const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
+const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
+
+/** What the system gave when the user chose a file or folder; it opens that path again after a restart. */
+export interface FolderGrant {
+  bookmark: string
+  updatedAt: string
+}
+
+export interface CoveringGrant {
+  /** The path for which the grant was given. */
+  key: string
+  bookmark: string | null
+}
+
+type Paths = string | null | undefined | readonly (string | null | undefined)[]
+
+/**
+ * Files and folders: their dialogs, temp copies, and the grants without which the App Store build may touch
+ * nothing outside its own folders. On every other build the grant operations do nothing.
+ */
+export class FileSystemService {
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly storage: AtomicStorageService,
+    private readonly now: () => number = Date.now,
+  ) {}
+
+  isMasBuild(): boolean {
+    return this.desktop.buildKind === 'mac-app-store'
+  }
+
+  normalizePath(path: string): string {
+    return resolve(path)
+  }
+
+  isSubPath(parent: string, target: string): boolean {
+    const way = relative(resolve(parent), resolve(target))
+    return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+  }
+
+  getSandboxSafeRoots(): string[] {
+    return [resolve(this.desktop.paths.temp), resolve(this.desktop.paths.userData)]
+  }
+
+  isSandboxSafePath(path: string): boolean {
+    return this.getSandboxSafeRoots().some((root) => this.isSubPath(root, path))
+  }
+
+  async getStoredBookmarks(): Promise<Readonly<Record<string, FolderGrant>>> {
+    return this.grants()
+  }
+
+  async saveSecurityScopedBookmark(path: string, bookmark: string | null | undefined): Promise<void> {
+    if (!this.isMasBuild() || !path || !bookmark) return
+    const grant: FolderGrant = { bookmark, updatedAt: new Date(this.now()).toISOString() }
+    await this.storage.atomicWrite(GRANTS_KEY, { ...this.grants(), [resolve(path)]: grant })
+  }
+
+  /** The grant for the path itself or for the nearest folder around it. */
+  async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
+    return this.coveringGrant(path)
+  }
+
+  async getSecurityScopedBookmark(path: string): Promise<string | null> {
+    return this.coveringGrant(path)?.bookmark ?? null
+  }
+
+  async removeBookmarkByKey(key: string): Promise<void> {
+    const { [key]: removed, ...others } = this.grants()
+    if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
+  }
+
+  /** Whether the grant still lets us write into the folder. */
+  async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
+    if (!bookmark) return false
+    let stop: (() => void) | null = null
+    try {
+      stop = this.desktop.startAccessingGrant(bookmark)
+      await mkdir(folder, { recursive: true })
+      await access(folder, constants.W_OK)
+      return true
+    } catch {
+      return false
+    } finally {
+      if (stop) release(stop)
+    }
+  }
+
+  async registerDialogBookmarks(paths: readonly string[], bookmarks: readonly string[] = []): Promise<void> {
+    for (const [i, path] of paths.entries()) await this.saveSecurityScopedBookmark(path, bookmarks[i])
+  }
+
+  /** Asks for the folder unless we may write there already; fails when the user chooses another one. */
+  async promptToGrantFolderAccess(folder: string): Promise<string> {
+    if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
+    const target = resolve(folder)
+    const name = nameOf(target)
+    const stored = this.coveringGrant(target)
+    if (stored && (await this.bookmarkGrantsAccess(stored.bookmark, target))) return target
+    if (stored) {
+      console.warn(`[Files] The grant for ${stored.key} no longer works`)
+      await this.removeBookmarkByKey(stored.key)
+    }
+    const { canceled, paths, grants } = await this.desktop.showOpenDialog({
+      kind: 'folder',
+      defaultPath: target,
+      createFolder: true,
+      wantGrants: true,
+      ...(stored
+        ? {
+            title: 'Reconnect Save Folder',
+            buttonLabel: 'Reconnect',
+            message: `Orvella lost permission to "${name}". Re-select it to keep saving images here.`,
+          }
+        : {
+            title: 'Choose Save Folder',
+            buttonLabel: 'Use This Folder',
+            message: 'Choose where Orvella should save your images.',
+          }),
+    })
+    const chosen = canceled ? undefined : paths[0]
+    if (!chosen)
+      throw new Error(`Orvella needs access to "${name}" to save images. Select that folder to continue.`)
+    if (!this.isSubPath(chosen, target)) {
+      throw new Error(`Orvella needs access to "${name}". Please choose that folder to continue.`)
+    }
+    await this.saveSecurityScopedBookmark(chosen, grants?.[0])
+    return target
+  }
+
+  isAccessError(error: unknown): boolean {
+    const code = (error as NodeJS.ErrnoException | null)?.code
+    return code === 'EPERM' || code === 'EACCES'
+  }
+
+  async invalidateStaleBookmarks(paths: readonly string[]): Promise<void> {
+    for (const path of paths) {
+      const grant = this.coveringGrant(path)
+      if (!grant) continue
+      console.warn(`[Files] Forgetting the grant for ${grant.key}: access was refused`)
+      await this.removeBookmarkByKey(grant.key)
+    }
+  }
+
+  /**
+   * Runs an operation on files that may lie outside our own folders. Where the system refuses a path that we
+   * had a grant for, the grant is forgotten and the failure has the code LIBRARY_ACCESS_DENIED.
+   */
+  async withScopedAccess<T>(paths: Paths, operation: () => T | Promise<T>): Promise<T> {
+    if (!this.isMasBuild()) return operation()
+    const scoped: string[] = []
+    const accesses = new Map<string, () => void>()
+    try {
+      for (const path of [paths].flat()) {
+        if (typeof path !== 'string' || !path.trim() || this.isSandboxSafePath(path)) continue
+        scoped.push(resolve(path))
+        const grant = this.coveringGrant(path)?.bookmark
+        if (!grant) throw new Error(lostAccessMessage(path))
+        if (!accesses.has(grant)) accesses.set(grant, this.startAccess(grant))
+      }
+      return await operation()
+    } catch (error) {
+      if (!scoped[0] || !this.isAccessError(error)) throw error
+      await this.invalidateStaleBookmarks(scoped)
+      throw Object.assign(new Error(lostAccessMessage(scoped[0]), { cause: error }), {
+        code: 'LIBRARY_ACCESS_DENIED',
+      })
+    } finally {
+      for (const stop of [...accesses.values()].reverse()) release(stop)
+    }
+  }
+
+  /** Never replaces another picture of the same name. */
+  async saveToPhotoLibrary(imagePath: string, saveFolder?: string | null): Promise<string> {
+    try {
+      const wanted = saveFolder || join(this.desktop.paths.downloads, 'Orvella')
+      const folder = await this.promptToGrantFolderAccess(wanted)
+      return await this.withScopedAccess([imagePath, folder], async () => {
+        await mkdir(folder, { recursive: true })
+        return copyBeside(resolve(imagePath), folder)
+      })
+    } catch (error) {
+      console.error('[Files] Could not save the picture:', error)
+      throw error
+    }
+  }
+
+  async showSaveDialog(suggestedPath?: string): Promise<string | null> {
+    const { canceled, path, grant } = await this.desktop.showSaveDialog({
+      defaultPath: suggestedPath,
+      filters: [SAVED_IMAGES],
+    })
+    if (canceled || !path) return null
+    await this.saveSecurityScopedBookmark(path, grant)
+    return path
+  }
+
+  async readAsDataURL(filePath: string): Promise<string> {
+    try {
+      const content = await this.withScopedAccess(filePath, () => readFile(filePath))
+      const type = MIME_TYPES[extname(filePath).toLowerCase()] ?? 'image/jpeg'
+      return `data:${type};base64,${content.toString('base64')}`
+    } catch (error) {
+      console.error('[Files] Could not read the file:', error)
+      throw error
+    }
+  }
+
+  async selectImage(): Promise<string | null> {
+    const chosen = await this.choose({
+      kind: 'file',
+      title: 'Select Image',
+      buttonLabel: 'Select',
+      filters: [IMAGES],
+    })
+    return chosen?.[0] ?? null
+  }
+
+  selectImages(): Promise<string[] | null> {
+    return this.choose({
+      kind: 'file',
+      multiple: true,
+      title: 'Select Images',
+      buttonLabel: 'Select',
+      filters: [IMAGES],
+    })
+  }
+
+  async selectFolder(): Promise<string | null> {
+    const chosen = await this.choose({
+      kind: 'folder',
+      createFolder: true,
+      title: 'Select Save Folder',
+      buttonLabel: 'Select Folder',
+    })
+    return chosen?.[0] ?? null
+  }
+
+  async copyToTemp(filePath: string): Promise<string> {
+    const copy = this.tempPath(randomBytes(4).toString('hex'), extname(filePath))
+    await this.withScopedAccess(filePath, () => copyFile(filePath, copy))
+    return copy
+  }
+
+  /** For files dropped on the window: they come as bytes, whatever path they had. */
+  async writeTempFromBytes(name: string, bytes: Uint8Array | null | undefined): Promise<string> {
+    if (!bytes?.byteLength) throw new Error('No image data provided')
+    const random = randomInt(36 ** 6)
+      .toString(36)
+      .padStart(6, '0')
+    const file = this.tempPath(random, extname(name ?? '').toLowerCase() || '.img')
+    await writeFile(file, bytes)
+    return file
+  }
+
+  /** Deletes inside the temp folder only. */
+  async deleteTemp(path: unknown): Promise<boolean> {
+    if (typeof path !== 'string' || !path) return false
+    const file = resolve(path)
+    if (!file.startsWith(resolve(this.desktop.paths.temp) + sep)) return false
+    return unlink(file).then(
+      () => true,
+      () => false,
+    )
+  }
+
+  private async choose(options: OpenDialogOptions): Promise<string[] | null> {
+    const { canceled, paths, grants } = await this.desktop.showOpenDialog({ ...options, wantGrants: true })
+    if (canceled || paths.length === 0) return null
+    await this.registerDialogBookmarks(paths, grants)
+    return paths
+  }
+
+  private tempPath(random: string, extension: string): string {
+    return join(this.desktop.paths.temp, `${TEMP_PREFIX}-${this.now()}-${random}${extension}`)
+  }
+
+  private grants(): Readonly<Record<string, FolderGrant>> {
+    const stored = this.storage.view<Record<string, FolderGrant>>(GRANTS_KEY, 'object')
+    return stored && !Array.isArray(stored) ? stored : {}
+  }
+
+  private coveringGrant(path: string): CoveringGrant | null {
+    if (!this.isMasBuild()) return null
+    const grants = this.grants()
+    const key = Object.keys(grants)
+      .filter((granted) => this.isSubPath(granted, path))
+      .reduce((nearest, granted) => (granted.length > nearest.length ? granted : nearest), '')
+    return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
+  }
+
+  /** A system that refuses a grant doesn't always say so by a code. */
+  private startAccess(grant: string): () => void {
+    try {
+      return this.desktop.startAccessingGrant(grant)
+    } catch (error) {
+      throw Object.assign(new Error('The system refused a folder grant', { cause: error }), {
+        code: 'EACCES',
+      })
+    }
+  }
+}
+
+const nameOf = (path: string): string => basename(path) || path
+
+const lostAccessMessage = (path: string): string =>
+  `Orvella lost access to "${nameOf(resolve(path))}". Please re-select it in Orvella to continue.`
+
+function release(stop: () => void): void {
+  try {
+    stop()
+  } catch (error) {
+    console.error('Failed to release security-scoped resource:', error)
+  }
+}
+
+async function copyBeside(source: string, folder: string): Promise<string> {
+  const { name, ext } = parse(source)
+  for (let copy = 1; ; copy++) {
+    const destination = join(folder, copy === 1 ? `${name}${ext}` : `${name} (${copy})${ext}`)
+    if (destination === source) return destination
+    try {
+      await copyFile(source, destination, constants.COPYFILE_EXCL)
+      return destination
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error
+      const [ours, theirs] = await Promise.all([readFile(source), readFile(destination)])
+      if (ours.equals(theirs)) return destination
+    }
+  }
+}
