@@ -21,7 +21,7 @@ export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
-export function normalizeCropPct(selection: Loose<CropPct> | undefined): CropPct | null {
+export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null
   const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
   if (!given.every(Number.isFinite)) return null
@@ -62,7 +62,7 @@ export function computeCoverCropPct(
 
 /** Always at least one pixel, and never past the picture's edge. */
 export function resolveCropPctToPixels(
-  cropPct: Loose<CropPct> | undefined,
+  cropPct: Loose<CropPct>,
   width: number,
   height: number,
 ): CropData | null {

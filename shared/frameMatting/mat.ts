@@ -3,7 +3,7 @@ import { getTargetDimensions } from './canvas'
 import { DEFAULT_MAT_COLOR, normalizeHexColor } from './color'
 
 /** A record that may come from storage or another computer: any member may be missing or of any kind. */
-export type Loose<T> = { readonly [K in keyof T]?: unknown } | null
+export type Loose<T> = { readonly [K in keyof T]?: unknown } | null | undefined
 
 export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 

@@ -1,0 +1,322 @@
+import { describe, expect, it } from 'vitest'
+import {
+  DEFAULT_COLLAGE_SETTINGS,
+  adaptCropPctToAspect,
+  buildCollageRecipe,
+  buildCollageVariantKey,
+  collageRecipeToEditorState,
+  getCollageDividers,
+  getCollageGeometry,
+  getCollagePreviewLayout,
+  getCoverCropPct,
+  getSpanCellCrops,
+  isPortableCollageRecipe,
+  moveCollageDivider,
+  normalizeCollageSettings,
+  pickDefaultTemplateId,
+  toCollageSourceImage,
+  toPortableCollageRecipe,
+  toProxiedImageUrl,
+  unwrapImageProxyUrl,
+} from './collageLayouts'
+
+const crop = (xPct: number, yPct: number, widthPct: number, heightPct: number) => ({
+  xPct,
+  yPct,
+  widthPct,
+  heightPct,
+})
+const noBorders = { topPct: 0, rightPct: 0, bottomPct: 0, leftPct: 0 }
+const rects = (orientation: 'landscape' | 'portrait', settings: object) =>
+  getCollageGeometry(orientation, settings).cells.map(({ left, top, width, height }) => [
+    left,
+    top,
+    width,
+    height,
+  ])
+
+describe('settings', () => {
+  it.each([
+    [undefined, {}],
+    [{ templateId: 'none' }, {}],
+    [{ gutterPct: 20 }, { gutterPct: 12 }],
+    [{ gutterPct: 'abc' }, {}],
+    [{ gutterPct: null }, { gutterPct: 0 }],
+    [{ cornerPct: 3.456 }, { cornerPct: 3.46 }],
+    [{ cornerPct: 0, flow: 'alt', span: { cropPct: crop(0, 0, 0, 1) } }, {}],
+    [{ splits: { root: [2, 1], top: [2, 1] } }, { splits: { root: [0.6667, 0.3333] } }],
+    [{ splits: { root: [1, 9] } }, {}],
+    [{ splits: { root: [0.50001, 0.49999] } }, {}],
+    [{ span: { cropPct: crop(-0.1, 0, 2, 0.5) } }, { span: { cropPct: crop(0, 0, 1, 0.5) } }],
+    [{ span: { cropPct: crop(0.8, 0, 0.5, 1) } }, { span: { cropPct: crop(0.8, 0, 0.5, 1) } }],
+  ])('%j', (given, expected) => {
+    expect(normalizeCollageSettings(given)).toStrictEqual({ ...DEFAULT_COLLAGE_SETTINGS, ...expected })
+  })
+
+  it.each([
+    [0, 'two-up'],
+    [3, 'three-up'],
+    [5, 'grid-2x2'],
+    [7, 'grid-3x2'],
+    [30, 'grid-4x2'],
+  ])('%i photos open in %s', (count, templateId) => {
+    expect(pickDefaultTemplateId(count)).toBe(templateId)
+  })
+})
+
+describe('dividers', () => {
+  const grid = { templateId: 'grid-2x2' }
+  const topMoved = moveCollageDivider(grid, 'top', 0, 0.1)
+  const offered = (settings: object) =>
+    getCollageDividers('landscape', settings).map(({ nodeId, flow, orientation }) => [
+      nodeId,
+      flow,
+      orientation,
+    ])
+
+  it('offers a lined-up grid in pieces, and its full line again once a row has moved', () => {
+    expect(offered(grid)).toEqual([
+      ['top', 'main', 'vertical'],
+      ['bottom', 'main', 'vertical'],
+      ['c0', 'alt', 'horizontal'],
+      ['c1', 'alt', 'horizontal'],
+    ])
+    expect(offered(topMoved)).toEqual([
+      ['top', 'main', 'vertical'],
+      ['root', 'main', 'horizontal'],
+      ['bottom', 'main', 'vertical'],
+    ])
+  })
+
+  it.each([
+    ['moves', moveCollageDivider(grid, 'top', 0, 0.1), { top: [0.6, 0.4] }],
+    [
+      'snaps to the other row',
+      moveCollageDivider(topMoved, 'bottom', 0, 0.08),
+      { top: [0.6, 0.4], bottom: [0.6, 0.4] },
+    ],
+    [
+      'passes the other row',
+      moveCollageDivider(topMoved, 'bottom', 0, 0.2),
+      { top: [0.6, 0.4], bottom: [0.7, 0.3] },
+    ],
+    ['changes trees', moveCollageDivider(grid, 'c0', 0, 0.1, 'alt'), { c0: [0.6, 0.4] }],
+    ['needs lined-up rows for that', moveCollageDivider(topMoved, 'c0', 0, 0.1, 'alt'), { top: [0.6, 0.4] }],
+    ['leaves every slot its least share', moveCollageDivider(grid, 'root', 0, -0.5), { root: [0.15, 0.85] }],
+    ['needs an existing divider', moveCollageDivider(grid, 'root', 1, 0.1), undefined],
+  ])('a drag %s', (_name, settings, splits) => {
+    expect(settings.splits).toEqual(splits)
+  })
+})
+
+describe('geometry', () => {
+  it.each([
+    [
+      'landscape',
+      {},
+      [
+        [384, 216, 1514, 1728],
+        [1942, 216, 1514, 1728],
+      ],
+    ],
+    [
+      'portrait',
+      {},
+      [
+        [216, 384, 1728, 1514],
+        [216, 1942, 1728, 1514],
+      ],
+    ],
+    [
+      'landscape',
+      { templateId: 'three-up', gutterPct: 0, mat: noBorders },
+      [
+        [0, 0, 1280, 2160],
+        [1280, 0, 1280, 2160],
+        [2560, 0, 1280, 2160],
+      ],
+    ],
+    [
+      'landscape',
+      { templateId: 'grid-4x2' },
+      [216, 1102].flatMap((top) => [
+        [384, top, 746, 842],
+        [1174, top, 724, 842],
+        [1942, top, 724, 842],
+        [2710, top, 746, 842],
+      ]),
+    ],
+  ] as const)('%s %j', (orientation, settings, expected) => {
+    expect(rects(orientation, settings)).toEqual(expected)
+  })
+
+  it.each([
+    [{ templateId: 'grid-2x2', cornerPct: 8 }, 173],
+    [
+      { templateId: 'grid-4x2', cornerPct: 8, mat: { topPct: 45, rightPct: 45, bottomPct: 45, leftPct: 45 } },
+      26,
+    ],
+  ])('corners of %j', (settings, radius) => {
+    expect(getCollageGeometry('landscape', settings).cornerRadius).toBe(radius)
+  })
+
+  it('puts the grips on the middle of the gutter in a preview', () => {
+    const layout = getCollagePreviewLayout(960, 640)!
+    expect(layout.outer).toEqual({ left: 0, top: 50, width: 960, height: 540 })
+    expect(layout.dividers).toEqual([
+      { nodeId: 'root', index: 0, flow: 'main', orientation: 'vertical', x: 480, y: 320, spanPx: 768 },
+    ])
+  })
+
+  it.each([
+    ['covers', getCoverCropPct({ width: 4000, height: 3000 }, 16 / 9), crop(0, 0.125, 1, 0.75)],
+    ['covers', getCoverCropPct({ width: 0, height: 100 }, 1), null],
+    [
+      'keeps its centre',
+      adaptCropPctToAspect(crop(0, 0, 1, 1), { width: 4000, height: 3000 }, 1),
+      crop(0.125, 0, 0.75, 1),
+    ],
+    [
+      'is moved inside',
+      adaptCropPctToAspect(crop(0.1, 0.1, 0.5, 0.5), { width: 4000, height: 3000 }, 0.5),
+      crop(0.1625, 0, 0.375, 1),
+    ],
+    [
+      'stays in an equal slot',
+      adaptCropPctToAspect(crop(0, 0, 0.3, 0.4), { width: 4000, height: 3000 }, 1),
+      crop(0, 0, 0.3, 0.4),
+    ],
+  ])('a crop %s', (_name, result, expected) => {
+    expect(result).toEqual(expected)
+  })
+
+  it('shows each slot the part of a spread photo that lies behind it', () => {
+    expect(getSpanCellCrops('landscape', {}, crop(0, 0, 1, 1))).toEqual([
+      crop(0.1, 0.1, 1514 / 3840, 0.8),
+      crop(1942 / 3840, 0.1, 1514 / 3840, 0.8),
+    ])
+    expect(getSpanCellCrops()).toEqual([null, null])
+  })
+})
+
+describe('recipes', () => {
+  const proxied = (url: string) =>
+    `http://192.168.1.5:5000/api/image-proxy?w=1&url=${encodeURIComponent(url)}`
+  const lilies = {
+    id: 'a',
+    source: 'unsplash',
+    urls: { full: proxied('https://upload.wikimedia.org/a b.jpg') },
+  }
+  const ownPhoto = {
+    source: 'local',
+    isLocal: true,
+    localPath: '/home/mia/IMG_1.jpg',
+    id: 'file:/home/mia/IMG_1.jpg',
+  }
+
+  it('keeps the keys that are stored in collections', () => {
+    const key = (settings: object, ...images: object[]) =>
+      buildCollageVariantKey(
+        buildCollageRecipe({ collageSettings: settings, cells: images.map((image) => ({ image })) }),
+      )
+    expect(key({}, { source: 'unsplash', id: 'a' })).toBe('collage:c9f985b8')
+    const moved = moveCollageDivider({ templateId: 'three-up' }, 'root', 0, 0.18)
+    expect(moved.splits).toEqual({ root: [0.5133, 0.1533, 0.3333] })
+    expect(key(moved, { source: 'unsplash', id: 'a' })).toBe('collage:73f3c521')
+  })
+
+  it('survives the account, which gives members back in another order', () => {
+    const recipe = buildCollageRecipe({
+      collageSettings: { templateId: 'three-up', splits: { root: [0.5, 0.25, 0.25] }, cornerPct: 2 },
+      cells: [
+        { image: lilies, cropPct: crop(0.1, 0, 1 / 3, 1), imageSize: { width: 40, height: 30 } },
+        null,
+        { image: lilies },
+      ],
+    })
+    const reversed = JSON.parse(
+      JSON.stringify(toPortableCollageRecipe(recipe), (_key, part: unknown) =>
+        part && typeof part === 'object' && !Array.isArray(part)
+          ? Object.fromEntries(Object.entries(part).reverse())
+          : part,
+      ),
+    ) as unknown
+    expect(buildCollageVariantKey(reversed)).toBe(buildCollageVariantKey(recipe))
+    const { settings, cells, images } = collageRecipeToEditorState(reversed)!
+    expect(settings).toEqual(recipe.collage)
+    expect(images).toEqual([{ ...lilies, urls: { full: 'https://upload.wikimedia.org/a b.jpg' } }])
+    expect(cells).toEqual([
+      { image: images[0], cropPct: crop(0.1, 0, 1 / 3, 1), imageSize: { width: 40, height: 30 } },
+      null,
+      { image: images[0], cropPct: null, imageSize: null },
+    ])
+    expect(cells[2]!.image).toBe(cells[0]!.image)
+  })
+
+  it.each([
+    ['catalogue photos', [lilies, lilies], true],
+    ['an earlier upload', [{ ...lilies, source: 'desktop-upload' }], true],
+    ['no photo', [], false],
+    ['a photo of this disk', [lilies, ownPhoto], false],
+    ['a photo without an address', [{ id: 'a', source: 'unsplash' }], false],
+    ['a photo without an id', [{ ...lilies, id: null }], false],
+  ])('can travel with %s: %s', (_name, images, portable) => {
+    const recipe = buildCollageRecipe({ cells: images.map((image) => ({ image })) })
+    expect(isPortableCollageRecipe(recipe)).toBe(portable)
+  })
+
+  it('tells the account nothing of this disk', () => {
+    const image = {
+      ...lilies,
+      assetId: 'asset:1',
+      thumbnail: '/home/mia/thumb.jpg',
+      thumb_url: 'local-file://%2Fhome%2Fmia%2Fthumb.jpg',
+      urls: { ...lilies.urls, thumb: 'local-file://%2Fhome%2Fmia%2Fthumb.jpg' },
+    }
+    const portable = toPortableCollageRecipe(buildCollageRecipe({ cells: [{ image }] }))
+    expect(portable!.cells[0]!.image).toEqual({
+      ...lilies,
+      urls: { full: 'https://upload.wikimedia.org/a b.jpg' },
+    })
+  })
+
+  it('takes the catalogue picture behind a local copy', () => {
+    const copy = {
+      localPath: '/library/a.jpg',
+      title: 'Lilies',
+      originalRemoteEntry: { ...lilies, username: 'Ada' },
+    }
+    expect(toCollageSourceImage(copy)).toMatchObject({
+      id: 'a',
+      source: 'unsplash',
+      title: 'Lilies',
+      username: 'Ada',
+    })
+    expect(toCollageSourceImage(ownPhoto)).toBe(ownPhoto)
+  })
+})
+
+describe('addresses behind the image proxy', () => {
+  const wrap = (url: string) => `https://api.test/api/image-proxy?url=${encodeURIComponent(url)}`
+  const picture = 'https://upload.Wikimedia.org/a+b.jpg'
+
+  it.each([
+    [picture, picture],
+    [wrap(wrap(picture)), picture],
+    [wrap(wrap(wrap(wrap(picture)))), wrap(picture)],
+    ['https://api.test/api/image-proxy?url=%E0%A4%A', 'https://api.test/api/image-proxy?url=%E0%A4%A'],
+    [wrap(picture).replace('image-proxy', 'images'), wrap(picture).replace('image-proxy', 'images')],
+  ])('%s', (url, expected) => {
+    expect(unwrapImageProxyUrl(url)).toBe(expected)
+  })
+
+  it('asks this device’s proxy only for the hosts that need it', () => {
+    expect(toProxiedImageUrl(wrap(picture), 'http://home/')).toBe(
+      `http://home/api/image-proxy?url=${encodeURIComponent(picture)}`,
+    )
+    expect(toProxiedImageUrl(wrap(picture))).toBe(picture)
+    expect(toProxiedImageUrl(wrap('https://notwikimedia.org/a.jpg'), 'http://home')).toBe(
+      'https://notwikimedia.org/a.jpg',
+    )
+  })
+})

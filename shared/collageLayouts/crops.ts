@@ -1,0 +1,65 @@
+import type { CropPct, Loose, Size } from '../frameMatting'
+
+const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
+
+/**
+ * Collage crops are stored and hashed at full precision. Unlike a single picture's they are neither rounded nor
+ * cut at the photo's edge; that happens when they are turned into pixels.
+ */
+export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
+  if (!selection) return null
+  const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
+  const [xPct, yPct, widthPct, heightPct] = given.map((value) => clamp(value, 0, 1)) as [
+    number,
+    number,
+    number,
+    number,
+  ]
+  if (!given.every(Number.isFinite) || widthPct === 0 || heightPct === 0) return null
+  return { xPct, yPct, widthPct, heightPct }
+}
+
+/** The largest centred crop of that shape. */
+export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
+  const { width, height } = imageSize
+  if (!(width > 0 && height > 0 && aspectRatio > 0)) return null
+  const cropWidth = Math.min(width, height * aspectRatio)
+  const cropHeight = cropWidth / aspectRatio
+  return {
+    xPct: (width - cropWidth) / 2 / width,
+    yPct: (height - cropHeight) / 2 / height,
+    widthPct: cropWidth / width,
+    heightPct: cropHeight / height,
+  }
+}
+
+/** Carries a crop to a slot of another shape: it keeps its centre and its width as far as the photo allows. */
+export function adaptCropPctToAspect(
+  cropPct: Loose<CropPct>,
+  imageSize: Size | null | undefined,
+  aspectRatio: number,
+): CropPct | null {
+  const crop = normalizeCropPct(cropPct)
+  const { width: imageWidth, height: imageHeight } = imageSize ?? { width: 0, height: 0 }
+  if (!crop || !(imageWidth > 0 && imageHeight > 0 && aspectRatio > 0)) return crop
+
+  let width = crop.widthPct * imageWidth
+  if (Math.abs(width / (crop.heightPct * imageHeight) - aspectRatio) < 0.001) return crop
+  let height = width / aspectRatio
+  if (height > imageHeight) {
+    height = imageHeight
+    width = height * aspectRatio
+  }
+  if (width > imageWidth) {
+    width = imageWidth
+    height = width / aspectRatio
+  }
+  const centreX = (crop.xPct + crop.widthPct / 2) * imageWidth
+  const centreY = (crop.yPct + crop.heightPct / 2) * imageHeight
+  return {
+    xPct: clamp(centreX - width / 2, 0, imageWidth - width) / imageWidth,
+    yPct: clamp(centreY - height / 2, 0, imageHeight - height) / imageHeight,
+    widthPct: width / imageWidth,
+    heightPct: height / imageHeight,
+  }
+}

@@ -1,0 +1,129 @@
+import type { Loose, OrientationMode } from '../frameMatting'
+import type { CollageSettings } from './settings'
+import { normalizeCollageSettings, sameSizes } from './settings'
+import type { CollageSplitNode, CollageSplits, SplitLine } from './splitTree'
+import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resolveLayout } from './splitTree'
+import type { CollageFlow, CollageTemplate } from './templates'
+import { getActiveLayout, getCollageTemplate } from './templates'
+
+/** A line that the user may drag, and the tree that it belongs to. */
+export interface CollageDivider extends SplitLine {
+  flow: CollageFlow
+}
+
+/** How close a grid's divider must come to its neighbour's to line up with it. */
+const SNAP_SHARE = 0.025
+
+const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
+
+/** The shares that all of a grid's rows (or columns) have in common; null when they aren't lined up. */
+function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
+  const children = childSplits(tree)
+  if (children.length < tree.children.length) return null
+  const [first, ...others] = children.map((child) => normalizeSizes(splits[child.id], child.sizes))
+  return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
+}
+
+/** The same picture in the grid's other tree; null when only this tree can describe it. */
+function convertFlow(
+  template: CollageTemplate,
+  flow: CollageFlow,
+  splits: CollageSplits = {},
+): { flow: CollageFlow; splits: CollageSplits } | null {
+  if (!template.altLayout) return null
+  const tree = getActiveLayout(template, flow)
+  const childSizes = getAlignedChildSizes(tree, splits)
+  if (!childSizes) return null
+  const otherFlow = flow === 'alt' ? 'main' : 'alt'
+  const otherTree = getActiveLayout(template, otherFlow)
+  const rootSizes = normalizeSizes(splits[tree.id], tree.sizes)
+  return {
+    flow: otherFlow,
+    splits: {
+      [otherTree.id]: childSizes,
+      ...Object.fromEntries(childSplits(otherTree).map(({ id }) => [id, rootSizes])),
+    },
+  }
+}
+
+/**
+ * While a grid is lined up, each of its lines is offered as one piece for each row or column. The full-length line
+ * would have its grip between theirs; it comes back as soon as the grid isn't lined up any more.
+ */
+export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
+  const flow = getFlow(settings)
+  const linesOf = (flowOfTree: CollageFlow, splits?: CollageSplits) =>
+    resolveLayout(getActiveLayout(template, flowOfTree), splits).dividers.map((line) => ({
+      ...line,
+      flow: flowOfTree,
+    }))
+  const own = linesOf(flow, settings.splits)
+  const converted = convertFlow(template, flow, settings.splits)
+  if (!converted) return own
+  return [...own, ...linesOf(converted.flow, converted.splits)].filter(
+    (line) => line.nodeId !== getActiveLayout(template, line.flow).id,
+  )
+}
+
+export function getCollageDividers(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<CollageSettings> = {},
+): CollageDivider[] {
+  const normalized = normalizeCollageSettings(settings)
+  return listDividers(getCollageTemplate(normalized.templateId, orientationMode), normalized)
+}
+
+/**
+ * The settings after one divider moved by `deltaShare` of its span. Only the slots on its two sides change size. A
+ * move that isn't possible changes nothing.
+ */
+export function moveCollageDivider(
+  settings: Loose<CollageSettings>,
+  nodeId: string,
+  dividerIndex: number,
+  deltaShare: number,
+  flow: CollageFlow | null = null,
+): CollageSettings {
+  const normalized = normalizeCollageSettings(settings)
+  // Split ids and shares are the same in portrait.
+  const template = getCollageTemplate(normalized.templateId)
+  let current: { flow: CollageFlow; splits: CollageSplits } = {
+    flow: getFlow(normalized),
+    splits: normalized.splits ?? {},
+  }
+  if (flow && flow !== current.flow) {
+    const converted = convertFlow(template, current.flow, current.splits)
+    if (converted?.flow !== flow) return normalized
+    current = converted
+  }
+
+  const tree = getActiveLayout(template, current.flow)
+  const node = collectLayoutNodes(tree).find(({ id }) => id === nodeId)
+  const sizes = node ? [...normalizeSizes(current.splits[nodeId], node.sizes)] : []
+  const before = sizes[dividerIndex]
+  const after = sizes[dividerIndex + 1]
+  if (before === undefined || after === undefined || !Number.isFinite(deltaShare)) {
+    return normalizeCollageSettings({ ...normalized, ...current })
+  }
+
+  const pair = before + after
+  const most = pair - MIN_SPLIT_SHARE
+  let share = Math.min(most, Math.max(MIN_SPLIT_SHARE, before + deltaShare))
+  if (template.altLayout && nodeId !== tree.id) {
+    const sumTo = (list: readonly number[], end: number) => list.slice(0, end).reduce((a, b) => a + b, 0)
+    const leading = sumTo(sizes, dividerIndex)
+    const linedUp = childSplits(tree)
+      .filter(({ id }) => id !== nodeId)
+      .map(({ id, sizes: defaults }) => normalizeSizes(current.splits[id], defaults))
+      .map((neighbour) => sumTo(neighbour, dividerIndex + 1) - leading)
+      .find((target) => Math.abs(target - share) <= SNAP_SHARE && target >= MIN_SPLIT_SHARE && target <= most)
+    share = linedUp ?? share
+  }
+  sizes[dividerIndex] = share
+  sizes[dividerIndex + 1] = pair - share
+  return normalizeCollageSettings({
+    ...normalized,
+    flow: current.flow,
+    splits: { ...current.splits, [nodeId]: sizes },
+  })
+}

@@ -1,0 +1,186 @@
+import type { CropPct, Loose, MatDetail, OrientationMode, Rect, Size } from '../frameMatting'
+import { getMatDetail, getMatRoom, getTargetDimensions, scaleMatDetail } from '../frameMatting'
+import { normalizeCropPct } from './crops'
+import type { CollageDivider } from './dividers'
+import { listDividers } from './dividers'
+import type { CollageSettings } from './settings'
+import { normalizeCollageSettings } from './settings'
+import { resolveLayout } from './splitTree'
+import type { CollageTemplate } from './templates'
+import { getActiveLayout, getCollageTemplate } from './templates'
+
+export interface CollageCell extends Rect {
+  /** The slot's number. */
+  index: number
+}
+
+/** A collage on its canvas, in whole pixels. */
+export interface CollageGeometry {
+  target: Size
+  settings: CollageSettings
+  template: CollageTemplate
+  cells: CollageCell[]
+  insets: { top: number; right: number; bottom: number; left: number }
+  /** The area inside the outer border. */
+  inner: Rect
+  /** One for all openings, as in one mat with several windows. */
+  detail: MatDetail
+  cornerRadius: number
+}
+
+/** The same inside a box of the window, in the box's units. */
+export interface CollagePreviewLayout {
+  color: string
+  scale: number
+  outer: Rect
+  cells: CollageCell[]
+  cornerRadius: number
+  dividers: CollageGrip[]
+  detail: MatDetail
+}
+
+/** The middle of a divider. A drag of p along it changes a share by p / spanPx. */
+export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | 'flow' | 'orientation'> {
+  x: number
+  y: number
+  spanPx: number
+}
+
+/** A unit coordinate this close to 0 or 1 lies on the inner area's edge, where there is no gutter. */
+const EDGE = 0.000001
+
+export function getCollageGeometry(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<CollageSettings> = {},
+): CollageGeometry {
+  const target = getTargetDimensions(orientationMode)
+  const shortSide = Math.min(target.width, target.height)
+  const normalized = normalizeCollageSettings(settings)
+  const { mat, gutterPct, cornerPct = 0, flow = 'main', splits } = normalized
+  const template = getCollageTemplate(normalized.templateId, orientationMode)
+  const inner = getMatRoom(target, mat)
+  const halfGutter = (shortSide * gutterPct) / 100 / 2
+
+  const cells = resolveLayout(getActiveLayout(template, flow), splits).cells.map(({ x, y, w, h }, index) => {
+    const left = inner.left + x * inner.width + (x <= EDGE ? 0 : halfGutter)
+    const top = inner.top + y * inner.height + (y <= EDGE ? 0 : halfGutter)
+    const right = inner.left + (x + w) * inner.width - (x + w >= 1 - EDGE ? 0 : halfGutter)
+    const bottom = inner.top + (y + h) * inner.height - (y + h >= 1 - EDGE ? 0 : halfGutter)
+    return { index, ...roundRect(left, top, Math.max(1, right - left), Math.max(1, bottom - top)) }
+  })
+
+  const smallestOpening = Math.min(shortSide, ...cells.flatMap(({ width, height }) => [width, height]))
+  return {
+    target,
+    settings: normalized,
+    template,
+    cells,
+    insets: {
+      top: inner.top,
+      right: target.width - inner.left - inner.width,
+      bottom: target.height - inner.top - inner.height,
+      left: inner.left,
+    },
+    inner,
+    detail: getMatDetail(mat.color, mat.type, smallestOpening, shortSide),
+    cornerRadius: Math.round(Math.min((shortSide * cornerPct) / 100, smallestOpening / 2)),
+  }
+}
+
+/** Rounds the edges, not the sizes, so that gutters stay equally wide. */
+function roundRect(left: number, top: number, width: number, height: number): Rect {
+  const roundedLeft = Math.round(left)
+  const roundedTop = Math.round(top)
+  return {
+    left: roundedLeft,
+    top: roundedTop,
+    width: Math.max(1, Math.round(left + width) - roundedLeft),
+    height: Math.max(1, Math.round(top + height) - roundedTop),
+  }
+}
+
+/** Null while the container has no size yet. */
+export function getCollagePreviewLayout(
+  containerWidth: number,
+  containerHeight: number,
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<CollageSettings> = {},
+): CollagePreviewLayout | null {
+  if (!containerWidth || !containerHeight) return null
+  const geometry = getCollageGeometry(orientationMode, settings)
+  const { target, inner } = geometry
+  const scale = Math.min(containerWidth / target.width, containerHeight / target.height)
+  const outer = {
+    left: (containerWidth - target.width * scale) / 2,
+    top: (containerHeight - target.height * scale) / 2,
+    width: target.width * scale,
+    height: target.height * scale,
+  }
+
+  const toGrip = ({ nodeId, index, flow, orientation, ...line }: CollageDivider): CollageGrip => {
+    const isVertical = orientation === 'vertical'
+    const middle = (line.start + line.end) / 2
+    const [u, v] = isVertical ? [line.position, middle] : [middle, line.position]
+    return {
+      nodeId,
+      index,
+      flow,
+      orientation,
+      x: outer.left + (inner.left + u * inner.width) * scale,
+      y: outer.top + (inner.top + v * inner.height) * scale,
+      spanPx: line.span * (isVertical ? inner.width : inner.height) * scale,
+    }
+  }
+
+  return {
+    color: geometry.settings.mat.color,
+    scale,
+    outer,
+    cells: geometry.cells.map(({ index, left, top, width, height }) => ({
+      index,
+      left: outer.left + left * scale,
+      top: outer.top + top * scale,
+      width: width * scale,
+      height: height * scale,
+    })),
+    cornerRadius: geometry.cornerRadius * scale,
+    dividers: listDividers(geometry.template, geometry.settings).map(toGrip),
+    detail: scaleMatDetail(geometry.detail, scale),
+  }
+}
+
+export function getCollageCellAspectRatio(
+  cellIndex: number,
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<CollageSettings> = {},
+): number {
+  const cell = getCollageGeometry(orientationMode, settings).cells[cellIndex]
+  return cell ? cell.width / cell.height : 1
+}
+
+export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = 'landscape'): number {
+  const { width, height } = getTargetDimensions(orientationMode)
+  return width / height
+}
+
+/**
+ * The crops of one photo spread over every slot: each shows the part that lies behind it, like one print behind a
+ * mat with several windows. Without a spread photo they are null.
+ */
+export function getSpanCellCrops(
+  orientationMode: OrientationMode = 'landscape',
+  settings: Loose<CollageSettings> = {},
+  spanCropPct: Loose<CropPct> = null,
+): (CropPct | null)[] {
+  const { target, cells, settings: normalized } = getCollageGeometry(orientationMode, settings)
+  const span = normalizeCropPct(spanCropPct ?? normalized.span?.cropPct)
+  return cells.map(
+    ({ left, top, width, height }) =>
+      span && {
+        xPct: span.xPct + (left / target.width) * span.widthPct,
+        yPct: span.yPct + (top / target.height) * span.heightPct,
+        widthPct: (width / target.width) * span.widthPct,
+        heightPct: (height / target.height) * span.heightPct,
+      },
+  )
+}

@@ -1,0 +1,180 @@
+import type { Artwork } from '../artwork'
+import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
+import { hashString, toOrientationMode } from '../frameMatting'
+import { normalizeCropPct } from './crops'
+import type { CollageImageSnapshot } from './photos'
+import { LOCAL_SOURCES, findPhotoSourceUrl, normalizeCellSourceRef, snapshotCollageImage } from './photos'
+import type { CollageSettings } from './settings'
+import { normalizeCollageSettings } from './settings'
+import { getCollageTemplate } from './templates'
+
+/** What the collage renderer is asked for. */
+export interface CollageRenderOptions {
+  orientationMode?: OrientationMode
+  collage?: Partial<CollageSettings> | null
+  /** One entry for each slot. The files belong to the render, which deletes them. */
+  cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
+}
+
+export interface CollageRecipeCell {
+  source: string
+  id: string | null
+  cropPct?: CropPct
+  imageSize?: Size
+  image: CollageImageSnapshot
+}
+
+/** How a collage was made, so that it can be opened again and, when portable, made on another device. */
+export interface CollageRecipe {
+  recipeVersion: 1
+  kind: 'collage'
+  orientationMode: OrientationMode
+  collage: CollageSettings
+  /** One entry for each slot of the template, null for an empty one. */
+  cells: (CollageRecipeCell | null)[]
+}
+
+/** A slot in the collage editor. */
+export interface CollageEditorCell {
+  image: Artwork
+  cropPct?: CropPct | null
+  imageSize?: Size | null
+}
+
+export interface CollageEditorState {
+  settings: CollageSettings
+  cells: (CollageEditorCell | null)[]
+  /** The distinct photos, in the order of their first slot. */
+  images: Artwork[]
+}
+
+const RECIPE_VERSION = 1
+
+/** What means something only on the computer that made the collage, and tells about its disk. */
+const DEVICE_ONLY_SNAPSHOT_KEYS: readonly string[] = [
+  'assetId',
+  'isLocal',
+  'isManagedLocalAsset',
+  'localPath',
+  'localUrl',
+  'thumbnail',
+]
+
+function normalizeImageSize(size: Loose<Size>): Size | null {
+  const width = Number(size?.width)
+  const height = Number(size?.height)
+  return width > 0 && height > 0 ? { width, height } : null
+}
+
+export function buildCollageRecipe({
+  orientationMode = 'landscape',
+  collageSettings = {},
+  cells = [],
+}: {
+  orientationMode?: OrientationMode
+  collageSettings?: Loose<CollageSettings>
+  cells?: readonly (CollageEditorCell | null | undefined)[]
+}): CollageRecipe {
+  const collage = normalizeCollageSettings(collageSettings)
+  const slots = getCollageTemplate(collage.templateId, orientationMode).cells
+  return {
+    recipeVersion: RECIPE_VERSION,
+    kind: 'collage',
+    orientationMode: toOrientationMode(orientationMode),
+    collage,
+    cells: slots.map((_slot, index) => toRecipeCell(cells[index])),
+  }
+}
+
+function toRecipeCell(cell: CollageEditorCell | null | undefined): CollageRecipeCell | null {
+  const image = snapshotCollageImage(cell?.image)
+  if (!cell || !image) return null
+  const cropPct = normalizeCropPct(cell.cropPct)
+  const imageSize = normalizeImageSize(cell.imageSize)
+  return {
+    ...normalizeCellSourceRef(cell.image),
+    ...(cropPct && { cropPct }),
+    ...(imageSize && { imageSize }),
+    image,
+  }
+}
+
+export function isCollageRecipe(recipe: unknown): recipe is CollageRecipe {
+  const { kind, cells } = (recipe ?? {}) as Loose<CollageRecipe> & object
+  return kind === 'collage' && Array.isArray(cells)
+}
+
+export const getCollageCellSourceUrl = (cell: Pick<CollageRecipeCell, 'image'> | null | undefined) =>
+  findPhotoSourceUrl(cell?.image)
+
+/** Whether another device can make the collage: one photo of this disk keeps all of it here. */
+export function isPortableCollageRecipe(recipe: unknown): recipe is CollageRecipe {
+  if (!isCollageRecipe(recipe)) return false
+  const filled = recipe.cells.filter((cell) => cell !== null)
+  return filled.length > 0 && filled.every(isPortableCell)
+}
+
+const isPortableCell = (cell: CollageRecipeCell) =>
+  !cell.image?.isLocal &&
+  !cell.image?.localPath &&
+  !LOCAL_SOURCES.includes(cell.source ?? '') &&
+  Boolean(cell.id) &&
+  getCollageCellSourceUrl(cell) !== null
+
+/** The recipe as it goes to the account; null when it isn't portable. */
+export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
+  if (!isPortableCollageRecipe(recipe)) return null
+  return {
+    ...recipe,
+    cells: recipe.cells.map((cell) => cell && { ...cell, image: withoutDeviceKeys(cell.image) }),
+  }
+}
+
+/** Also without addresses of files: a catalogue photo's thumbnail may have been kept on this disk. */
+function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
+  const portable = <T extends object>(record: T) =>
+    Object.fromEntries(
+      Object.entries(record).filter(
+        ([key, value]) => !DEVICE_ONLY_SNAPSHOT_KEYS.includes(key) && !/^(local-)?file:/i.test(String(value)),
+      ),
+    )
+  return { ...portable(image), ...(image.urls && { urls: portable(image.urls) }) }
+}
+
+/** JSON with sorted members: the account gives recipes back in another order. */
+const stableStringify = (value: unknown): string =>
+  JSON.stringify(value, (_key, part: unknown) =>
+    typeof part === 'object' && part !== null && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
+      : part,
+  )
+
+/** Identifies a collage by its layout, photos and crops. Stored: what is hashed must never change. */
+export function buildCollageVariantKey(recipe: unknown): string | null {
+  if (!isCollageRecipe(recipe)) return null
+  const { orientationMode, collage, cells } = recipe
+  const photos = cells.map(
+    (cell) => cell && { source: cell.source, id: cell.id, cropPct: cell.cropPct ?? null },
+  )
+  return `collage:${hashString(stableStringify({ orientationMode, collage, cells: photos }))}`
+}
+
+/** A recipe back in the editor. Slots with the same photo share one record of it. */
+export function collageRecipeToEditorState(
+  recipe: unknown,
+  orientationMode: OrientationMode = 'landscape',
+): CollageEditorState | null {
+  if (!isCollageRecipe(recipe)) return null
+  const settings = normalizeCollageSettings(recipe.collage)
+  const photos = new Map<string, Artwork>()
+  const cells = getCollageTemplate(settings.templateId, orientationMode).cells.map((_slot, index) => {
+    const cell = recipe.cells[index]
+    if (!cell?.image) return null
+    const { assetId, image_id, id, localPath } = cell.image
+    const key = String(assetId || image_id || id || localPath || `${cell.source}:${cell.id}`)
+    const image = photos.get(key) ?? { ...cell.image }
+    photos.set(key, image)
+    return { image, cropPct: normalizeCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
+  })
+  return { settings, cells, images: [...photos.values()] }
+}

@@ -1,0 +1,94 @@
+/** One split of a template: its children side by side ("row") or stacked ("col"). A number is a photo's slot. */
+export interface CollageSplitNode {
+  readonly id: string
+  readonly dir: 'row' | 'col'
+  /** The children's shares until someone drags a divider. */
+  readonly sizes: readonly number[]
+  readonly children: readonly (CollageSplitNode | number)[]
+}
+
+/** Fractions of the area inside the outer border. */
+export interface UnitRect {
+  readonly x: number
+  readonly y: number
+  readonly w: number
+  readonly h: number
+}
+
+/** The shares that someone moved, by split id. */
+export type CollageSplits = Readonly<Record<string, readonly number[]>>
+
+/** The line between child `index` of a split and the next one. */
+export interface SplitLine {
+  nodeId: string
+  index: number
+  orientation: 'vertical' | 'horizontal'
+  /** Where the line lies, and from where to where it runs. */
+  position: number
+  start: number
+  end: number
+  /** The split's length along the drag: a drag of d changes a share by d / span. */
+  span: number
+}
+
+/** No slot can be dragged below this share of its split. */
+export const MIN_SPLIT_SHARE = 0.15
+
+const SHARE_TOLERANCE = 0.000001
+
+/** Shares that add up to about 1, in four decimals; the defaults when the candidate doesn't fit the split. */
+export function normalizeSizes(candidate: unknown, defaults: readonly number[]): readonly number[] {
+  if (!Array.isArray(candidate) || candidate.length !== defaults.length) return defaults
+  const given = candidate.map(Number)
+  if (!given.every((size) => Number.isFinite(size) && size > 0)) return defaults
+  const sum = given.reduce((total, size) => total + size, 0)
+  const shares = given.map((size) => size / sum)
+  if (shares.some((share) => share < MIN_SPLIT_SHARE - SHARE_TOLERANCE)) return defaults
+  return shares.map((share) => Math.floor(share * 10000 + 0.5) / 10000)
+}
+
+/** Where the slots and the lines between them lie; the lines in depth-first order. */
+export function resolveLayout(
+  tree: CollageSplitNode,
+  splits: CollageSplits = {},
+): { cells: UnitRect[]; dividers: SplitLine[] } {
+  const cells: UnitRect[] = []
+  const dividers: SplitLine[] = []
+
+  const walk = (node: CollageSplitNode | number, rect: UnitRect) => {
+    if (typeof node === 'number') {
+      cells[node] = rect
+      return
+    }
+    const { x, y, w, h } = rect
+    const { id: nodeId, dir, children } = node
+    const sizes = normalizeSizes(splits[nodeId], node.sizes)
+    let offset = 0
+    children.forEach((child, index) => {
+      const isLast = index === children.length - 1
+      // Rounded shares may add up to 0.9999; the last child ends at the edge all the same.
+      const share = isLast ? 1 - offset : sizes[index]!
+      if (dir === 'row') walk(child, { x: x + offset * w, y, w: share * w, h })
+      else walk(child, { x, y: y + offset * h, w, h: share * h })
+      offset += share
+      if (isLast) return
+      const line: Omit<SplitLine, 'nodeId' | 'index'> =
+        dir === 'row'
+          ? { orientation: 'vertical', position: x + offset * w, start: y, end: y + h, span: w }
+          : { orientation: 'horizontal', position: y + offset * h, start: x, end: x + w, span: h }
+      dividers.push({ nodeId, index, ...line })
+    })
+  }
+
+  walk(tree, { x: 0, y: 0, w: 1, h: 1 })
+  return { cells, dividers }
+}
+
+export const childSplits = (tree: CollageSplitNode): CollageSplitNode[] =>
+  tree.children.filter((child) => typeof child !== 'number')
+
+/** Every split of a tree, each before its children. */
+export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
+  tree,
+  ...childSplits(tree).flatMap(collectLayoutNodes),
+]
