@@ -1,0 +1,67 @@
+import { execFile } from 'node:child_process'
+import { createSocket } from 'node:dgram'
+import { isIP } from 'node:net'
+import { networkInterfaces } from 'node:os'
+import type { Lan, LanUdpSocket } from '../lan'
+
+/** The network that this computer is on. */
+export function createRealLan(): Lan {
+  return { kind: 'real', interfaces, tcp, openUdp, arp }
+}
+
+function interfaces() {
+  return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
+    addresses
+      .filter(({ family }) => family === 'IPv4')
+      .map(({ address, netmask, internal }) => ({ name, address, netmask, internal })),
+  )
+}
+
+/** Addresses also come from the account and from assistants: anything but a plain host gets no connection. */
+function tcp(host: string, port: number) {
+  return isIP(host) || /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i.test(host) ? { host, port } : null
+}
+
+async function openUdp(options: { broadcast: boolean; localAddress?: string }): Promise<LanUdpSocket> {
+  const socket = createSocket('udp4')
+  await new Promise<void>((resolve, reject) => {
+    socket.once('error', reject)
+    socket.bind({ port: 0, address: options.localAddress }, () => {
+      socket.off('error', reject)
+      resolve()
+    })
+  })
+  // An error that nobody listens for would end the process.
+  socket.on('error', () => undefined)
+  if (options.broadcast) allowBroadcast(socket)
+  if (options.localAddress) socket.setMulticastInterface(options.localAddress)
+  return {
+    send: (data, to) =>
+      new Promise((resolve, reject) =>
+        socket.send(data, to.port, to.host, (error) => (error ? reject(error) : resolve())),
+      ),
+    onMessage: (listener) =>
+      socket.on('message', (data, from) => listener(data, { host: from.address, port: from.port })),
+    onError: (listener) => socket.on('error', listener),
+    close: () => socket.close(),
+  }
+}
+
+/** Some systems refuse broadcasts to a sandboxed application; what is sent to one address still arrives. */
+function allowBroadcast(socket: ReturnType<typeof createSocket>) {
+  try {
+    socket.setBroadcast(true)
+  } catch {
+    return
+  }
+}
+
+function arp(ip: string, timeoutMs: number): Promise<string> {
+  if (!isIP(ip)) return Promise.reject(new Error('Not an IP address'))
+  const option = process.platform === 'win32' ? '-a' : '-n'
+  return new Promise((resolve, reject) => {
+    execFile('arp', [option, ip], { timeout: timeoutMs, windowsHide: true }, (error, output) =>
+      error ? reject(error) : resolve(output),
+    )
+  })
+}

@@ -1,0 +1,101 @@
+import { createSocket } from 'node:dgram'
+import { get, type ClientRequest } from 'node:http'
+import { createInterface } from 'node:readline'
+import type { Lan, LanAddress, LanInterface, LanUdpSocket } from '../lan'
+
+/**
+ * What a simulated home tells about itself under "/lan": one such line of JSON at once, another one after
+ * every change.
+ */
+interface HomeMap {
+  /** The interfaces of the computer that stands in this home. */
+  interfaces: LanInterface[]
+  /**
+   * A port of 127.0.0.1 that takes the home's datagrams. Each begins with a line of JSON, `{"to": address,
+   * "broadcast": allowed}`; answers come back the same way with `{"from": address}`.
+   */
+  udpPort: number
+  /** By address. A port that isn't named is the same on both sides. */
+  hosts: Record<string, { ports: Record<string, number>; arp: string }>
+}
+
+export interface SimulatedLan extends Lan {
+  close(): void
+}
+
+const RETRY_MS = 1000
+const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
+
+/**
+ * The way into a simulated home that another process may run, at an address such as "http://127.0.0.1:40000".
+ * While there is no home, the network is empty; one that starts there later is found.
+ */
+export async function createSimulatedLan(address: string | null): Promise<SimulatedLan> {
+  let map = EMPTY
+  let closed = false
+  let request: ClientRequest | undefined
+  let retry: NodeJS.Timeout | undefined
+
+  function follow(settled: () => void) {
+    const lost = () => {
+      map = EMPTY
+      settled()
+      clearTimeout(retry)
+      if (!closed) retry = setTimeout(() => follow(() => undefined), RETRY_MS).unref()
+    }
+    request = get(`${address}/lan`, (response) => {
+      response.on('error', lost).on('close', lost)
+      const lines = createInterface({ input: response })
+      lines.on('error', () => undefined)
+      lines.on('line', (line) => {
+        map = JSON.parse(line) as HomeMap
+        settled()
+        // Following the home is no reason to keep the process alive.
+        response.socket.unref()
+      })
+    })
+    request.on('error', lost)
+  }
+  if (address) await new Promise<void>(follow)
+
+  return {
+    kind: 'simulated',
+    interfaces: () => map.interfaces,
+    tcp(host, port) {
+      const found = Object.hasOwn(map.hosts, host) && map.hosts[host]
+      return found ? { host: '127.0.0.1', port: found.ports[port] ?? port } : null
+    },
+    openUdp: ({ broadcast }) => openUdp(() => map.udpPort, broadcast),
+    arp: (ip) => Promise.resolve(map.hosts[ip]?.arp ?? `${ip} -- no entry\n`),
+    close() {
+      closed = true
+      clearTimeout(retry)
+      request?.destroy()
+    },
+  }
+}
+
+async function openUdp(homePort: () => number, broadcast: boolean): Promise<LanUdpSocket> {
+  const socket = createSocket('udp4')
+  await new Promise<void>((resolve) => socket.bind(0, '127.0.0.1', resolve))
+  socket.on('error', () => undefined)
+  return {
+    async send(data, to) {
+      const port = homePort()
+      if (!port) return
+      const header = Buffer.from(`${JSON.stringify({ to, broadcast })}\n`)
+      await new Promise<void>((resolve, reject) =>
+        socket.send([header, data], port, '127.0.0.1', (error) => (error ? reject(error) : resolve())),
+      )
+    },
+    onMessage(listener) {
+      socket.on('message', (datagram) => {
+        const end = datagram.indexOf('\n')
+        const { from } = JSON.parse(datagram.toString('utf8', 0, end)) as { from: LanAddress }
+        listener(datagram.subarray(end + 1), from)
+      })
+    },
+    onError: (listener) => socket.on('error', listener),
+    close: () => socket.close(),
+  }
+}

@@ -1,0 +1,141 @@
+import { createSocket } from 'node:dgram'
+import { once } from 'node:events'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+
+export interface Address {
+  host: string
+  port: number
+}
+
+/** Something that has an address in the simulated home. */
+export interface NetworkHost {
+  readonly ip: string
+  readonly mac: string
+  /** The loopback ports behind the ports that it shows to the home. */
+  readonly ports: Record<string, number>
+  receive(datagram: Buffer, port: number, answer: (data: Buffer) => void): void
+}
+
+type Deliver = (datagram: Buffer, from: Address) => void
+
+const COMPUTER = { name: 'eth0', address: '192.168.77.10', netmask: '255.255.255.0', internal: false }
+const EVERYONE = ['255.255.255.255', '192.168.77.255']
+const SSDP_GROUP = '239.255.255.250'
+const SSDP_PORT = 1900
+
+/**
+ * Who is at which address of the simulated home. `lan` shows it to the application in the same process; other
+ * processes follow the map and hand their datagrams to a port, in the form that `serveMap` and `openPort` fix.
+ */
+export class HomeNetwork {
+  private readonly hosts = new Set<NetworkHost>()
+  private readonly followers = new Set<ServerResponse>()
+  private readonly socket = createSocket('udp4')
+  private lastLine = ''
+
+  readonly lan = {
+    kind: 'simulated' as const,
+    interfaces: () => [COMPUTER],
+    tcp: (host: string, port: number): Address | null => {
+      const found = this.find(host)
+      return found ? { host: '127.0.0.1', port: found.ports[port] ?? port } : null
+    },
+    openUdp: (options: { broadcast: boolean; localAddress?: string }) =>
+      Promise.resolve(this.openUdp(options.broadcast)),
+    arp: (ip: string, _timeoutMs: number) => Promise.resolve(this.arpText(ip)),
+  }
+
+  async open() {
+    this.socket.bind(0, '127.0.0.1')
+    await once(this.socket, 'listening')
+    this.socket.on('message', (datagram, sender) => {
+      const end = datagram.indexOf('\n')
+      const { to, broadcast } = JSON.parse(datagram.toString('utf8', 0, end)) as {
+        to: Address
+        broadcast: boolean
+      }
+      this.deliver(datagram.subarray(end + 1), to, broadcast, (data, from) =>
+        this.socket.send([Buffer.from(`${JSON.stringify({ from })}\n`), data], sender.port, sender.address),
+      )
+    })
+  }
+
+  close() {
+    for (const follower of this.followers) follower.destroy()
+    this.socket.close()
+  }
+
+  add(host: NetworkHost) {
+    this.hosts.add(host)
+    this.changed()
+  }
+
+  remove(host: NetworkHost) {
+    this.hosts.delete(host)
+    this.changed()
+  }
+
+  /** To be called when a host may have another address or other ports. */
+  changed() {
+    const line = this.mapLine()
+    if (line === this.lastLine) return
+    this.lastLine = line
+    for (const follower of this.followers) follower.write(line)
+  }
+
+  /** Answers with the map of the home, and with the new one after every change, until the asker leaves. */
+  serveMap(_request: IncomingMessage, response: ServerResponse) {
+    response.writeHead(200, { 'content-type': 'application/x-ndjson' })
+    response.write(this.mapLine())
+    this.followers.add(response)
+    response.on('close', () => this.followers.delete(response))
+  }
+
+  private mapLine() {
+    const hosts = Object.fromEntries(
+      [...this.hosts].map((host) => [host.ip, { ports: host.ports, arp: this.arpText(host.ip) }]),
+    )
+    return `${JSON.stringify({ interfaces: [COMPUTER], udpPort: this.socket.address().port, hosts })}\n`
+  }
+
+  private find(ip: string) {
+    return [...this.hosts].find((host) => host.ip === ip)
+  }
+
+  private arpText(ip: string) {
+    const host = this.find(ip)
+    return host
+      ? `Address                  HWtype  HWaddress           Flags Mask            Iface\n` +
+          `${ip.padEnd(24)} ether   ${host.mac}   C                     ${COMPUTER.name}\n`
+      : `${ip} (${ip}) -- no entry\n`
+  }
+
+  private openUdp(broadcast: boolean) {
+    const listeners: Deliver[] = []
+    let open = true
+    return {
+      send: (data: Uint8Array, to: Address) => {
+        this.deliver(Buffer.from(data), to, broadcast, (answer, from) =>
+          setImmediate(() => {
+            if (open) listeners.forEach((listener) => listener(answer, from))
+          }),
+        )
+        return Promise.resolve()
+      },
+      onMessage: (listener: Deliver) => void listeners.push(listener),
+      onError: (_listener: (error: Error) => void) => undefined,
+      close: () => {
+        open = false
+      },
+    }
+  }
+
+  private deliver(datagram: Buffer, to: Address, broadcast: boolean, answer: Deliver) {
+    const all = (EVERYONE.includes(to.host) && broadcast) || (to.host === SSDP_GROUP && to.port === SSDP_PORT)
+    for (const host of this.hosts) {
+      if (!all && host.ip !== to.host) continue
+      const from = { host: host.ip, port: to.port }
+      host.receive(datagram, to.port, (data) => answer(data, from))
+    }
+  }
+}

@@ -1,0 +1,132 @@
+import type { AnswerPlan, TvBehaviour } from './behaviour'
+import type { Client, TvChannels } from './channels'
+import type { Diary } from './diary'
+import type { Gallery, Piece } from './gallery'
+import type { PictureTraffic } from './pictureTraffic'
+import { answerNames, carryOut, Refusal, type ArtApp, type ArtRequest } from './requests'
+import { parseUploadFrame } from './transfers'
+
+interface Tv {
+  behaviour: TvBehaviour
+  diary: Diary
+  gallery: Gallery
+  channels: TvChannels
+  traffic: PictureTraffic
+  awake(): boolean
+  planFor(question: string): AnswerPlan
+}
+
+interface Message {
+  method?: string
+  params?: { event?: string; data?: string; DataOfCmd?: string }
+}
+
+/** The application on the TV that shows art and answers about it. */
+export class ArtApplication implements ArtApp {
+  artMode = true
+  settings: Record<string, string> = {
+    brightness: '5',
+    color_temperature: '0',
+    motion_timer: '15',
+    motion_sensitivity: '2',
+    brightness_sensor_setting: 'on',
+  }
+  slideshow = { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }
+  private lastAnswerAt = 0
+
+  constructor(private readonly tv: Tv) {}
+
+  get behaviour() {
+    return this.tv.behaviour
+  }
+
+  get gallery() {
+    return this.tv.gallery
+  }
+
+  /** Takes a frame from the channel. */
+  receive(client: Client, data: Buffer, binary: boolean) {
+    const { tv } = this
+    if (!tv.awake()) return
+    const frame = binary ? parseUploadFrame(data) : null
+    const message = parse<Message>(frame?.message ?? data.toString())
+    if (message?.method === 'ms.remote.control') return this.pressKey(String(message.params?.DataOfCmd))
+    const request = parse<ArtRequest>(message?.params?.data)
+    if (message?.method !== 'ms.channel.emit' || message.params?.event !== 'art_app_request' || !request)
+      return tv.diary.record('problem', `Unreadable message: ${data.toString('utf8', 0, 200)}`)
+
+    tv.diary.record('request', request.request, request)
+    if (!client.ready) tv.diary.record('problem', `${request.request} came before the channel was ready`)
+    else if (frame) void tv.traffic.takeInOneFrame(client, request, frame.file)
+    else this.answerInTurn(client, request)
+  }
+
+  tell(event: string, members: object, except?: Client) {
+    for (const client of this.tv.channels.guests)
+      if (client !== except) this.tv.channels.sendEvent(client, { event, ...members })
+  }
+
+  show(piece: Piece, askedBy?: Client) {
+    this.gallery.current = piece.contentId
+    this.tell('image_selected', { content_id: piece.contentId, category_id: piece.categories[0] }, askedBy)
+    this.setArtMode(true)
+    this.tv.diary.changed()
+  }
+
+  setArtMode(on: boolean) {
+    if (on === this.artMode) return
+    this.artMode = on
+    const value = on ? 'on' : 'off'
+    this.tell('art_mode_changed', { status: value })
+    this.tell('artmode_status', { value })
+    this.tv.diary.changed()
+  }
+
+  private pressKey(key: string) {
+    this.tv.diary.record('key', key)
+    if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
+  }
+
+  /** The TV answers in the order in which it was asked, unless a plan holds one answer back. */
+  private answerInTurn(client: Client, request: ArtRequest) {
+    const plan = this.tv.planFor(request.request)
+    const [least, most] = this.behaviour.answerAfterMs
+    const now = Date.now()
+    let delay = plan.delayMs
+    if (delay === undefined) {
+      this.lastAnswerAt = Math.max(this.lastAnswerAt, now + least + Math.random() * (most - least))
+      delay = this.lastAnswerAt - now
+    }
+    setTimeout(() => void this.answer(client, request, plan), delay)
+  }
+
+  private async answer(client: Client, request: ArtRequest, plan: AnswerPlan) {
+    const { tv } = this
+    if (!tv.awake()) return
+    const id = plan.id === null ? undefined : (plan.id ?? request.request_id ?? request.id)
+    let answer: object | null
+    try {
+      if (plan.error !== undefined) throw new Refusal(String(plan.error))
+      answer = plan.idle ? {} : await (tv.traffic.answer(client, request) ?? carryOut(this, request, client))
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      const code = error.code ? { error_code: error.code } : {}
+      return tv.channels.sendEvent(client, { event: 'error', request_id: id, ...code })
+    }
+    tv.diary.changed()
+    if (!answer || plan.silent) return
+    const [first, second] = answerNames[request.request] ?? [request.request, request.request]
+    const event = plan.event ?? (this.behaviour.answerNames === 'first' ? first : second)
+    for (let copy = 0; copy < (plan.copies ?? 1); copy++)
+      tv.channels.sendEvent(client, { event, request_id: id, id, ...answer, ...plan.fields })
+  }
+}
+
+function parse<T>(text: string | undefined): T | null {
+  try {
+    const value: unknown = JSON.parse(text ?? '')
+    return value && typeof value === 'object' ? (value as T) : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,151 @@
+import type { IncomingMessage } from 'node:http'
+import type { Duplex } from 'node:stream'
+import { WebSocket, WebSocketServer, type RawData } from 'ws'
+import type { AnswerPlan, TvBehaviour } from './behaviour'
+import type { Diary } from './diary'
+import type { Choice, Pairing } from './pairing'
+
+const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
+const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
+
+/** One program that is connected to the art application. */
+export interface Client {
+  socket: WebSocket
+  /** The connection below, for bytes that no library would write. */
+  wire: Duplex
+  name: string
+  ready: boolean
+}
+
+interface Tv {
+  behaviour: TvBehaviour
+  pairing: Pairing
+  diary: Diary
+  awake(): boolean
+  planFor(question: string): AnswerPlan
+  received(client: Client, data: Buffer, binary: boolean): void
+}
+
+/** The TV's two web-socket channels: the art application, and the remote control that hands out tokens. */
+export class TvChannels {
+  readonly clients = new Set<Client>()
+  private readonly server = new WebSocketServer({ noServer: true, autoPong: false, maxPayload: 256 << 20 })
+
+  constructor(private readonly tv: Tv) {}
+
+  upgrade(request: IncomingMessage, wire: Duplex, head: Buffer, secure: boolean) {
+    const { tv } = this
+    const url = new URL(request.url ?? '/', 'ws://tv')
+    const name = Buffer.from(url.searchParams.get('name') ?? '', 'base64').toString()
+    if (!tv.behaviour.finishesHandshakes || !tv.awake()) return
+    if (url.pathname !== ART_CHANNEL && url.pathname !== TOKEN_CHANNEL) return void wire.destroy()
+
+    this.server.handleUpgrade(request, wire, head, (socket) => {
+      tv.diary.record('connection', url.pathname === ART_CHANNEL ? 'art channel' : 'token channel')
+      const client: Client = { socket, wire, name, ready: false }
+      this.clients.add(client)
+      socket.on('close', () => this.clients.delete(client))
+      socket.on('error', () => undefined)
+      socket.on('ping', (data) => {
+        if (tv.behaviour.answersPings) socket.pong(data)
+      })
+      if (url.pathname === TOKEN_CHANNEL) {
+        void this.handOutToken(client)
+        return
+      }
+      socket.on('message', (data, binary) => tv.received(client, bytesOf(data), binary))
+      void this.letIn(client, secure, url.searchParams.get('token'))
+    })
+  }
+
+  /** Sends to one client, as long as the TV has power. */
+  send(client: Client, message: object | string | Buffer) {
+    if (!this.tv.awake() || client.socket.readyState !== WebSocket.OPEN) return
+    client.socket.send(
+      typeof message === 'string' || Buffer.isBuffer(message) ? message : JSON.stringify(message),
+    )
+  }
+
+  /** Sends an answer or event of the art application. */
+  sendEvent(client: Client, message: object) {
+    this.send(client, { event: 'd2d_service_message', data: JSON.stringify(message) })
+  }
+
+  /** Everyone whom the art application has let in. */
+  get guests() {
+    return [...this.clients].filter((client) => client.ready)
+  }
+
+  /** 1006 cuts without a close frame; 1005 writes the frame that no close frame may carry. */
+  close(client: Client, code: number) {
+    if (code === 1006) client.socket.terminate()
+    else if (code === 1005) client.wire.write(Buffer.from([0x88, 2, code >> 8, code & 0xff]))
+    else client.socket.close(code)
+  }
+
+  private async letIn(client: Client, secure: boolean, token: string | null) {
+    const { tv } = this
+    const plan = tv.planFor('art channel')
+    if (plan.silent) return
+    if (plan.event) return this.turnAway(client, plan.event)
+    if (tv.behaviour.pairing === 'allow') return this.letInByName(client)
+
+    const known = secure && token ? tv.pairing.tokens.get(token) : undefined
+    if (known === 'honoured') this.welcome(client)
+    else this.turnAway(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
+  }
+
+  private async letInByName(client: Client) {
+    const { pairing } = this.tv
+    if (pairing.allowed.has(client.name)) return this.welcome(client)
+    this.send(client, { event: 'ms.channel.unauthorized' })
+    const choice = await this.ask(client)
+    if (choice === 'allowed') {
+      pairing.allowed.add(client.name)
+      client.ready = true
+      this.send(client, { event: 'ms.channel.ready' })
+    } else if (choice === 'denied') this.close(client, 1006)
+    else if (this.tv.behaviour.timeOutEvent) this.turnAway(client, this.tv.behaviour.timeOutEvent)
+  }
+
+  private welcome(client: Client) {
+    client.ready = true
+    this.send(client, { event: 'ms.channel.connect', data: {} })
+    this.send(client, { event: 'ms.channel.ready' })
+  }
+
+  private turnAway(client: Client, event: string) {
+    this.send(client, { event })
+    if (/timeout/i.test(event)) this.close(client, 1000)
+  }
+
+  private async handOutToken(client: Client) {
+    const { tv } = this
+    const plan = tv.planFor('token channel')
+    if (plan.silent) return
+    if (plan.event === 'close') return this.close(client, 1000)
+    if (plan.event) return this.send(client, { event: plan.event })
+
+    if (tv.behaviour.tokenComesLate) {
+      this.send(client, { event: 'ms.channel.connect', data: { token: 'None' } })
+      this.send(client, { event: 'ms.channel.connect', data: {} })
+    }
+    const choice = await this.ask(client)
+    if (choice === 'allowed')
+      this.send(client, { event: 'ms.channel.connect', data: { token: tv.pairing.newToken() } })
+    else if (choice === 'denied') this.send(client, { event: 'ms.channel.unauthorized' })
+    else if (tv.behaviour.timeOutEvent) this.send(client, { event: tv.behaviour.timeOutEvent })
+  }
+
+  private ask(client: Client): Promise<Choice> {
+    const { behaviour, pairing } = this.tv
+    this.tv.diary.record('prompt', client.name)
+    if (behaviour.person === 'allows') return Promise.resolve('allowed')
+    if (behaviour.person === 'denies') return Promise.resolve('denied')
+    return pairing.ask(client.name, behaviour.promptMs)
+  }
+}
+
+function bytesOf(data: RawData) {
+  return Array.isArray(data) ? Buffer.concat(data) : (data as Buffer)
+}

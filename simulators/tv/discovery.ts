@@ -1,0 +1,32 @@
+const TARGET = 'urn:samsung.com:device:RemoteControlReceiver:1'
+
+interface Tv {
+  id: string
+  ip: string
+  behaviour: { device: Record<string, string> }
+}
+
+/** Answers a search for Samsung TVs, and more than once, as they do. */
+export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => void) {
+  const target = /^ST:\s*(.+?)\s*$/im.exec(search)?.[1]
+  if (!search.startsWith('M-SEARCH * HTTP/1.1\r\n') || target !== TARGET) return
+  if (tv.behaviour.device.OS !== 'Tizen') return
+  const reply = [
+    'HTTP/1.1 200 OK',
+    'CACHE-CONTROL: max-age=1800',
+    'EXT:',
+    `LOCATION: http://${tv.ip}:9197/dmr`,
+    'SERVER: SHP, UPnP/1.0, Samsung UPnP SDK/1.0',
+    `ST: ${TARGET}`,
+    `USN: uuid:${tv.id}::${TARGET}`,
+    '',
+    '',
+  ].join('\r\n')
+  for (const delay of [0, 20, 60]) setTimeout(() => answer(Buffer.from(reply)), delay).unref()
+}
+
+/** Six times 255, then the TV's own address sixteen times. */
+export function wakePacket(mac: string) {
+  const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
+  return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
+}

@@ -1,0 +1,112 @@
+import { once } from 'node:events'
+import { createServer as createHttpServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { createServer as createHttpsServer } from 'node:https'
+import { createServer, type AddressInfo, type Server, type Socket } from 'node:net'
+import { createServer as createTlsServer } from 'node:tls'
+import type { TvBehaviour } from './behaviour'
+import { selfSignedCertificate } from './certificate'
+import type { TvChannels } from './channels'
+
+/** "off" is a TV without power: whoever was connected hears nothing more, not even that it has gone. */
+export type Power = 'on' | 'standby' | 'off'
+
+const TLS_HANDSHAKE = 0x16
+/** Nothing ever listens there, so a connection is refused. */
+export const CLOSED_PORT = 1
+
+let certificate: ReturnType<typeof selfSignedCertificate> | undefined
+
+interface Tv {
+  behaviour: TvBehaviour
+  channels: TvChannels
+  /** What happens to connections while the TV isn't awake. */
+  away: 'refuses' | 'silent'
+  awake(): boolean
+  answerHttp(request: IncomingMessage, response: ServerResponse): void
+}
+
+/** The TV's two fixed ports and the side sockets that it opens for one picture each. */
+export class TvPorts {
+  private readonly sockets = new Set<Socket>()
+  private readonly sideSockets = new Set<Socket>()
+  private readonly servers = new Set<Server>()
+  plain = 0
+  secure = 0
+
+  constructor(private readonly tv: Tv) {
+    certificate ??= selfSignedCertificate('SmartViewSDK')
+  }
+
+  async open() {
+    const { channels, answerHttp } = this.tv
+    const web = createHttpServer(answerHttp)
+    web.on('upgrade', (request, socket, head) => channels.upgrade(request, socket, head, false))
+    const secureWeb = createHttpsServer({ ...certificate }, answerHttp)
+    secureWeb.on('upgrade', (request, socket, head) => channels.upgrade(request, socket, head, true))
+
+    this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
+    const front = await this.listen((socket) => {
+      // One port speaks both: the first byte tells which.
+      socket.once('data', (start: Buffer) => {
+        socket.pause()
+        socket.unshift(start)
+        if (start[0] === TLS_HANDSHAKE) return void secureWeb.emit('connection', socket)
+        if (!this.tv.behaviour.plainOnSecurePort) return void socket.destroy()
+        web.emit('connection', socket)
+        socket.resume()
+      })
+    })
+    this.secure = portOf(front)
+  }
+
+  /** Opens a port for the one client that comes next. */
+  async openSideSocket(secure: boolean, serve: (socket: Socket) => void): Promise<number> {
+    const begin = (socket: Socket) => {
+      this.sideSockets.add(socket)
+      socket.on('close', () => this.sideSockets.delete(socket))
+      socket.on('error', () => undefined)
+      serve(socket)
+    }
+    const tls = createTlsServer({ ...certificate }, begin)
+    const server = await this.listen((socket) => {
+      server.close()
+      if (secure) tls.emit('connection', socket)
+      else begin(socket)
+    })
+    return portOf(server)
+  }
+
+  /** Cuts every connection, without a word to the other side. */
+  cutAll() {
+    for (const socket of this.sockets) socket.destroy()
+  }
+
+  /** Leaves what comes over the side sockets in the wire. */
+  freezeSideSockets() {
+    for (const socket of this.sideSockets) socket.pause()
+  }
+
+  close() {
+    this.cutAll()
+    for (const server of this.servers) server.close()
+  }
+
+  private async listen(serve: (socket: Socket) => void): Promise<Server> {
+    const server = createServer((socket) => {
+      this.sockets.add(socket)
+      socket.on('close', () => this.sockets.delete(socket))
+      socket.on('error', () => undefined)
+      if (this.tv.awake()) serve(socket)
+      else if (this.tv.away === 'refuses') socket.resetAndDestroy()
+    })
+    this.servers.add(server)
+    server.on('close', () => this.servers.delete(server))
+    server.listen(0, '127.0.0.1')
+    await once(server, 'listening')
+    return server
+  }
+}
+
+function portOf(server: Server) {
+  return (server.address() as AddressInfo).port
+}
