@@ -12,8 +12,8 @@ export interface Segment<T extends string> {
 
 interface SegmentsProps<T extends string> {
   value: T
-  options: ReadonlyArray<Segment<T>>
-  onChange(value: T): void
+  options: ReadonlyArray<Segment<NoInfer<T>>>
+  onChange(value: NoInfer<T>): void
   /** Not needed inside a Row. */
   label?: string
   className?: string

@@ -11,8 +11,8 @@ export interface Option<T extends string> {
 
 interface SelectProps<T extends string> {
   value: T
-  options: ReadonlyArray<Option<T>>
-  onChange(value: T): void
+  options: ReadonlyArray<Option<NoInfer<T>>>
+  onChange(value: NoInfer<T>): void
   disabled?: boolean
   /** Not needed inside a Row. */
   label?: string

@@ -1,0 +1,257 @@
+import { useEffect, useState, type ReactNode } from 'react'
+import {
+  Frame,
+  Images,
+  Monitor,
+  Pencil,
+  RectangleHorizontal,
+  RectangleVertical,
+  Search,
+  Trash2,
+  Upload,
+} from 'lucide-react'
+import { Button } from '../parts/Button'
+import { Card } from '../parts/Card'
+import { Dialog } from '../parts/Dialog'
+import { EmptyState } from '../parts/EmptyState'
+import { IconButton } from '../parts/IconButton'
+import { Picture } from '../parts/Picture'
+import { ProgressBar } from '../parts/ProgressBar'
+import { Row } from '../parts/Row'
+import { Segments } from '../parts/Segments'
+import { Select } from '../parts/Select'
+import { Slider } from '../parts/Slider'
+import { Spinner } from '../parts/Spinner'
+import { Switch } from '../parts/Switch'
+import { Tag } from '../parts/Tag'
+import { TextField } from '../parts/TextField'
+import { Tooltip } from '../parts/Tooltip'
+import styles from './Samples.module.css'
+
+export interface SamplePicture {
+  src: string
+  title: string
+}
+
+/** Every small component in one place, with real pictures. */
+export function Samples() {
+  const [pictures, setPictures] = useState<SamplePicture[]>([])
+  useEffect(() => {
+    fetch('/samples.json')
+      .then((answer) => answer.json() as Promise<SamplePicture[]>)
+      .then(setPictures, () => setPictures([]))
+  }, [])
+
+  return (
+    <main className={styles.page}>
+      <h1>Samples</h1>
+      <Buttons />
+      <Settings />
+      <Fields />
+      <Dialogs pictures={pictures} />
+      <Pictures pictures={pictures} />
+      <Waiting />
+      <Tooltip />
+    </main>
+  )
+}
+
+function Sample({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section className={styles.sample}>
+      <h2>{title}</h2>
+      {children}
+    </section>
+  )
+}
+
+function Buttons() {
+  const [busy, setBusy] = useState(false)
+  return (
+    <Sample title="Buttons and marks">
+      <div className={styles.line}>
+        <Button variant="primary" icon={<Upload />}>
+          Upload
+        </Button>
+        <Button icon={<Images />}>Add to collection</Button>
+        <Button variant="quiet">Not now</Button>
+        <Button variant="danger">Delete</Button>
+        <Button busy={busy} onClick={() => setBusy(true)}>
+          {busy ? 'Sending…' : 'Send'}
+        </Button>
+        <Button disabled>Select Folder</Button>
+        <Button small>Clear Cache</Button>
+        <IconButton label="Rename" icon={<Pencil />} />
+        <IconButton label="Delete" icon={<Trash2 />} small />
+      </div>
+      <div className={styles.line}>
+        <Tag tone="connected" dot>
+          Connected
+        </Tag>
+        <Tag tone="pending" dot>
+          Allow on TV
+        </Tag>
+        <Tag dot>Offline</Tag>
+        <Tag tone="success">On the TV</Tag>
+        <Tag tone="danger">Deleted from your account</Tag>
+        <Tag>4K</Tag>
+      </div>
+    </Sample>
+  )
+}
+
+function Settings() {
+  const [orientation, setOrientation] = useState<'landscape' | 'portrait'>('landscape')
+  const [reconnect, setReconnect] = useState(true)
+  const [brightness, setBrightness] = useState(40)
+  const [collection, setCollection] = useState('evening')
+  return (
+    <Sample title="Rows on a card">
+      <Card title="Display">
+        <Row title="Orientation" description="Set the display orientation for image cropping">
+          <Segments
+            value={orientation}
+            onChange={setOrientation}
+            options={[
+              { value: 'landscape', label: 'Landscape', icon: <RectangleHorizontal /> },
+              { value: 'portrait', label: 'Portrait', icon: <RectangleVertical /> },
+            ]}
+          />
+        </Row>
+        <Row
+          title="Auto-Reconnect"
+          description="Automatically reconnect to your primary TV when the app starts"
+        >
+          <Switch checked={reconnect} onChange={setReconnect} />
+        </Row>
+        <Row title="Start Hidden">
+          <Switch checked={false} onChange={() => {}} disabled />
+        </Row>
+        <Row title="Brightness">
+          <Slider
+            value={brightness}
+            min={0}
+            max={100}
+            onChange={setBrightness}
+            format={(value) => `${value} %`}
+          />
+        </Row>
+        <Row title="Collection" icon={<Images />}>
+          <Select
+            value={collection}
+            onChange={setCollection}
+            options={[
+              { value: 'evening', label: 'Evening light' },
+              { value: 'sea', label: 'By the sea' },
+            ]}
+          />
+        </Row>
+        <Row title="Thumbnail Cache" description="1.5 MB of cached thumbnails">
+          <Button small>Clear Cache</Button>
+        </Row>
+      </Card>
+    </Sample>
+  )
+}
+
+function Fields() {
+  const [name, setName] = useState('Living room')
+  const [email, setEmail] = useState('anna@')
+  const [search, setSearch] = useState('')
+  const [text, setText] = useState('')
+  return (
+    <Sample title="Fields">
+      <div className={styles.fields}>
+        <TextField label="Name" value={name} onChange={setName} hint="Shown in the sidebar" />
+        <TextField
+          label="Email"
+          type="email"
+          value={email}
+          onChange={setEmail}
+          error="Enter a whole email address."
+        />
+        <TextField
+          label="Search"
+          hideLabel
+          type="search"
+          icon={<Search />}
+          placeholder="Search art, artists and collections"
+          value={search}
+          onChange={setSearch}
+        />
+        <TextField
+          label="Description"
+          lines={3}
+          value={text}
+          onChange={setText}
+          placeholder="What belongs in it?"
+        />
+      </div>
+    </Sample>
+  )
+}
+
+function Dialogs({ pictures }: { pictures: SamplePicture[] }) {
+  const [open, setOpen] = useState(false)
+  const close = () => setOpen(false)
+  return (
+    <Sample title="Dialogs and menus">
+      <div className={styles.line}>
+        <Button onClick={() => setOpen(true)}>Open a dialog</Button>
+      </div>
+      <Dialog
+        isOpen={open}
+        title="Send to Living room"
+        onClose={close}
+        actions={
+          <>
+            <Button onClick={close}>Cancel</Button>
+            <Button variant="primary" onClick={close}>
+              Send
+            </Button>
+          </>
+        }
+      >
+        <Picture src={pictures[4]?.src} alt={pictures[4]?.title ?? ''} aspect={16 / 9} eager />
+      </Dialog>
+    </Sample>
+  )
+}
+
+function Pictures({ pictures }: { pictures: SamplePicture[] }) {
+  return (
+    <Sample title="Pictures">
+      <div className={styles.pictures}>
+        {pictures.slice(0, 12).map(({ src, title }) => (
+          <Picture key={src} src={src} alt={title} aspect={16 / 9} />
+        ))}
+        <Picture src={null} alt="Nothing yet" aspect={16 / 9} />
+        <Picture src="/missing.jpg" alt="A lost picture" aspect={16 / 9} />
+        <Picture src={pictures[9]?.src} alt="Whole picture" aspect={1} fit="contain" />
+      </div>
+    </Sample>
+  )
+}
+
+function Waiting() {
+  return (
+    <Sample title="Waiting, and nothing yet">
+      <div className={styles.line}>
+        <Spinner label="Loading" size={24} />
+        <ProgressBar label="Sending" value={0.4} className={styles.progress} />
+        <ProgressBar label="Connecting" value={null} className={styles.progress} />
+      </div>
+      <EmptyState
+        icon={<Frame />}
+        title="No TVs yet"
+        action={
+          <Button variant="primary" icon={<Monitor />}>
+            Add a TV
+          </Button>
+        }
+      >
+        Turn your Frame on and add it here. Its art then appears on this screen.
+      </EmptyState>
+    </Sample>
+  )
+}

@@ -1,0 +1,5 @@
+import { createRoot } from 'react-dom/client'
+import '../parts/base.css'
+import { Samples } from './Samples'
+
+createRoot(document.getElementById('root')!).render(<Samples />)

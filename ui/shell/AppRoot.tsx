@@ -1,0 +1,5 @@
+import { MainLayout } from './MainLayout'
+
+export function AppRoot() {
+  return <MainLayout />
+}

@@ -1,0 +1,88 @@
+import { lazy, Suspense, type ComponentType } from 'react'
+import { Navigate, Route, Routes, useLocation } from 'react-router'
+import { NotBuiltYet } from './NotBuiltYet'
+import { ScreenGuard } from './ScreenGuard'
+
+/** A screen is loaded when it is first opened. */
+export function screen<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
+  return lazy(async () => ({ default: (await load())[name] }))
+}
+
+/** Keeps a screen's place: exchange it for `screen(() => import('./SettingsScreen'), 'SettingsScreen')`. */
+function notBuilt(name: string): ComponentType {
+  return () => <NotBuiltYet name={name} />
+}
+
+const HomePrimaryTv = notBuilt('Home')
+const SearchResultsScreen = notBuilt('Search')
+const PopularScreen = notBuilt('Popular')
+const ArtistsScreen = notBuilt('Artists')
+const ArtistDetailScreen = notBuilt('Artist')
+const CreateWithAiScreen = notBuilt('Create with AI')
+const AiArtScreen = notBuilt('AI Art')
+const CollectionsScreen = notBuilt('Collections')
+const CommunityScreen = notBuilt('Community')
+const AutomationsScreen = notBuilt('Automations')
+const SettingsScreen = notBuilt('Settings')
+const CollageEditor = notBuilt('Collage')
+const ReadyToUploadScreen = notBuilt('Ready to upload')
+const WallScreen = notBuilt('Wall')
+const WallSavedScreen = notBuilt('Saved on a wall')
+const ScenesScreen = notBuilt('Scenes')
+const SceneComposer = notBuilt('Compose a scene')
+const SceneDetail = notBuilt('Scene')
+const TvScreenRoute = notBuilt('TV')
+const TvDetailScreen = notBuilt('TV details')
+const ArtSettings = notBuilt('Art settings')
+const AuthScreen = notBuilt('Sign in')
+const AccountScreen = notBuilt('Account')
+const ChangeEmailScreen = notBuilt('Change email')
+const ChangePasswordScreen = notBuilt('Change password')
+
+export const routes: Array<[path: string, Screen: ComponentType]> = [
+  ['/', HomePrimaryTv],
+  ['/search', SearchResultsScreen],
+  ['/popular', PopularScreen],
+  ['/artists', ArtistsScreen],
+  ['/artists/:slug', ArtistDetailScreen],
+  ['/create', CreateWithAiScreen],
+  ['/ai-art', AiArtScreen],
+  ['/collections', CollectionsScreen],
+  ['/community', CommunityScreen],
+  ['/community/:collectionId', CommunityScreen],
+  ['/schedules', AutomationsScreen],
+  ['/settings', SettingsScreen],
+  ['/collage', CollageEditor],
+  ['/success', ReadyToUploadScreen],
+  ['/walls/:wallId', WallScreen],
+  ['/walls/:wallId/edit', WallScreen],
+  ['/walls/:wallId/saved', WallSavedScreen],
+  ['/scenes', ScenesScreen],
+  ['/scenes/new', SceneComposer],
+  ['/scenes/:sceneId', SceneDetail],
+  ['/scenes/:sceneId/edit', SceneComposer],
+  ['/tv/:tvIp', TvScreenRoute],
+  ['/tv/:tvIp/art', TvScreenRoute],
+  ['/tv/:tvIp/details', TvDetailScreen],
+  ['/tv/:tvIp/art-settings', ArtSettings],
+  ['/auth', AuthScreen],
+  ['/account', AccountScreen],
+  ['/account/change-email', ChangeEmailScreen],
+  ['/account/change-password', ChangePasswordScreen],
+]
+
+export function AppRoutes() {
+  const { pathname } = useLocation()
+  return (
+    <ScreenGuard place={pathname}>
+      <Suspense>
+        <Routes>
+          {routes.map(([path, Screen]) => (
+            <Route key={path} path={path} element={<Screen />} />
+          ))}
+          <Route path="*" element={<Navigate to="/" replace />} />
+        </Routes>
+      </Suspense>
+    </ScreenGuard>
+  )
+}

@@ -1,0 +1,25 @@
+import { MemoryRouter } from 'react-router'
+import { Tooltip } from '../parts/Tooltip'
+import { AppRoutes } from './AppRoutes'
+import { classes } from '../parts/classes'
+import { ScreenLinks } from './ScreenLinks'
+import { ScrollReset } from './ScrollReset'
+import { Toaster } from './Toaster'
+import styles from './MainLayout.module.css'
+
+/** What stands around every screen. */
+export function MainLayout() {
+  return (
+    <MemoryRouter>
+      <ScrollReset />
+      <div className={styles.frame}>
+        <ScreenLinks />
+        <main className={classes('main-content', styles.content)}>
+          <AppRoutes />
+        </main>
+      </div>
+      <Toaster />
+      <Tooltip />
+    </MemoryRouter>
+  )
+}
