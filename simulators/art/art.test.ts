@@ -1,0 +1,47 @@
+import sharp from 'sharp'
+import { describe, expect, it } from 'vitest'
+import { pictureOf } from './gallery'
+import { startArtServer } from './server'
+import { addressesOf, readAddress, sourceNames, worksOf } from './sources'
+import { works } from './works'
+
+describe('the simulated art', () => {
+  it('has works enough for every source, each found once, in all shapes', () => {
+    expect(new Set(works.map((work) => work.id)).size).toBe(works.length)
+    expect(new Set(works.map((work) => `${work.title}, ${work.artist.name}`)).size).toBe(works.length)
+    expect(sourceNames.flatMap(worksOf).length).toBe(works.length)
+    const shape = ({ width, height }: (typeof works)[number]) => Math.sign(width - height)
+    expect(new Set(works.map(shape))).toEqual(new Set([-1, 0, 1]))
+    const sizes = works.map(({ width, height }) => (width * height) / 1e6)
+    expect(Math.min(...sizes)).toBeCloseTo(1, 1)
+    expect(Math.max(...sizes)).toBeCloseTo(24, 1)
+  })
+
+  it.each(sourceNames)('reads back every address that it gives out for %s', (source) => {
+    for (const work of worksOf(source)) {
+      for (const [size, address] of Object.entries(addressesOf(source, work, 'http://127.0.0.1:1'))) {
+        const wanted = readAddress(new URL(address))
+        expect(wanted?.work.id, address).toBe(work.id)
+        if (size === 'thumb') expect(wanted?.width ?? work.width).toBeLessThanOrEqual(900)
+      }
+    }
+  })
+
+  it('serves a picture at the size asked for, the same one each time', async () => {
+    const server = await startArtServer()
+    const get = async (path: string) => {
+      const response = await fetch(server.origin + path)
+      return { status: response.status, bytes: Buffer.from(await response.arrayBuffer()) }
+    }
+    const { bytes } = await get('/photo-1705599773334-b73b8f707101?w=160&fit=crop&ar=16:9')
+    expect(await sharp(bytes).metadata()).toMatchObject({ format: 'jpeg', width: 160, height: 90 })
+    expect((await get('/iiif/2/nothing/full/843,/0/default.jpg')).status).toBe(404)
+    const whole = works.find((work) => work.width * work.height < 1.1e6)!
+    const [once, again] = await Promise.all([
+      pictureOf(whole, { width: 90 }),
+      pictureOf(whole, { width: 90 }),
+    ])
+    expect(once.equals(again)).toBe(true)
+    await server.close()
+  })
+})

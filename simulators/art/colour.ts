@@ -1,0 +1,35 @@
+/** Red, green and blue, each from 0 to 255. */
+export type Colour = readonly [number, number, number]
+
+export function hex(text: string): Colour {
+  const value = Number.parseInt(text.slice(1), 16)
+  return [(value >> 16) & 255, (value >> 8) & 255, value & 255]
+}
+
+export const palette = (...colours: string[]): Colour[] => colours.map(hex)
+
+export function mix(from: Colour, to: Colour, amount: number): Colour {
+  const t = clamp(amount)
+  return [from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t, from[2] + (to[2] - from[2]) * t]
+}
+
+/** Walks through the colours from the first (0) to the last (1). */
+export function blend(colours: readonly Colour[], position: number): Colour {
+  const place = clamp(position) * (colours.length - 1)
+  const index = Math.min(Math.floor(place), colours.length - 2)
+  return mix(colours[index] ?? black, colours[index + 1] ?? colours[0] ?? black, place - index)
+}
+
+export const lighten = (colour: Colour, amount: number): Colour =>
+  amount >= 0 ? mix(colour, white, amount) : mix(colour, black, -amount)
+
+export const white: Colour = [255, 252, 244]
+export const black: Colour = [16, 15, 20]
+
+export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
+
+/** 0 below `from`, 1 above `to`, smooth in between. */
+export function smooth(from: number, to: number, value: number): number {
+  const t = clamp((value - from) / (to - from))
+  return t * t * (3 - 2 * t)
+}

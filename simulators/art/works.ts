@@ -1,0 +1,160 @@
+import { Random } from './random'
+
+export type Kind = 'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour field' | 'pattern' | 'wood'
+
+export interface Artist {
+  slug: string
+  name: string
+  birthYear: number
+  deathYear: number | null
+  kinds: readonly Kind[]
+}
+
+export interface Work {
+  /** Such as "sea-07". */
+  id: string
+  kind: Kind
+  title: string
+  artist: Artist
+  year: number
+  medium: string
+  width: number
+  height: number
+  /** Words that find it, beside its title and artist. */
+  tags: readonly string[]
+}
+
+export const artists: readonly Artist[] = [
+  artist('Marit Oldervik', 1846, 1919, 'sky', 'sea'),
+  artist('Teodor Valkanen', 1871, 1938, 'hills', 'wood'),
+  artist('Clémence Aubrier', 1858, 1931, 'flowers', 'still life'),
+  artist('Ignazio Morelanti', 1890, 1964, 'still life'),
+  artist('Hana Kurosawe', 1832, 1897, 'hills', 'sea'),
+  artist('Josef Brandtner', 1903, 1970, 'colour field'),
+  artist('Ilse Vormann', 1898, 1981, 'pattern'),
+  artist('Edwin Thackley', 1812, 1880, 'sky', 'wood'),
+  artist('Lúcia Ferrandes', 1921, 2003, 'colour field', 'pattern'),
+  artist('Annika Sjöholt', 1964, null, 'wood', 'flowers'),
+  artist('Rafe Donnelgan', 1951, null, 'sea', 'hills', 'sky'),
+]
+
+function artist(name: string, birthYear: number, deathYear: number | null, ...kinds: Kind[]): Artist {
+  const plain = name.normalize('NFD').replace(/\p{M}/gu, '')
+  return { slug: plain.toLowerCase().replaceAll(' ', '-'), name, birthYear, deathYear, kinds }
+}
+
+interface Subject {
+  medium: string
+  tags: string[]
+  /** A title is one of the first and one of the second. */
+  titles: [readonly string[], readonly string[]]
+}
+
+const places = ['the Marsh', 'Hallin Bay', 'the Long Field', 'Ostermoor', 'the Salt Road', 'Vellin']
+const subjects: Record<Kind, Subject> = {
+  sky: {
+    medium: 'Oil on canvas',
+    tags: ['clouds', 'sunset', 'landscape', 'evening', 'light', 'nature'],
+    titles: [['Evening over', 'High Clouds above', 'After the Rain,', 'First Light on'], places],
+  },
+  hills: {
+    medium: 'Woodblock print',
+    tags: ['mountains', 'mist', 'landscape', 'sunrise', 'nature', 'minimal'],
+    titles: [
+      ['Seven Ridges,', 'Mist in the Valleys,', 'The Pass at', 'Hills before'],
+      ['Dawn', 'October', 'Snow', 'Noon', 'Harvest', 'Moonrise'],
+    ],
+  },
+  sea: {
+    medium: 'Oil on canvas',
+    tags: ['ocean', 'water', 'boats', 'sunset', 'moon', 'coast', 'seascape', 'nature'],
+    titles: [['Calm off', 'The Last Sail,', 'Moon Path near', 'Morning Tide at'], places],
+  },
+  'still life': {
+    medium: 'Oil on board',
+    tags: ['bottles', 'fruit', 'kitchen', 'table', 'interior'],
+    titles: [
+      ['Still Life with', 'Table and', 'Study of', 'Shelf with'],
+      ['Jugs', 'Blue Bottle', 'Oranges', 'White Vessels', 'a Red Jar', 'Lemons'],
+    ],
+  },
+  flowers: {
+    medium: 'Oil on canvas',
+    tags: ['bouquet', 'vase', 'garden', 'spring', 'floral', 'botanical'],
+    titles: [
+      ['Garden Flowers,', 'Bouquet for', 'Anemones,', 'Asters and Daisies,'],
+      ['June', 'Marguerite', 'a Sunday', 'the Window', 'Late Summer', 'Ines'],
+    ],
+  },
+  'colour field': {
+    medium: 'Acrylic on canvas',
+    tags: ['abstract', 'modern', 'minimal', 'color', 'calm'],
+    titles: [
+      ['Untitled', 'Field', 'Chamber', 'Interval'],
+      ['(Ochre and Rust)', '(Night)', 'No. 4', 'No. 11', '(Two Blues)', 'No. 23'],
+    ],
+  },
+  pattern: {
+    medium: 'Screen print',
+    tags: ['abstract', 'geometric', 'modern', 'tiles', 'bauhaus', 'graphic'],
+    titles: [
+      ['Tiles for', 'Quarter Turns,', 'Cloth for', 'Rhythm,'],
+      ['a Stairwell', 'Red First', 'the Weaving Room', 'Opus 9', 'a Small Theatre', 'Opus 14'],
+    ],
+  },
+  wood: {
+    medium: 'Oil on linen',
+    tags: ['forest', 'trees', 'birch', 'autumn', 'landscape', 'nature', 'leaves'],
+    titles: [
+      ['Birches,', 'Inside the Wood,', 'The Clearing,', 'Path through'],
+      ['October', 'First Frost', 'May', 'Ketterwood', 'Evening', 'the Old Grove'],
+    ],
+  },
+}
+
+const shapes = [
+  [3, 2],
+  [16, 9],
+  [2, 3],
+  [4, 3],
+  [1, 1],
+  [3, 4],
+  [16, 9],
+  [3, 2],
+  [9, 16],
+  [5, 4],
+  [2, 1],
+] as const
+const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
+
+/** All works, in a mixed order that never changes. */
+export const works: readonly Work[] = paintCatalogue(new Random('catalogue'))
+
+function paintCatalogue(random: Random): Work[] {
+  const all = (Object.keys(subjects) as Kind[]).flatMap((kind) => {
+    const { titles, medium, tags } = subjects[kind]
+    const pairs = titles[0].flatMap((first) => titles[1].map((second) => `${first} ${second}`))
+    return random.shuffled(pairs).map((title, index): Omit<Work, 'width' | 'height'> => {
+      const painter = random.pick(artists.filter((one) => one.kinds.includes(kind)))
+      const last = Math.min(painter.deathYear ?? 2024, painter.birthYear + 68)
+      return {
+        id: `${kind.replace(' ', '-')}-${String(index + 1).padStart(2, '0')}`,
+        kind,
+        title,
+        artist: painter,
+        year: random.whole(painter.birthYear + 22, last),
+        medium,
+        tags,
+      }
+    })
+  })
+  return random.shuffled(all).map((work, index) => {
+    const [across, down] = shapes[index % shapes.length]!
+    const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))
+    return { ...work, width: Math.round(across * unit), height: Math.round(down * unit) }
+  })
+}
+
+export function findWork(id: string): Work | undefined {
+  return works.find((work) => work.id === id)
+}

@@ -1,0 +1,154 @@
+import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { spoiled, type Fault, type FaultRule } from './faults'
+
+/** A request as a simulated server has seen it. */
+export interface Received {
+  method: string
+  /** Without the query. */
+  path: string
+  query: URLSearchParams
+  headers: IncomingHttpHeaders
+  body: Buffer
+  /** The body as JSON; null when it is none. */
+  json: unknown
+  at: number
+  /** What went back; 0 while nothing has. */
+  status: number
+}
+
+export interface Answer {
+  status?: number
+  headers?: Record<string, string>
+  /** Texts and bytes go out as they are, everything else as JSON. */
+  body?: unknown
+}
+
+export interface WebServer {
+  readonly port: number
+  /** Such as "http://127.0.0.1:41234". */
+  readonly origin: string
+  /** Every request since the start, preflights left out. */
+  readonly requests: Received[]
+  /** Makes a route misbehave until the answered function is called. */
+  fault(rule: FaultRule, fault: Fault): () => void
+  clearFaults(): void
+  close(): Promise<void>
+}
+
+/** Longer than any picture or list that Orvella sends. */
+const LARGEST_BODY = 64 * 1024 * 1024
+
+export async function startWebServer(
+  answer: (request: Received) => Answer | Promise<Answer>,
+  port = 0,
+): Promise<WebServer> {
+  const requests: Received[] = []
+  const faults: { rule: FaultRule; fault: Fault; left: number }[] = []
+
+  const faultFor = (request: Received): Fault | null => {
+    const found = faults.findLast(({ rule, left }) => left > 0 && matches(rule, request))
+    if (!found) return null
+    found.left -= 1
+    return found.fault
+  }
+
+  const handle = async (message: IncomingMessage, response: ServerResponse) => {
+    if (message.method === 'OPTIONS') return preflight(message, response)
+    const request = await receive(message)
+    requests.push(request)
+    const fault = faultFor(request)
+    if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs))
+    if (fault?.silent === 'at once' && !fault.carriedOut) return
+    let reply: Answer
+    const refused = fault?.status !== undefined && fault.status >= 400
+    if (refused && !fault.carriedOut) reply = {}
+    else reply = await answer(request)
+    if (fault?.silent === 'at once') return
+    const { status, headers, bytes } = spoiled(reply, fault)
+    request.status = status
+    response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })
+    if (message.method === 'HEAD') response.end()
+    else if (fault?.silent === 'in the body') response.write(bytes.subarray(0, Math.ceil(bytes.length / 2)))
+    else response.end(bytes)
+  }
+
+  const server = createServer((message, response) => {
+    handle(message, response).catch((error: unknown) => {
+      if (response.headersSent) return response.destroy()
+      response.writeHead(500, { ...openToPages, 'Content-Type': 'text/plain' })
+      response.end(`The simulated server failed: ${error instanceof Error ? error.stack : String(error)}`)
+    })
+  })
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject)
+    server.listen(port, '127.0.0.1', resolve)
+  })
+  const listening = (server.address() as AddressInfo).port
+  return {
+    port: listening,
+    origin: `http://127.0.0.1:${listening}`,
+    requests,
+    fault(rule, fault) {
+      const entry = { rule, fault, left: fault.times ?? Infinity }
+      faults.push(entry)
+      return () => void (entry.left = 0)
+    },
+    clearFaults: () => void faults.splice(0),
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        // Faults leave requests without an answer; they must not keep the server open.
+        server.closeAllConnections()
+      }),
+  }
+}
+
+const openToPages = { 'Access-Control-Allow-Origin': '*' }
+
+function preflight(message: IncomingMessage, response: ServerResponse): void {
+  response.writeHead(204, {
+    ...openToPages,
+    'Access-Control-Allow-Methods': 'GET, POST, PUT, PATCH, DELETE',
+    'Access-Control-Allow-Headers':
+      message.headers['access-control-request-headers'] ?? 'Authorization, Content-Type',
+    'Access-Control-Max-Age': '86400',
+  })
+  response.end()
+}
+
+async function receive(message: IncomingMessage): Promise<Received> {
+  const parts: Buffer[] = []
+  let length = 0
+  for await (const part of message as AsyncIterable<Buffer>) {
+    length += part.length
+    if (length > LARGEST_BODY) throw new Error('The request is too long')
+    parts.push(part)
+  }
+  const body = Buffer.concat(parts)
+  const url = new URL(message.url ?? '/', 'http://127.0.0.1')
+  return {
+    method: message.method ?? 'GET',
+    path: url.pathname,
+    query: url.searchParams,
+    headers: message.headers,
+    body,
+    json: parseJson(body),
+    at: Date.now(),
+    status: 0,
+  }
+}
+
+function parseJson(body: Buffer): unknown {
+  try {
+    return JSON.parse(body.toString('utf8')) as unknown
+  } catch {
+    return null
+  }
+}
+
+function matches(rule: FaultRule, request: Received): boolean {
+  const [method, path] = rule.includes(' ') ? rule.split(' ', 2) : ['', rule]
+  if (method && method !== request.method) return false
+  return path?.endsWith('*') ? request.path.startsWith(path.slice(0, -1)) : request.path === path
+}
