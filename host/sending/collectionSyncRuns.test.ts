@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest'
+import { CollectionSyncRuns } from './collectionSyncRuns'
+
+const run = (collectionId: string, tvName: string | null = 'Hall') => ({
+  collectionId,
+  tvKey: 'tv',
+  tvName,
+  startedAt: '2026-01-01T00:00:00.000Z',
+})
+
+it('lets one sync run at a time', () => {
+  const runs = new CollectionSyncRuns()
+  const end = runs.start(run('a'))
+  expect(() => runs.start(run('a'))).toThrow('This collection is already syncing.')
+  expect(() => runs.start(run('b'))).toThrow(
+    'Another collection is already syncing to Hall. Wait for it to finish or stop it first.',
+  )
+  end()
+  runs.start(run('b', null))
+  end()
+  expect(runs.getActiveCollectionSyncRun()?.collectionId).toBe('b')
+  expect(() => runs.start(run('a'))).toThrow('already syncing to your TV.')
+})
+
+it('stops a running sync, never a later one', () => {
+  const runs = new CollectionSyncRuns()
+  const target = { collectionId: 'a', tvKey: 'tv' }
+  expect(runs.handleCancelCollectionTvSync(target)).toEqual({ ok: true, running: false })
+  const end = runs.start(run('a'))
+  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
+  expect(runs.handleCancelCollectionTvSync(target)).toEqual({ ok: true, running: true })
+  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(true)
+  end()
+  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
+  expect(() => runs.handleCancelCollectionTvSync({ collectionId: 'a' })).toThrow(
+    'Missing collection or TV sync target',
+  )
+})

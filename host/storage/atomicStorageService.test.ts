@@ -1,0 +1,159 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, describe, expect, it, vi } from 'vitest'
+import { AtomicStorageService } from './atomicStorageService'
+import { testFolder } from './testFolder'
+
+let folder: string
+const fileOf = (name = 'orvella-storage') => join(folder, name)
+
+function openStore(key = 'some-key'): AtomicStorageService {
+  const store = new AtomicStorageService({ folder, key, now: () => 7 })
+  store.open()
+  return store
+}
+
+beforeEach(() => {
+  folder = testFolder()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+
+describe('AtomicStorageService', () => {
+  it('keeps values of every kind for the next start, unreadable to others', async () => {
+    const values = { text: 'Größe\n🖼', number: 0, off: false, list: [1, [2]], record: { a: { b: null } } }
+    const store = openStore()
+    for (const [key, value] of Object.entries(values)) expect(await store.atomicWrite(key, value)).toBe(true)
+    await store.atomicWrite('gone', 1)
+    expect(await store.atomicDelete('gone')).toBe(true)
+    expect(await store.atomicDelete('never there')).toBe(true)
+
+    const next = openStore()
+    for (const [key, value] of Object.entries(values)) expect(await next.atomicRead(key)).toEqual(value)
+    expect(await next.atomicRead('gone', null, 'default')).toBe('default')
+    expect(statSync(fileOf()).mode & 0o777).toBe(0o600)
+    expect(readFileSync(fileOf(), 'latin1')).not.toContain('record')
+    expect(readdirSync(folder)).toEqual(['orvella-storage'])
+  })
+
+  it('has done the work when a call returns', () => {
+    const store = openStore()
+    void store.atomicWrite('scenes', ['first'])
+    expect(store.view('scenes')).toEqual(['first'])
+    expect(openStore().view('scenes')).toEqual(['first'])
+  })
+
+  it('is not changed by callers who edit what they wrote or read', async () => {
+    const store = openStore()
+    const written = { names: ['Hall'] }
+    await store.atomicWrite('walls', written)
+    written.names.push('written')
+    const read = await store.atomicRead('walls', null, written)
+    read.names.push('read')
+    expect(await store.atomicRead('walls')).toEqual({ names: ['Hall'] })
+  })
+
+  it.each([
+    ['a text', 'installation', 'string', true],
+    ['a number as text', 5, 'string', false],
+    ['a record', {}, 'object', true],
+    ['a list as object', [], 'object', true],
+    ['a refusing predicate', [], (value: unknown) => !Array.isArray(value), false],
+    ['a predicate with a true answer', 'x', () => 1, true],
+  ] as const)('checks %s', async (_name, value, schema, passes) => {
+    const store = openStore()
+    await store.atomicWrite('key', value)
+    expect(await store.atomicRead('key', schema, 'default')).toEqual(passes ? value : 'default')
+    await store.atomicWrite('key', 'earlier')
+    expect(await store.atomicWrite('key', value, schema)).toBe(passes)
+    expect(await store.atomicRead('key')).toEqual(passes ? value : 'earlier')
+  })
+
+  it('takes null for absent', async () => {
+    const store = openStore()
+    await store.atomicWrite('key', null)
+    expect(await store.atomicRead('key', 'object', 'default')).toBe('default')
+  })
+
+  it('keeps the earlier value when the disk refuses, and saves again when it can', async () => {
+    const store = openStore()
+    await store.atomicWrite('tvs', ['one'])
+    mkdirSync(fileOf('orvella-storage.tmp'))
+    expect(await store.atomicWrite('tvs', ['one', 'two'])).toBe(false)
+    expect(await store.atomicDelete('tvs')).toBe(false)
+    expect(await store.atomicRead('tvs')).toEqual(['one'])
+    expect(openStore().view('tvs')).toEqual(['one'])
+
+    rmSync(fileOf('orvella-storage.tmp'), { recursive: true })
+    expect(await store.atomicWrite('tvs', ['one', 'two'])).toBe(true)
+    expect(openStore().view('tvs')).toEqual(['one', 'two'])
+  })
+
+  it('leaves the file alone when nothing changes', async () => {
+    const store = openStore()
+    await store.atomicWrite('key', { a: 1 })
+    const before = statSync(fileOf()).ino
+    await store.atomicWrite('key', { a: 1 })
+    await store.atomicDelete('other')
+    expect(statSync(fileOf()).ino).toBe(before)
+    await store.atomicWrite('key', { a: 2 })
+    expect(statSync(fileOf()).ino).not.toBe(before)
+  })
+
+  describe('with a damaged file', () => {
+    const damages: [string, () => void][] = [
+      ['cut in half', () => truncateSync(fileOf(), statSync(fileOf()).size / 2)],
+      ['emptied', () => truncateSync(fileOf())],
+      ['with more at its end', () => writeFileSync(fileOf(), 'more', { flag: 'a' })],
+      ['with one other byte', () => flipByte(statSync(fileOf()).size - 3)],
+    ]
+    it.each(damages)('%s: sets it aside and starts empty', async (_name, damage) => {
+      await openStore().atomicWrite('key', 'a longer value')
+      damage()
+      const damaged = readFileSync(fileOf())
+      const store = openStore()
+      expect(await store.atomicRead('key', null, 'default')).toBe('default')
+      expect(await store.atomicWrite('key', 'new')).toBe(true)
+      expect(readFileSync(fileOf('orvella-storage.damaged-7'))).toEqual(damaged)
+      expect(openStore().view('key')).toBe('new')
+    })
+
+    it('writes nothing over it when it can not be set aside', async () => {
+      writeFileSync(fileOf(), 'precious')
+      mkdirSync(fileOf('orvella-storage.damaged-7'))
+      expect(await openStore().atomicWrite('key', 'new')).toBe(false)
+      expect(readFileSync(fileOf(), 'utf8')).toBe('precious')
+    })
+
+    it('takes a file of another key for damaged', async () => {
+      await openStore().atomicWrite('key', 'value')
+      expect(openStore('another-key').view('key')).toBeNull()
+      expect(readdirSync(folder)).toContain('orvella-storage.damaged-7')
+    })
+  })
+
+  it('changes nothing on disk before it is opened', async () => {
+    writeFileSync(fileOf(), 'damaged')
+    const turnedAway = new AtomicStorageService({ folder, key: 'some-key' })
+    expect(await turnedAway.atomicRead('key', null, 'default')).toBe('default')
+    expect(await turnedAway.atomicWrite('key', 'value')).toBe(false)
+    expect(readdirSync(folder)).toEqual(['orvella-storage'])
+    expect(readFileSync(fileOf(), 'utf8')).toBe('damaged')
+  })
+
+  it('reads again what another copy wrote before it was opened', async () => {
+    const running = openStore()
+    await running.atomicWrite('key', 'old')
+    const next = new AtomicStorageService({ folder, key: 'some-key' })
+    expect(next.view('key')).toBe('old')
+    await running.atomicWrite('key', 'new')
+    next.open()
+    expect(next.view('key')).toBe('new')
+  })
+})
+
+function flipByte(at: number): void {
+  const content = readFileSync(fileOf())
+  content[at] = (content[at] ?? 0) ^ 1
+  writeFileSync(fileOf(), content)
+}

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest'
+import { isMyPhotosArtItem, normalizeArtModeStatusValue, uniqueContentIds } from './artItems'
+
+it.each([
+  [{ content_id: 'MY_F0001' }, true],
+  [{ content_id: 'MY-F0001', category_id: null }, true],
+  [{ category_id: 'MY-C0002' }, true],
+  [{ content_id: 'SAM-S1', category_id: 'MY-C0004' }, false],
+  [{ content_id: 'OTHER', category_id: 'ART-1' }, false],
+  [null, false],
+])('knows the user’s own photos: %j', (item, own) => {
+  expect(isMyPhotosArtItem(item)).toBe(own)
+})
+
+it('lists content ids once', () => {
+  expect(uniqueContentIds(['b', '', 'a', null, 'b', undefined])).toEqual(['b', 'a'])
+})
+
+it.each([
+  [{ value: 'ON' }, 'on'],
+  [{ status: 'off', mode: 'on' }, 'off'],
+  [{ artmode: 'On' }, 'on'],
+  [{ value: 1 as unknown as string }, null],
+  [null, null],
+])('reads the art mode of %j', (status, value) => {
+  expect(normalizeArtModeStatusValue(status)).toBe(value)
+})
