@@ -1,0 +1,32 @@
+import { mkdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+export const fileHandlers = ({ desktop, files, errorLog, configuration }: Host): Handlers => ({
+  'file.saveToLibrary': (_context, imagePath, saveFolder) => files.saveToPhotoLibrary(imagePath, saveFolder),
+  'file.showSaveDialog': (_context, defaultPath) => files.showSaveDialog(defaultPath),
+  'file.readAsDataURL': async (_context, filePath) => {
+    try {
+      return await files.readAsDataURL(filePath)
+    } catch (error) {
+      errorLog.captureError(error, { scope: 'file.readAsDataURL', filePath })
+      throw error
+    }
+  },
+  'file.selectFolder': () => files.selectFolder(),
+  'file.selectImage': () => files.selectImage(),
+  'file.selectImages': () => files.selectImages(),
+  'file.copyToTemp': (_context, filePath) => files.copyToTemp(filePath),
+  'file.writeTempFromBytes': (_context, name, data) => files.writeTempFromBytes(name, data),
+  'file.deleteTemp': (_context, filePath) => files.deleteTemp(filePath),
+  'file.openFolder': (_context, folderPath) => desktop.openPath(folderPath),
+  'file.getDownloadsPath': async () => {
+    const { downloads } = desktop.paths
+    if (!configuration.developmentMode) return downloads
+    // A development build keeps its library apart from the installed application's.
+    const folder = join(downloads, 'Orvella Dev')
+    await mkdir(folder, { recursive: true })
+    return folder
+  },
+})

@@ -1,0 +1,26 @@
+import type { Host } from '../host'
+import { assistantHandlers } from './assistant'
+import { collectionsHandlers } from './collections'
+import { dialogHandlers } from './dialog'
+import { fileHandlers } from './file'
+import type { Handlers } from './registry'
+import { settingsHandlers } from './settings'
+import { shellHandlers } from './shell'
+import { startupHandlers } from './startup'
+import { windowHandlers } from './window'
+
+/** Everything that answers the window. A new file of handlers is one more line here. */
+const handlerTables: ((host: Host) => Handlers)[] = [
+  settingsHandlers,
+  startupHandlers,
+  fileHandlers,
+  dialogHandlers,
+  windowHandlers,
+  shellHandlers,
+  collectionsHandlers,
+  assistantHandlers,
+]
+
+export function setupIpcHandlers(host: Host): void {
+  for (const table of handlerTables) host.handlers.handleAll(table(host))
+}

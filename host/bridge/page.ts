@@ -1,0 +1,22 @@
+import type { PageTraffic } from '../../platform/desktop'
+import type { PageValues } from '../../shared/bridge/client'
+import { checkGateFlags } from '../desktop/flags'
+import { serveLocalPictures } from '../desktop/localPictures'
+import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
+import type { Host } from '../host'
+import { bridgeTraffic } from './channel'
+
+/** What a page gets from the host: answers, pictures from disk, and a few values before its first line runs. */
+export function pageTraffic({ handlers, files, desktop, configuration }: Host): PageTraffic {
+  return {
+    ...bridgeTraffic(handlers),
+    onLocalFile: serveLocalPictures(files),
+    pageValues: (): PageValues & { accountServer: string } => ({
+      flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
+      isMAS: isMas(desktop),
+      isWindowsStore: isWindowsStore(desktop),
+      isStoreBuild: isStoreBuild(desktop),
+      accountServer: configuration.accountServer,
+    }),
+  }
+}

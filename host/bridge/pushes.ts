@@ -1,0 +1,47 @@
+import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop'
+import type { EventName, EventPayload } from '../../shared/bridge'
+import type { CurrentArtChange } from '../../shared/bridge/tv'
+import type { HostWindows } from '../desktop/hostWindows'
+import { push } from './channel'
+
+type MenuEvent = Extract<EventName, `menu.${string}`>
+type CollectionEvent = Extract<EventName, `collections.${string}`> | 'library.onAccessMissing'
+
+/** What the host tells its windows unasked. Where nobody is there to hear it, it is dropped. */
+export class Pushes {
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly windows: HostWindows,
+  ) {}
+
+  /** To the main window, or to the onboarding window while there is no other. */
+  toActiveWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
+    push(this.windows.getActiveWindow()?.page, name, ...payload)
+  }
+
+  /** To the page whose request is being answered. */
+  toAskingPage<N extends EventName>(page: DesktopPage | null, name: N, ...payload: EventPayload<N>): void {
+    push(page, name, ...payload)
+  }
+
+  /** To the window that a service was made for. */
+  toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
+    push(window.page, name, ...payload)
+  }
+
+  toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
+    for (const window of this.desktop.windows()) push(window.page, name, ...payload)
+  }
+
+  sendMenuEvent(name: MenuEvent): void {
+    this.toActiveWindow(name)
+  }
+
+  broadcastCollectionEvent<N extends CollectionEvent>(name: N, ...payload: EventPayload<N>): void {
+    this.toActiveWindow(name, ...payload)
+  }
+
+  broadcastTvCurrentArtChanged(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {
+    this.toActiveWindow('tvArt.onCurrentArtChange', { updatedAt: Date.now(), ...change })
+  }
+}

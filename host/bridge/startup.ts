@@ -1,0 +1,31 @@
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
+  'startup.getSettings': async () => {
+    const { launchAtLogin, startHidden } = (await settings.getSettings()).startup
+    const item = desktop.getLoginItem()
+    return {
+      launchAtLogin: item?.openAtLogin ?? launchAtLogin,
+      startHidden,
+      wasOpenedAtLogin: item?.wasOpenedAtLogin ?? false,
+      wasOpenedAsHidden: item?.wasOpenedAsHidden ?? false,
+    }
+  },
+
+  'startup.updateSettings': async (_context, patch) => {
+    const current = (await settings.getSettings()).startup
+    const next = {
+      launchAtLogin: booleanOr(current.launchAtLogin, patch?.launchAtLogin),
+      startHidden: booleanOr(current.startHidden, patch?.startHidden),
+    }
+    if (desktop.getLoginItem()) {
+      desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })
+    }
+    await settings.rejecting().updateStartupPreferences(next)
+    return next
+  },
+})
+
+const booleanOr = (fallback: boolean, value: unknown): boolean =>
+  typeof value === 'boolean' ? value : fallback

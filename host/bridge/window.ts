@@ -1,0 +1,15 @@
+import { finishOnboarding, onboardingReset } from '../desktop/windows'
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+export const windowHandlers = (host: Host): Handlers => ({
+  'window.minimize': () => host.windows.getActiveWindow()?.minimize(),
+  'window.maximize': () => {
+    const window = host.windows.getActiveWindow()
+    if (window?.maximized) window.unmaximize()
+    else window?.maximize()
+  },
+  'window.close': () => host.windows.getActiveWindow()?.close(),
+  'window.finishOnboarding': () => finishOnboarding(host),
+  'window.onboardingReset': () => onboardingReset(host),
+})

@@ -1,0 +1,9 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Desktop } from '../../platform/desktop'
+
+/** The application's icon for message boxes. Without the file they have none of their own. */
+export function getDialogIcon({ paths }: Desktop): string | undefined {
+  const icon = join(paths.app, 'icons', 'AppIcon.icns')
+  return existsSync(icon) ? icon : undefined
+}

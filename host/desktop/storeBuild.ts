@@ -1,0 +1,11 @@
+import type { Desktop } from '../../platform/desktop'
+
+type Build = Pick<Desktop, 'buildKind'>
+
+export const isMas = ({ buildKind }: Build): boolean => buildKind === 'mac-app-store'
+export const isWindowsStore = ({ buildKind }: Build): boolean => buildKind === 'microsoft-store'
+export const isStoreBuild = (build: Build): boolean => isMas(build) || isWindowsStore(build)
+
+/** The App Store build signs in through a program of its own, not through a browser. */
+export const shouldUseNativeMacOAuth = (desktop: Pick<Desktop, 'buildKind' | 'platform'>): boolean =>
+  desktop.platform === 'darwin' && isMas(desktop)

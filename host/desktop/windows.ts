@@ -1,0 +1,123 @@
+import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
+import type { Host } from '../host'
+import { checkGateFlags, removeFlag, writeFlag } from './flags'
+import { gateWindowServices, mainWindowServices } from './windowServices'
+import type { WindowService } from './windowServices'
+
+/** For onboarding. */
+export function createGateWindow(host: Host): DesktopWindow {
+  const window = host.desktop.createWindow({
+    ...commonOptions(host),
+    width: 520,
+    height: 480,
+    resizable: false,
+    maximizable: false,
+    show: true,
+    windowButtons: { x: 22, y: 22 },
+    openDevTools: host.configuration.developmentMode,
+  })
+  host.windows.gateWindow = window
+  startServices(gateWindowServices, host, window)
+  window.on('closed', () => {
+    if (host.windows.gateWindow === window) host.windows.gateWindow = null
+  })
+  return window
+}
+
+export function createMainWindow(host: Host, { startHidden = false } = {}): DesktopWindow {
+  const window = host.desktop.createWindow({
+    ...commonOptions(host),
+    width: 1400,
+    height: 900,
+    minWidth: 1000,
+    minHeight: 600,
+    resizable: true,
+    maximizable: true,
+    show: !startHidden,
+    windowButtons: { x: 22, y: 26 },
+    openDevTools: host.configuration.developmentMode && !startHidden,
+  })
+  host.windows.mainWindow = window
+  // The earlier connection would go on reconnecting for nobody.
+  void host.ofWindow.mainConnection?.disconnect()
+  startServices(mainWindowServices, host, window)
+
+  window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
+  window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))
+  window.on('load-finished', () => host.autoReconnect.afterPageLoad())
+  window.on('close', (event) => {
+    if (host.quitting.isQuitting) return
+    event.hold()
+    window.hide()
+  })
+  window.on('closed', () => {
+    if (host.windows.mainWindow === window) host.windows.mainWindow = null
+  })
+  return window
+}
+
+const commonOptions = ({ desktop }: Host) =>
+  ({
+    page: '/',
+    title: 'Orvella',
+    backgroundColor: '#1a1f28',
+    arguments: [`--user-data-path=${desktop.paths.userData}`],
+  }) satisfies Partial<WindowOptions>
+
+function startServices(services: WindowService[], host: Host, window: DesktopWindow): void {
+  for (const { run } of services) run?.(host, window)
+}
+
+/** The main window once onboarding is done, before that the onboarding window. */
+export function openWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
+  const onboarded = host.configuration.developmentMode || checkGateFlags(host.desktop.paths).onboardingDone
+  return onboarded ? createMainWindow(host, options) : createGateWindow(host)
+}
+
+export async function openFirstWindow(host: Host): Promise<void> {
+  const { startHidden } = (await host.settings.getSettings()).startup
+  openWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
+  host.windows.noteOpened()
+}
+
+/** Also true for a launch that the system asked to stay hidden. */
+export function wasOpenedAtLogin({ desktop }: Host): boolean {
+  const item = desktop.getLoginItem()
+  return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)
+}
+
+export function showMainWindow(host: Host): void {
+  const window = host.windows.getActiveWindow()
+  if (window) bringForward(window)
+  else openWindow(host)
+}
+
+export function bringForward(window: DesktopWindow): void {
+  if (window.minimized) window.restore()
+  window.show()
+  window.focus()
+}
+
+/** Onboarding can run inside an open main window too; that one only has to start over. */
+export function finishOnboarding(host: Host): void {
+  try {
+    writeFlag(host.desktop.paths, 'onboarding-complete')
+  } catch (error) {
+    console.error('[Onboarding] Could not note that it is done; the next start will show it again:', error)
+  }
+  const { mainWindow, gateWindow } = host.windows
+  if (mainWindow) return mainWindow.reload()
+
+  host.quitting.isTransitioningWindows = true
+  gateWindow?.close()
+  createMainWindow(host)
+  host.quitting.isTransitioningWindows = false
+}
+
+export function onboardingReset({ desktop }: Host): void {
+  try {
+    removeFlag(desktop.paths, 'onboarding-complete')
+  } catch (error) {
+    console.error('[Onboarding] Could not reset it:', error)
+  }
+}

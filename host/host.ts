@@ -1,0 +1,79 @@
+import type { Desktop } from '../platform/desktop'
+import type { Lan } from '../platform/lan'
+import { accountStandIn, signInStandIn } from './account/ports'
+import type { AccountPort, SignInPort } from './account/ports'
+import { AssistantWindowRequests } from './assistant/windowRequests'
+import { executeScheduledActionStandIn, schedulerStandIn } from './automations/schedulerPort'
+import type { SchedulerPort } from './automations/schedulerPort'
+import { Pushes } from './bridge/pushes'
+import { HandlerRegistry } from './bridge/registry'
+import type { Configuration } from './configuration'
+import { AutoReconnect } from './desktop/autoReconnect'
+import { HostWindows } from './desktop/hostWindows'
+import type { Quitting } from './desktop/quit'
+import { trayStandIn } from './desktop/trayPort'
+import type { TrayPort } from './desktop/trayPort'
+import type { WindowServices } from './desktop/windowServices'
+import { CollectionSyncRuns } from './sending/collectionSyncRuns'
+import { AppSettingsService } from './storage/appSettingsService'
+import { AtomicStorageService } from './storage/atomicStorageService'
+import { BreadcrumbService } from './storage/breadcrumbService'
+import { ErrorLogService } from './storage/errorLogService'
+import { FileSystemService } from './storage/fileSystemService'
+
+/** What the host stands on, and how this run was started. */
+export interface Ground {
+  desktop: Desktop
+  lan: Lan
+  configuration: Configuration
+  /** The command line without the program. */
+  argv: string[]
+}
+
+export type Host = ReturnType<typeof createHost>
+
+/** Every service that lives as long as the host, in the order in which they need each other. */
+export function createHost(ground: Ground) {
+  const { desktop, configuration } = ground
+  const { userData, home } = desktop.paths
+
+  // Opened for writing once this is known to be the only copy.
+  const storage = new AtomicStorageService({ folder: userData, key: configuration.storeKey })
+  const settings = new AppSettingsService(storage)
+  const errorLog = new ErrorLogService({ home })
+  const breadcrumbs = new BreadcrumbService({ home })
+  const files = new FileSystemService(desktop, storage)
+
+  const windows = new HostWindows()
+  const ofWindow: WindowServices = { mainConnection: null }
+  const pushes = new Pushes(desktop, windows)
+
+  return {
+    ...ground,
+    storage,
+    settings,
+    errorLog,
+    breadcrumbs,
+    files,
+    account: accountStandIn as AccountPort,
+    signIn: signInStandIn as SignInPort,
+    scheduler: schedulerStandIn as SchedulerPort,
+    executeScheduledAction: executeScheduledActionStandIn,
+    tray: trayStandIn as TrayPort,
+
+    quitting: { isQuitting: false, isQuitPromptInProgress: false, isTransitioningWindows: false } as Quitting,
+    windows,
+    /** The current main window's services. */
+    ofWindow,
+    autoReconnect: new AutoReconnect(settings, ofWindow),
+
+    handlers: new HandlerRegistry(),
+    pushes,
+    collectionSyncRuns: new CollectionSyncRuns(),
+    assistantWindowRequests: new AssistantWindowRequests((request) => {
+      if (!windows.mainWindow) return false
+      pushes.toWindow(windows.mainWindow, 'assistant.onRendererRequest', request)
+      return true
+    }),
+  }
+}

@@ -1,0 +1,87 @@
+import { startScheduler } from './automations/startScheduler'
+import { setupIpcHandlers } from './bridge/handlers'
+import { pageTraffic } from './bridge/page'
+import {
+  answerSmokeTest,
+  beTheOnlyCopy,
+  listenToLaunches,
+  listenToQuitting,
+  registerPowerMonitorHandlers,
+} from './desktop/lifecycle'
+import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
+import { gateWindowServices, mainWindowServices } from './desktop/windowServices'
+import { openFirstWindow } from './desktop/windows'
+import { createHost } from './host'
+import type { Ground, Host } from './host'
+import { logSkipped, runSteps, startSteps } from './steps'
+import type { Step } from './steps'
+
+// A step whose service doesn't exist yet keeps its place. Whoever builds the service fills the place and moves
+// nothing.
+
+const loadSteps: Step[] = [
+  { name: "keep the account's record of the art on each TV", run: null },
+  { name: 'keep the walls the same as on the account', run: null },
+  { name: 'announce art that another device recorded', run: null },
+  { name: 'answer a smoke test', run: answerSmokeTest, vital: true },
+  { name: 'be the only copy', run: beTheOnlyCopy, vital: true },
+  { name: 'listen to launches and opened links', run: listenToLaunches },
+  {
+    name: 'listen to quitting',
+    run: (host) =>
+      listenToQuitting(host, {
+        stop: () => startSteps(quitSteps, host),
+        stopLast: () => startSteps(lastSteps, host),
+      }),
+  },
+]
+
+const readySteps: Step[] = [
+  { name: 'serve the page', run: (host) => host.desktop.handlePages(pageTraffic(host)) },
+  { name: 'register the address scheme of sign-ins', run: null },
+  { name: 'mark collection syncs that were cut off', run: null },
+  { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
+  { name: 'open the collections library', run: null },
+  { name: 'tell the account client who was signed in', run: null },
+  { name: 'start the scheduler', run: startScheduler },
+  { name: 'make the tray', run: null },
+  { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
+  { name: 'let AI assistants in', run: null },
+  { name: 'build the application menu', run: null },
+  { name: 'open the first window', run: openFirstWindow, vital: true },
+  { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
+  { name: 'look for updates', run: null },
+  { name: 'reconnect after sleep', run: registerPowerMonitorHandlers },
+  { name: 'report this launch', run: null },
+  { name: 'report daily that this installation is in use', run: null },
+]
+
+/** Once quitting is certain. Started, not waited for. */
+const quitSteps: Step[] = [
+  { name: 'stop looking for updates', run: null },
+  { name: 'stop the daily report', run: null },
+  { name: 'mark running collection syncs as interrupted', run: null },
+  { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
+]
+
+/** With all windows closed. */
+const lastSteps: Step[] = [{ name: 'show AI assistants out', run: null }]
+
+/** Answers the running host, or null when this launch has nothing to stay for. */
+export async function startOrvella(ground: Ground): Promise<Host | null> {
+  guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
+  const host = createHost(ground)
+  try {
+    if ((await runSteps(loadSteps, host)) === 'end') return null
+    const places = [loadSteps, readySteps, gateWindowServices, mainWindowServices, quitSteps, lastSteps]
+    logSkipped(places.flat())
+    await host.desktop.whenReady()
+    await runSteps(readySteps, host)
+    return host
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error)
+    host.desktop.showErrorBox("Orvella couldn't start", reason)
+    host.desktop.exit(1)
+    return null
+  }
+}

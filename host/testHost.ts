@@ -1,0 +1,40 @@
+import { ScriptedDesktop } from '../platform/scripted/desktop'
+import type { Script } from '../platform/scripted/desktop'
+import type { Lan } from '../platform/lan'
+import { readConfiguration } from './configuration'
+import type { Configuration } from './configuration'
+import { createHost } from './host'
+import type { Ground } from './host'
+import { testFolder } from './storage/testFolder'
+
+/** Leads nowhere. */
+const noNetwork: Lan = {
+  kind: 'simulated',
+  interfaces: () => [],
+  tcp: () => null,
+  openUdp: () => Promise.reject(new Error('There is no network here')),
+  arp: () => Promise.reject(new Error('There is no network here')),
+}
+
+export type ScriptedGround = Ground & { desktop: ScriptedDesktop }
+
+/** What a test starts a host on: a scripted desktop with new folders, and no home network. */
+export function scriptedGround(
+  script: Partial<Script> = {},
+  configuration: Partial<Configuration> = {},
+): ScriptedGround {
+  return {
+    desktop: new ScriptedDesktop({ root: testFolder(), ...script }),
+    lan: noNetwork,
+    configuration: { ...readConfiguration({}), ...configuration },
+    argv: [],
+  }
+}
+
+/** A host that can be asked right away, without its start. */
+export function createTestHost(script?: Partial<Script>, configuration?: Partial<Configuration>) {
+  const ground = scriptedGround(script, configuration)
+  const host = createHost(ground)
+  host.storage.open()
+  return { ...host, desktop: ground.desktop }
+}
