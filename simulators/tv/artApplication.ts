@@ -11,7 +11,6 @@ interface Tv {
   diary: Diary
   gallery: Gallery
   channels: TvChannels
-  traffic: PictureTraffic
   awake(): boolean
   planFor(question: string): AnswerPlan
 }
@@ -34,7 +33,10 @@ export class ArtApplication implements ArtApp {
   slideshow = { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }
   private lastAnswerAt = 0
 
-  constructor(private readonly tv: Tv) {}
+  constructor(
+    private readonly tv: Tv,
+    private readonly traffic: PictureTraffic,
+  ) {}
 
   get behaviour() {
     return this.tv.behaviour
@@ -57,7 +59,7 @@ export class ArtApplication implements ArtApp {
 
     tv.diary.record('request', request.request, request)
     if (!client.ready) tv.diary.record('problem', `${request.request} came before the channel was ready`)
-    else if (frame) void tv.traffic.takeInOneFrame(client, request, frame.file)
+    else if (frame) void this.traffic.takeInOneFrame(client, request, frame.file)
     else this.answerInTurn(client, request)
   }
 
@@ -106,11 +108,13 @@ export class ArtApplication implements ArtApp {
     const id = plan.id === null ? undefined : (plan.id ?? request.request_id ?? request.id)
     let answer: object | null
     try {
-      if (plan.error !== undefined) throw new Refusal(String(plan.error))
-      answer = plan.idle ? {} : await (tv.traffic.answer(client, request) ?? carryOut(this, request, client))
+      if (plan.error !== undefined) throw new Refusal(plan.error)
+      answer = plan.idle
+        ? {}
+        : await (this.traffic.answer(client, request) ?? carryOut(this, request, client))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
-      const code = error.code ? { error_code: error.code } : {}
+      const code = error.code === '' ? {} : { error_code: error.code }
       return tv.channels.sendEvent(client, { event: 'error', request_id: id, ...code })
     }
     tv.diary.changed()

@@ -10,6 +10,7 @@ export const uploadFaults = [
   'never confirms',
   'confirms another picture',
   'drops the channel',
+  'loses power',
 ] as const
 export type UploadFault = (typeof uploadFaults)[number]
 
@@ -71,6 +72,7 @@ export interface TvBehaviour {
   lists: 'text' | 'plain'
   hangs: 'landscape' | 'portrait'
   photoFilters: string[]
+  hasSlideshow: boolean
 
   upload: 'in one frame' | 'side socket' | 'secure side socket'
   uploadFault: UploadFault | null
@@ -89,10 +91,11 @@ export interface TvBehaviour {
   busyAfterUpload: boolean
 
   thumbnails: 'in one frame' | 'side socket' | 'secure side socket'
+  thumbnailHeader: 'short' | 'long'
   thumbnailFault: ThumbnailFault | null
 
-  /** A sleeping TV refuses connections, or takes them and says nothing. */
-  asleep: 'refuses' | 'silent'
+  /** A sleeping TV refuses connections, takes them and says nothing, or goes on answering. */
+  asleep: 'refuses' | 'silent' | 'answers'
   wakesAfterMs: number
 }
 
@@ -135,6 +138,7 @@ const samsung2024: TvBehaviour = {
   lists: 'text',
   hangs: 'landscape',
   photoFilters: ['None', 'Ink', 'Mono', 'Sepia', 'Watercolor', 'Oil', 'Pen', 'Vintage', 'Cool'],
+  hasSlideshow: true,
   upload: 'secure side socket',
   uploadFault: null,
   announcedIp: null,
@@ -145,6 +149,7 @@ const samsung2024: TvBehaviour = {
   reusesIds: true,
   busyAfterUpload: false,
   thumbnails: 'secure side socket',
+  thumbnailHeader: 'short',
   thumbnailFault: null,
   asleep: 'refuses',
   wakesAfterMs: 2500,

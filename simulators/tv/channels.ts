@@ -76,6 +76,11 @@ export class TvChannels {
     return [...this.clients].filter((client) => client.ready)
   }
 
+  /** Reads no more, not even that a client hangs up. */
+  freeze() {
+    for (const { socket } of this.clients) socket.pause()
+  }
+
   /** 1006 cuts without a close frame; 1005 writes the frame that no close frame may carry. */
   close(client: Client, code: number) {
     if (code === 1006) client.socket.terminate()

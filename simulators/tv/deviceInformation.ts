@@ -28,7 +28,7 @@ function tellAboutItself(tv: Tv, response: ServerResponse) {
   tv.diary.record('device information', plan.silent ? 'not answered' : 'answered')
   if (plan.silent) return
   const { version, device } = tv.behaviour
-  const body = { version, device: { id: `uuid:${tv.id}`, name: tv.name, ...device }, ...plan.fields }
+  const body = { version, device: { id: tv.id, name: tv.name, ...device }, ...plan.fields }
   setTimeout(() => {
     response.writeHead(Number(plan.error ?? 200), { 'content-type': 'application/json' })
     response.end(JSON.stringify(body))

@@ -18,7 +18,7 @@ export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => v
     `LOCATION: http://${tv.ip}:9197/dmr`,
     'SERVER: SHP, UPnP/1.0, Samsung UPnP SDK/1.0',
     `ST: ${TARGET}`,
-    `USN: uuid:${tv.id}::${TARGET}`,
+    `USN: ${tv.id}::${TARGET}`,
     '',
     '',
   ].join('\r\n')

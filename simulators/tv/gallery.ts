@@ -1,3 +1,5 @@
+import { works } from '../art/works'
+
 /** One piece of art on a TV. */
 export interface Piece {
   contentId: string
@@ -13,11 +15,9 @@ export interface Piece {
   imageDate: string
   /** When it begins to appear in the list, in milliseconds since the epoch. */
   listedFrom: number
-  /** Which of the pictures drawn by program it is; null for one that was sent. */
-  drawn: number | null
-  /**
-   * A piece that can't be deleted: the TV refuses, says nothing, or names only the others in its answer.
-   */
+  /** The painted work that has hung there from the start; null for a picture that was sent. */
+  work: string | null
+  /** What happens when it is to be deleted: the TV refuses, says nothing, or names only the others. */
   stays?: 'refuses' | 'silently' | 'unnamed'
 }
 
@@ -32,34 +32,39 @@ export class Gallery {
   /** The highest number that an id has had. */
   lastNumber = 0
 
-  /** Hangs drawn pictures: mostly own photos, some of them twice in the list or too small for a mat, and some store art. */
-  fill(count: number, first = 0) {
+  /** Hangs painted works: mostly own photos, some of them listed twice or too small for a mat, and some store art. */
+  fill(count: number, first: number, hangs: 'landscape' | 'portrait') {
+    const upright = hangs === 'portrait'
+    const fitting = works.filter((work) => (upright ? work.height > work.width : work.width > work.height))
     for (let i = 0; i < count; i++) {
+      const work = fitting[(first + i) % fitting.length]
+      if (!work) return
       const fromStore = i % 6 === 5
-      const small = i % 9 === 7
+      const [long, short] = i % 9 === 7 ? [1600, 900] : [3840, 2160]
       this.pieces.push({
-        contentId: fromStore ? this.freeId('SAM-S', false) : this.freeId('MY_F', false),
+        contentId: this.freeId(fromStore ? 'SAM-S' : 'MY_F', false),
         categories: fromStore ? [STORE] : i % 5 === 1 ? [OWN, FAVOURITES] : [OWN],
-        title: `Picture ${first + i + 1}`,
-        width: small ? 1600 : 3840,
-        height: small ? 900 : 2160,
+        title: work.title,
+        width: upright ? short : long,
+        height: upright ? long : short,
         matteId: i % 4 === 2 ? 'modern_polar' : 'none',
         portraitMatteId: 'none',
         photoFilter: i % 8 === 3 ? 'Mono' : null,
-        imageDate: fromStore ? '' : dateText(new Date(Date.UTC(2025, 2, 1 + i, 9, i % 60))),
+        imageDate: fromStore ? '' : dateText(new Date(2025, 2, 1 + i, 9, i % 60)),
         listedFrom: 0,
-        drawn: first + i,
+        work: work.id,
       })
     }
-    this.current ??= this.pieces[0]?.contentId ?? null
+    this.current = this.pieces[0]?.contentId ?? null
   }
 
   find(contentId: unknown) {
     return this.pieces.find((piece) => piece.contentId === contentId)
   }
 
-  add(piece: Omit<Piece, 'contentId' | 'categories' | 'drawn'>, reuseIds: boolean): Piece {
-    const added = { ...piece, contentId: this.freeId('MY_F', reuseIds), categories: [OWN], drawn: null }
+  /** Files a picture that was sent. */
+  add(piece: Omit<Piece, 'contentId' | 'categories' | 'work'>, reuseIds: boolean): Piece {
+    const added = { ...piece, contentId: this.freeId('MY_F', reuseIds), categories: [OWN], work: null }
     this.pieces.push(added)
     return added
   }
@@ -85,10 +90,10 @@ export class Gallery {
   }
 }
 
-export function listEntry(piece: Piece, category: string | undefined) {
+export function listEntry(piece: Piece, category = piece.categories[0]) {
   return {
     content_id: piece.contentId,
-    category_id: category ?? null,
+    category_id: category,
     title: piece.title,
     file_name: `${piece.contentId}.jpg`,
     matte_id: piece.matteId,
@@ -100,6 +105,7 @@ export function listEntry(piece: Piece, category: string | undefined) {
   }
 }
 
+/** Year, month and day joined by colons, a blank, and the time of the day. */
 export function dateText(date: Date) {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(':')

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 
 export type Choice = 'allowed' | 'denied' | 'ignored'
+export type TokenState = 'honoured' | 'forgotten'
 
 interface Prompt {
   client: string
@@ -13,7 +14,7 @@ export class Pairing {
   /** Names of the clients that an older TV knows. */
   readonly allowed = new Set<string>()
   /** What newer TVs handed out; a token that the TV has forgotten stays known as such. */
-  readonly tokens = new Map<string, 'honoured' | 'forgotten'>()
+  readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
   /** The choice that was made before the TV asked. */
   private decided: Choice | null = null

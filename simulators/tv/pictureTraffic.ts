@@ -1,21 +1,23 @@
+import type { Socket } from 'node:net'
 import sharp from 'sharp'
 import type { TvBehaviour } from './behaviour'
 import type { Client, TvChannels } from './channels'
 import type { Diary } from './diary'
-import { dateText, parseDateText, type Gallery } from './gallery'
+import { dateText, parseDateText, type Gallery, type Piece } from './gallery'
 import type { TvPictures } from './pictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
 import { MALFORMED, Refusal, UNKNOWN, type ArtRequest } from './requests'
 import { newKey, receivePicture, sendThumbnail, thumbnailFrame, type Upload } from './transfers'
 
 interface Tv {
+  readonly ip: string
   behaviour: TvBehaviour
   diary: Diary
   gallery: Gallery
   pictures: TvPictures
   channels: TvChannels
   servers: TvPorts
-  readonly ip: string
+  setPower(power: 'off'): void
   next(question: string, plan: { error: string }): void
 }
 
@@ -23,7 +25,7 @@ interface Tv {
 export class PictureTraffic {
   constructor(private readonly tv: Tv) {}
 
-  /** The answer to a request that moves a picture; null when nothing is answered; undefined for other requests. */
+  /** The answer to a request that moves a picture: null for none, undefined when it is another request. */
   answer(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
     if (request.request === 'get_thumbnail') return this.giveThumbnail(client, request, request.content_id)
@@ -36,42 +38,12 @@ export class PictureTraffic {
   async takeInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
       return this.tv.diary.record('problem', `${request.request} came in a binary frame`)
-    await this.keep(client, { ...uploadOf(request), imageDate: null }, file)
+    if (!this.breaksOff(client)) await this.keep({ ...uploadOf(request), imageDate: null }, file)
   }
 
-  private async prepareUpload(client: Client, request: ArtRequest) {
-    const { behaviour, diary, servers, ip } = this.tv
-    if (behaviour.upload === 'in one frame') throw new Refusal(UNKNOWN)
-    if (behaviour.uploadFault === 'never ready') return null
-    const secured = behaviour.upload === 'secure side socket'
-    const upload = uploadOf(request)
-    const key = newKey()
-    const port = await servers.openSideSocket(secured, (socket) =>
-      receivePicture(socket, upload, key, behaviour.uploadFault, (picture, problem) => {
-        if (problem) diary.record('problem', problem)
-        if (picture) void this.keep(client, upload, picture)
-      }),
-    )
-    const told = { 'port is no number': 'abc', 'port is closed': CLOSED_PORT } as Record<
-      string,
-      string | number
-    >
-    const connection = {
-      ip: behaviour.announcedIp ?? ip,
-      port: told[behaviour.uploadFault ?? ''] ?? port,
-      key,
-      secured,
-    }
-    return {
-      event: 'ready_to_use',
-      conn_info: behaviour.uploadFault === 'unreadable address' ? '{ip' : JSON.stringify(connection),
-      ...(behaviour.uploadFault === 'ready for another id' && { request_id: 'another', id: 'another' }),
-    }
-  }
-
-  private async keep(client: Client, upload: Upload, file: Buffer) {
+  /** Files a picture and tells everyone. */
+  async keep(upload: Upload, file: Buffer): Promise<Piece> {
     const { behaviour, channels, diary, gallery, pictures } = this.tv
-    if (behaviour.uploadFault === 'drops the channel') return channels.close(client, 1006)
     const { width = 0, height = 0 } = await sharp(file)
       .metadata()
       .catch(() => ({ width: 0, height: 0 }))
@@ -93,7 +65,7 @@ export class PictureTraffic {
     diary.record('picture', piece.contentId)
     if (behaviour.busyAfterUpload)
       for (const request of ['get_thumbnail', 'get_thumbnail_list']) this.tv.next(request, { error: '-1' })
-    if (behaviour.uploadFault === 'never confirms') return
+    if (behaviour.uploadFault === 'never confirms') return piece
 
     const id = behaviour.uploadFault === 'confirms another picture' ? 'another' : upload.id
     const confirmation = {
@@ -105,6 +77,50 @@ export class PictureTraffic {
     setTimeout(() => {
       for (const guest of channels.guests) channels.sendEvent(guest, confirmation)
     }, behaviour.confirmAfterMs)
+    return piece
+  }
+
+  private async prepareUpload(client: Client, request: ArtRequest) {
+    const { behaviour, diary, servers, ip } = this.tv
+    const { upload: way, uploadFault: fault } = behaviour
+    if (way === 'in one frame') throw new Refusal(UNKNOWN)
+    if (fault === 'never ready') return null
+    const secured = way === 'secure side socket'
+    const upload = uploadOf(request)
+    const key = newKey()
+    const open = await servers.openSideSocket(secured, (socket) => {
+      if (fault === 'never reads') return void socket.pause()
+      receivePicture(socket, upload, key, {
+        breaksOff: () => this.breaksOff(client, socket),
+        done: (file) => void this.keep(upload, file),
+        problem: (text) => diary.record('problem', text),
+      })
+    })
+    const port = fault === 'port is no number' ? 'abc' : fault === 'port is closed' ? CLOSED_PORT : open
+    const connection = JSON.stringify({ ip: behaviour.announcedIp ?? ip, port, key, secured })
+    return {
+      event: 'ready_to_use',
+      conn_info: fault === 'unreadable address' ? connection.slice(0, 5) : connection,
+      ...(fault === 'ready for another id' && { request_id: 'another', id: 'another' }),
+    }
+  }
+
+  /** Loses a picture on its way, if that is planned. */
+  private breaksOff(client: Client, sideSocket?: Socket): boolean {
+    switch (this.tv.behaviour.uploadFault) {
+      case 'drops the channel':
+        this.tv.channels.close(client, 1006)
+        sideSocket?.destroy()
+        return true
+      case 'stops half-way':
+        sideSocket?.destroy()
+        return true
+      case 'loses power':
+        this.tv.setPower('off')
+        return true
+      default:
+        return false
+    }
   }
 
   private async giveThumbnail(client: Client, request: ArtRequest, contentId: unknown) {
@@ -112,12 +128,13 @@ export class PictureTraffic {
     const piece = gallery.find(contentId)
     if (!piece) throw new Refusal(MALFORMED)
     const picture = await pictures.thumbnail(piece)
-    const { thumbnailFault: fault } = behaviour
-    if (behaviour.thumbnails === 'in one frame') {
-      channels.send(client, thumbnailFrame(request.request_id ?? request.id, request.request, picture, fault))
+    const { thumbnails: way, thumbnailHeader: form, thumbnailFault: fault } = behaviour
+    if (way === 'in one frame') {
+      const inner = { event: request.request, request_id: request.request_id ?? request.id }
+      channels.send(client, thumbnailFrame(inner, picture, form, fault))
       return null
     }
-    const secured = behaviour.thumbnails === 'secure side socket'
+    const secured = way === 'secure side socket'
     const port = await servers.openSideSocket(secured, (socket) => void sendThumbnail(socket, picture, fault))
     return { conn_info: JSON.stringify({ ip: behaviour.announcedIp ?? ip, port, secured }) }
   }
@@ -128,7 +145,7 @@ function uploadOf(request: ArtRequest): Upload {
   return {
     id: requestId ?? id,
     fileType: String(type),
-    size: typeof size === 'number' ? size : null,
+    size: typeof size === 'number' ? size : 0,
     imageDate: typeof date === 'string' ? date : null,
   }
 }

@@ -7,9 +7,6 @@ import type { TvBehaviour } from './behaviour'
 import { selfSignedCertificate } from './certificate'
 import type { TvChannels } from './channels'
 
-/** "off" is a TV without power: whoever was connected hears nothing more, not even that it has gone. */
-export type Power = 'on' | 'standby' | 'off'
-
 const TLS_HANDSHAKE = 0x16
 /** Nothing ever listens there, so a connection is refused. */
 export const CLOSED_PORT = 1
@@ -19,9 +16,8 @@ let certificate: ReturnType<typeof selfSignedCertificate> | undefined
 interface Tv {
   behaviour: TvBehaviour
   channels: TvChannels
-  /** What happens to connections while the TV isn't awake. */
-  away: 'refuses' | 'silent'
   awake(): boolean
+  refuses(): boolean
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
 
@@ -97,7 +93,7 @@ export class TvPorts {
       socket.on('close', () => this.sockets.delete(socket))
       socket.on('error', () => undefined)
       if (this.tv.awake()) serve(socket)
-      else if (this.tv.away === 'refuses') socket.resetAndDestroy()
+      else if (this.tv.refuses()) socket.resetAndDestroy()
     })
     this.servers.add(server)
     server.on('close', () => this.servers.delete(server))

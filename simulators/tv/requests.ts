@@ -12,7 +12,7 @@ export interface ArtRequest {
 
 /** What the art application answers when it won't. */
 export class Refusal extends Error {
-  constructor(readonly code: string) {
+  constructor(readonly code: string | number) {
     super(`Refused with ${code}`)
   }
 }

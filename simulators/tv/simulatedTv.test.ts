@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { connect as connectPlain } from 'node:net'
 import { connect as connectSecurely } from 'node:tls'
 import { afterEach, expect, test } from 'vitest'
 import { WebSocket } from 'ws'

@@ -1,53 +1,53 @@
 import { randomBytes } from 'node:crypto'
 import type { Socket } from 'node:net'
-import type { ThumbnailFault, UploadFault } from './behaviour'
+import type { ThumbnailFault } from './behaviour'
 
 /** A picture that a client is about to send. */
 export interface Upload {
   id: string | undefined
   fileType: string
-  /** The length that the client announced; null when it announced none. */
-  size: number | null
+  /** The length that the client announced. */
+  size: number
   imageDate: string | null
 }
 
 /**
  * Takes a picture from a side socket: four bytes of length, a header, the file. The header has to be exactly
- * the expected text. `done` gets the file, or null with a word about what was wrong.
+ * the expected text.
  */
 export function receivePicture(
   socket: Socket,
   upload: Upload,
   key: string,
-  fault: UploadFault | null,
-  done: (picture: Buffer | null, problem?: string) => void,
+  events: { breaksOff(): boolean; done(file: Buffer): void; problem(text: string): void },
 ) {
-  if (fault === 'never reads') return void socket.pause()
+  const header = Buffer.from(headerText(upload, key))
+  const start = Buffer.concat([lengthOf(header, 4), header])
+  const size = start.length + upload.size
   const chunks: Buffer[] = []
   let received = 0
-  let expected = upload.size ?? 0
-  let header: string | null = null
+  let checked = false
+  let halved = false
 
   socket.on('data', (chunk: Buffer) => {
     chunks.push(chunk)
     received += chunk.length
-    if (header === null) {
-      const start = Buffer.concat(chunks)
-      if (start.length < 4 || start.length < 4 + start.readUInt32BE(0)) return
-      const end = 4 + start.readUInt32BE(0)
-      header = start.toString('latin1', 4, end)
-      expected = Number(/"fileLength": (\d+)/.exec(header)?.[1])
-      chunks.splice(0, chunks.length, start.subarray(end))
-      received = start.length - end
-      if (header !== headerText(upload, key)) {
-        socket.destroy()
-        return done(null, `Wrong header: ${header}`)
+    if (!checked && received >= start.length) {
+      checked = true
+      const sent = Buffer.concat(chunks).subarray(0, start.length)
+      if (!sent.equals(start)) {
+        events.problem(`Expected ${start.toString('latin1')}, got ${sent.toString('latin1')}`)
+        return void socket.destroy()
       }
     }
-    if (fault === 'stops half-way' && received > expected / 2) return void socket.destroy()
-    if (received < expected) return
+    if (!halved && received > size / 2) {
+      halved = true
+      if (events.breaksOff()) return void socket.removeAllListeners('data')
+    }
+    if (received < size) return
+    if (received > size) events.problem(`${received - size} bytes too many`)
     socket.removeAllListeners('data').resume()
-    done(Buffer.concat(chunks), received > expected ? 'More bytes than announced' : undefined)
+    events.done(Buffer.concat(chunks).subarray(start.length, size))
   })
 }
 
@@ -83,16 +83,20 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
   return picture
 }
 
-/** A thumbnail as one frame of the art channel: the length of a header, the header, the picture. */
+/**
+ * A thumbnail as one frame of the art channel: the length of a header, the header, the picture. Short headers
+ * carry their inner message as text, long ones as it is.
+ */
 export function thumbnailFrame(
-  id: string | undefined,
-  event: string,
+  inner: { event: string; request_id: string | undefined },
   picture: Buffer,
+  form: 'short' | 'long',
   fault: ThumbnailFault | null,
 ) {
-  const inner = { event, request_id: id, ...(fault !== 'no length' && { fileLength: picture.length }) }
-  const header = Buffer.from(JSON.stringify({ event: 'd2d_service_message', data: JSON.stringify(inner) }))
-  return Buffer.concat([lengthOf(header, 2), header, damaged(picture, fault)])
+  const message = { ...inner, ...(fault !== 'no length' && { fileLength: picture.length }) }
+  const data = form === 'short' ? JSON.stringify(message) : message
+  const header = Buffer.from(JSON.stringify({ event: 'd2d_service_message', data }))
+  return Buffer.concat([lengthOf(header, form === 'short' ? 2 : 4), header, damaged(picture, fault)])
 }
 
 function lengthOf(header: Buffer, bytes: 2 | 4) {

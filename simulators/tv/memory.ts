@@ -1,0 +1,62 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ArtApplication } from './artApplication'
+import type { Diary } from './diary'
+import type { Gallery } from './gallery'
+import type { Pairing, TokenState } from './pairing'
+
+interface Tv {
+  art: ArtApplication
+  diary: Diary
+  gallery: Gallery
+  pairing: Pairing
+}
+
+interface Remembered {
+  gallery: Pick<Gallery, 'pieces' | 'current' | 'lastNumber'>
+  art: Pick<ArtApplication, 'settings' | 'slideshow'>
+  allowed: string[]
+  tokens: [string, TokenState][]
+}
+
+const SAVE_AFTER_MS = 200
+
+/** Lets a TV remember its art, its settings and whom it lets in from one run to the next. Answers how to save at once. */
+export function remember(tv: Tv, folder: string): () => void {
+  const file = join(folder, 'tv.json')
+  recall(tv, file)
+  let timer: NodeJS.Timeout | undefined
+
+  const save = () => {
+    clearTimeout(timer)
+    timer = undefined
+    const { pieces, current, lastNumber } = tv.gallery
+    const { settings, slideshow } = tv.art
+    const remembered: Remembered = {
+      gallery: { pieces, current, lastNumber },
+      art: { settings, slideshow },
+      allowed: [...tv.pairing.allowed],
+      tokens: [...tv.pairing.tokens],
+    }
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(`${file}.new`, JSON.stringify(remembered))
+    renameSync(`${file}.new`, file)
+  }
+  tv.diary.watch(() => {
+    timer ??= setTimeout(save, SAVE_AFTER_MS)
+  })
+  return save
+}
+
+function recall(tv: Tv, file: string) {
+  let remembered: Remembered
+  try {
+    remembered = JSON.parse(readFileSync(file, 'utf8')) as Remembered
+  } catch {
+    return // A new TV.
+  }
+  Object.assign(tv.gallery, remembered.gallery)
+  Object.assign(tv.art, remembered.art)
+  for (const name of remembered.allowed) tv.pairing.allowed.add(name)
+  for (const [token, state] of remembered.tokens) tv.pairing.tokens.set(token, state)
+}
