@@ -1,0 +1,109 @@
+import type { Artwork } from '../../shared/artwork'
+import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
+import { findMirroredServerRow } from '../../shared/mirroredRows'
+import { localFileUrl } from '../parts/pictureAddress'
+import type { UserCollection } from './userCollection'
+
+export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
+
+/** A file of the library as grids show it. */
+export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
+  const entry = artifact.originalRemoteEntry
+  const entryId = entry?.image_id || entry?.id
+  const file = artifact.localUrl || localFileUrl(artifact.localPath)
+  return {
+    id: `local-asset:${artifact.assetId}`,
+    assetId: artifact.assetId,
+    isLocal: true,
+    isManagedLocalAsset: true,
+    localPath: artifact.localPath,
+    sourceKind: artifact.sourceKind,
+    variantKey: artifact.variantKey ?? null,
+    recipe: artifact.recipe ?? null,
+    processingMode: artifact.processingMode ?? null,
+    fileHash: artifact.fileHash ?? null,
+    serverSync: artifact.serverSync ?? null,
+    createdAt: artifact.createdAt ?? null,
+    originalRemoteEntry: entry ?? null,
+    title: artifact.title ?? null,
+    source: artifact.source ?? null,
+    trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
+    order: Number.isFinite(artifact.order) ? artifact.order : null,
+    sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
+    sourceImageId: textOf(artifact.sourceImageId || entryId),
+    remoteImageId: textOf(entryId || artifact.sourceImageId),
+    remoteImageSource: entry?.source || entry?.source_name || artifact.source || null,
+    urls: {
+      thumb: artifact.localUrl || localFileUrl(artifact.thumbnailPath) || file,
+      regular: file,
+      full: file,
+    },
+  }
+}
+
+/** A collection of the library, before anything else is known of it. */
+export function collectionFromDesktopSummary(
+  summary: Partial<CollectionSummary> & Pick<CollectionSummary, 'id'>,
+): UserCollection {
+  return {
+    id: summary.id,
+    name: summary.name || defaultCollection.name,
+    emoji: summary.emoji || defaultCollection.emoji,
+    color: summary.color || defaultCollection.color,
+    description: summary.description || '',
+    images: [],
+    remoteImages: [],
+    localArtifacts: [],
+    type: summary.type || 'local',
+    conversionStatus: summary.conversionStatus || 'idle',
+    shareDisabled: Boolean(summary.shareDisabled),
+    isSystemCollection: Boolean(summary.isSystemCollection),
+    isProtected: Boolean(summary.isProtected),
+    isLocalOnly: summary.isLocalOnly ?? true,
+    userId: summary.userId || null,
+    createdAt: summary.createdAt ?? Date.now(),
+    updatedAt: summary.updatedAt ?? Date.now(),
+  }
+}
+
+/** The account's row that a shown library file stands for. */
+export function findServerRowForArtifact(
+  collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
+  artifact: Artwork,
+): Artwork | null {
+  return findMirroredServerRow(artifact, collection?.remoteImages ?? collection?.images ?? [])
+}
+
+export function serverRowIdForArtifact(
+  collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
+  artifact: Artwork,
+) {
+  return findServerRowForArtifact(collection, artifact)?.id ?? null
+}
+
+/** Lives on this computer alone: a guest's collection, or a plain folder of the library. */
+export function isLocalOnlyCollection(
+  collection: Partial<Pick<UserCollection, 'isLocalOnly' | 'type' | 'userId'>> | null | undefined,
+): boolean {
+  return Boolean(
+    collection && (collection.isLocalOnly || (collection.type === 'local' && !collection.userId)),
+  )
+}
+
+/** A picture without an origin in any catalogue. */
+export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
+
+/** The value to show where the library's copy of a collection and the account's disagree. */
+export function pickCollectionField<T>(
+  desktopValue: T | null | undefined,
+  collectionValue: T | null | undefined,
+  defaultDesktopValue: T | null = null,
+  preferCollection = false,
+): T | null | undefined {
+  const hasCollectionValue = collectionValue != null && collectionValue !== ''
+  const isDefault = desktopValue == null || desktopValue === '' || desktopValue === defaultDesktopValue
+  if (preferCollection && hasCollectionValue && isDefault) return collectionValue
+  return desktopValue ?? collectionValue
+}
+
+const textOf = (id: string | number | null | undefined) => (id ? String(id) : null)

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import {
+  canDropDeletedCollection,
+  missingFromAccountKind,
+  missingFromAccountMessage,
+} from './missingFromAccount'
+
+const missing = { serverRowMissing: true, userId: '7' }
+
+test.each([
+  ['deleted by its owner elsewhere', missing, 'deleted'],
+  ["another user's", { ...missing, userId: '8' }, 'unknown'],
+  ["nobody's", { ...missing, userId: null }, 'unknown'],
+  ['still on the account', { userId: '7' }, null],
+  ["a guest's", { ...missing, isLocalOnly: true }, null],
+  ["the system's", { ...missing, isSystemCollection: true }, null],
+])('a collection that is %s', (_, collection, kind) => {
+  expect(missingFromAccountKind(collection, 7)).toBe(kind)
+})
+
+test("a deleted collection is dropped only when it holds nothing of the user's own", () => {
+  const holding = (...kinds: Array<'remote' | 'local'>) => ({
+    ...missing,
+    localArtifacts: kinds.map((sourceKind) => ({ sourceKind })),
+  })
+  expect(canDropDeletedCollection(holding('remote', 'remote'), '7')).toBe(true)
+  expect(canDropDeletedCollection(holding(), '7')).toBe(true)
+  expect(canDropDeletedCollection(holding('remote', 'local'), '7')).toBe(false)
+  expect(canDropDeletedCollection(missing, '7')).toBe(false)
+  expect(canDropDeletedCollection(holding('remote'), '8')).toBe(false)
+})
+
+test('says why something cannot be done', () => {
+  expect(missingFromAccountMessage({ name: 'Trips', missingFromAccount: 'deleted' }, 'share it')).toBe(
+    '"Trips" was deleted from your Orvella account, probably on another device. It\'s still saved on this Mac, so you can\'t share it. Put it back in your account, or remove it from this Mac.',
+  )
+  expect(missingFromAccountMessage({ missingFromAccount: 'unknown' })).toBe(
+    "This collection is saved on this Mac but isn't in your Orvella account, so you can't add art to it. Put it back in your account, or remove it from this Mac.",
+  )
+})

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { publishRequirements, validateCollectionName } from './publishing'
+
+const tooLong = 'Keep the name to 60 characters or fewer.'
+const tooFewLetters = 'Use at least 3 letters.'
+const generic = 'Give it a real name. Other Frame owners will browse and search by it.'
+
+test.each([
+  ['Sunsets 2024', null],
+  ['Закаты', null],
+  ['夕焼けの海', null],
+  ['  By   the\tsea ', null],
+  ['1'.repeat(61), tooLong],
+  ['Ab 12', tooFewLetters],
+  [null, tooFewLetters],
+  ['Untitled', generic],
+  ['My Collection 2', generic],
+  ['  FAVORITES!! ', generic],
+  ['Test-1', generic],
+  ['Test1', null],
+])('a collection named %j', (name, verdict) => {
+  expect(validateCollectionName(name)).toBe(verdict)
+})
+
+test('tells what is missing in the order in which to do it', () => {
+  expect(publishRequirements()).toEqual(['login', 'email', 'images'])
+  expect(publishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual([])
+})

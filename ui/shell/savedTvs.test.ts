@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { normalizeSavedTv, normalizeSavedTvList, tvKeyOf } from './savedTvs'
+
+test('a TV that is known by its address alone gets a key of its own', () => {
+  const found = { ip: '192.168.77.21', name: 'Anna &amp; Ben&#x27;s Frame' }
+  expect(tvKeyOf(found)).toBe('192.168.77.21')
+  const saved = normalizeSavedTv(found)
+  expect(saved).toMatchObject({ deviceKey: 'manual:192.168.77.21', name: "Anna & Ben's Frame" })
+  expect(tvKeyOf(saved)).toBe('manual:192.168.77.21')
+})
+
+test('the device id names a TV better than its address does', () => {
+  const tv = { ip: '192.168.77.21', deviceInfo: { id: 'uuid:1' } }
+  expect(tvKeyOf(tv)).toBe('uuid:1')
+  expect(normalizeSavedTv(tv)).toMatchObject({ deviceKey: 'uuid:1' })
+})
+
+test('storage that holds no list gives no TVs', () => {
+  expect(normalizeSavedTvList({ ip: '192.168.77.21' } as never)).toEqual([])
+  expect(normalizeSavedTv(null)).toBeNull()
+})

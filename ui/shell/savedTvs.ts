@@ -1,0 +1,45 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { SavedTv } from '../../shared/bridge/settings'
+import type { TvDeviceInfo } from '../../shared/bridge/tv'
+import { decodeHtmlEntities } from '../../shared/htmlEntities'
+import type { PoolTvKey } from '../../shared/tvKeys'
+
+/** A saved TV as the window knows it: the host's record, and what only the window keeps. */
+export interface WindowTv extends Omit<Partial<SavedTv>, 'ip' | 'deviceKey'> {
+  ip: string
+  deviceKey?: string | null
+  deviceInfo?: Partial<TvDeviceInfo> | null
+  apiVersion?: string | null
+  /** How the TV last said that it hangs. */
+  reportedOrientation?: Orientation | null
+  /** The user's own choice for this TV. */
+  orientationOverride?: Orientation | null
+}
+
+type TvIdentity = Pick<WindowTv, 'deviceKey' | 'deviceInfo'> & { ip?: string | null }
+
+/** The window's key of a TV: in the connection pool, on walls, and wherever two records are compared. */
+export function tvKeyOf(tv: TvIdentity | null | undefined): PoolTvKey | null {
+  return tv?.deviceKey || tv?.deviceInfo?.id || tv?.ip || null
+}
+
+export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) === tvKeyOf(right)
+
+export function normalizeSavedTv<T>(tv: T): T
+export function normalizeSavedTv(tv: WindowTv): unknown {
+  if (typeof tv !== 'object' || tv === null) return tv
+  return {
+    ...tv,
+    deviceKey: tv.deviceKey || tv.deviceInfo?.id || (tv.ip ? `manual:${tv.ip}` : null),
+    name: readable(tv.name),
+    customName: readable(tv.customName),
+    deviceName: readable(tv.deviceName),
+    modelName: readable(tv.modelName),
+  }
+}
+
+export function normalizeSavedTvList<T>(list: readonly T[] | null | undefined): T[] {
+  return Array.isArray(list) ? list.map((tv: T) => normalizeSavedTv(tv)) : []
+}
+
+const readable = <T>(text: T) => (typeof text === 'string' ? decodeHtmlEntities(text) : text)

@@ -1,0 +1,49 @@
+import { serverText } from './requestFailure'
+
+/** The first that fits decides. */
+const sentences: Array<[pattern: RegExp, sentence: string]> = [
+  [
+    /exceeds pixel limit|too large to open/i,
+    'This image is too large to open. Orvella supports images up to 10,000 × 10,000 pixels.',
+  ],
+  [
+    /TV is not reachable/i,
+    "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",
+  ],
+  [
+    /Could not authorize the TV connection/i,
+    "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
+  ],
+  [/Set a primary TV before (running|using)/i, 'Choose a primary TV before trying that.'],
+  [/Sign in to use automations/i, 'Sign in to use automations.'],
+  [
+    /row-level security|permission denied for/i,
+    "Your Orvella account doesn't have access to this collection.",
+  ],
+]
+const bareStatus = /^Request failed with status code \d+$/i
+const reporting = /slack|webhook|invalid_blocks|failed to send diagnostic report/i
+
+/** The sentence that a user reads about any failure: of the host, of the account server, or a plain text. */
+export function toUserMessage(error: unknown, fallback = 'Something went wrong.'): string {
+  const text = withoutTransportPrefix(serverText(error) ?? textOf(error))
+    .replace(/^[a-z]+error:\s*/i, '')
+    .trim()
+  if (!text) return fallback
+  const sentence = sentences.find(([pattern]) => pattern.test(text))?.[1]
+  if (sentence) return sentence
+  if (bareStatus.test(text)) return fallback
+  return reporting.test(text) ? 'Failed to send diagnostic report.' : text
+}
+
+/** The host's own words of a failed request. */
+export function withoutTransportPrefix(text: string): string {
+  return text.replace(/^Error invoking remote method '[^']*': (Error: )?/, '')
+}
+
+function textOf(error: unknown): string {
+  if (typeof error === 'object' && error !== null) {
+    return 'message' in error && typeof error.message === 'string' ? error.message : ''
+  }
+  return error == null ? '' : String(error)
+}
