@@ -62,12 +62,15 @@ export interface TvConnectionStatus {
   ip: string | null
   tvKey: HostTvKey | null
   tvName: string | null
+  /** Somebody works with the connection: nothing should take it to another TV by itself. */
+  inUse: boolean
 }
 
 export interface TvConnectionChange {
   state: TvConnectionState
   tv: TvRecord | null
   tvKey: HostTvKey | null
+  inUse: boolean
 }
 
 interface AuthorizationPromptBase {
@@ -249,6 +252,8 @@ export interface SlideshowStatus {
 export type SlideshowMode = 'shuffled' | 'sequential' | 'off'
 
 export interface CachedArtSettings {
+  /** The TV that they belong to. */
+  tvIp: string | null
   artmodeSettings: ArtmodeSettings | null
   slideshowStatus: SlideshowStatus | null
   timestamp: number

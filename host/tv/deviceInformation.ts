@@ -1,0 +1,67 @@
+import type { Lan } from '../../platform/lan'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
+import { isObject, textOf, type JsonObject } from './jsonObject'
+import { messageOf } from './tvErrors'
+
+/** The "device" object of what a TV tells about itself without being paired. */
+export type DeviceInformation = JsonObject
+
+const deviceIds = new Map<string, string>()
+
+/** The id that the TV at this address gave at any time since the host started. */
+export const deviceIdForIp = (ip: string): string | null => deviceIds.get(ip) ?? null
+
+export async function fetchDeviceInformation(
+  lan: Lan,
+  ip: string,
+  timeoutMs: number,
+): Promise<TvJsonAnswer & { device: DeviceInformation | null }> {
+  const answer = await fetchTvJson(lan, ip, '/api/v2/', { timeoutMs })
+  const device = isObject(answer.data) && isObject(answer.data.device) ? answer.data.device : null
+  const id = textOf(device?.id)?.trim()
+  if (id) deviceIds.set(ip, id)
+  return { ...answer, device }
+}
+
+/** The number that a model code begins with, such as 24; 0 when there is none. */
+export const extractModelYear = (model: unknown): number => Number.parseInt(textOf(model) ?? '', 10) || 0
+
+export interface DetectedModel {
+  _detectedModel: string
+  _detectedModelYear: number | 'unknown'
+}
+
+/** From this model year on, TVs pair by token. */
+export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boolean =>
+  year !== 'unknown' && year >= 24
+
+/**
+ * What the TV has just said about itself counts first. Only when that names no model does the record count,
+ * and an old or missing model there is worth one more question.
+ */
+export async function detectModel(
+  lan: Lan,
+  tv: TvRecord,
+  justRead: DeviceInformation | null,
+  timeoutMs: number,
+): Promise<DetectedModel> {
+  const named = modelOf(justRead)
+  if (named) return named
+  const recorded = modelOf(tv.deviceInfo)
+  if (recorded && pairsByToken(recorded)) return recorded
+  const asked = await fetchDeviceInformation(lan, tv.ip, timeoutMs).catch((error: unknown) => {
+    console.warn(`[Simple] ${tv.ip} doesn't tell its model: ${messageOf(error)}`)
+  })
+  return (
+    modelOf(asked?.device) ?? {
+      _detectedModel: recorded?._detectedModel ?? 'unknown',
+      _detectedModelYear: recorded?._detectedModelYear || 'unknown',
+    }
+  )
+}
+
+function modelOf(device: unknown): DetectedModel | null {
+  const model = isObject(device) ? textOf(device.model) : null
+  return model ? { _detectedModel: model, _detectedModelYear: extractModelYear(model) } : null
+}

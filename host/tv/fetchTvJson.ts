@@ -1,0 +1,57 @@
+import { get } from 'node:http'
+import type { Lan } from '../../platform/lan'
+import { findTv } from './tvAddress'
+import { messageOf } from './tvErrors'
+
+export interface TvJsonAnswer {
+  status: number
+  statusText: string
+  /** Null for an empty body. */
+  data: unknown
+}
+
+/** Asks a TV's REST interface. Without an answer in time, or with one that isn't good JSON, it fails. */
+export async function fetchTvJson(
+  lan: Lan,
+  ip: string,
+  apiPath: string,
+  { port = 8001, timeoutMs = 5000 } = {},
+): Promise<TvJsonAnswer> {
+  const address = findTv(lan, ip, port)
+  if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
+  const { status, statusText, body } = await read(address.host, address.port, apiPath, timeoutMs)
+  const data = body ? parse(body) : null
+  if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
+  return { status, statusText, data }
+}
+
+function read(host: string, port: number, path: string, timeoutMs: number) {
+  return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
+    const request = get({ host, port, path, agent: false }, (response) => {
+      const chunks: Buffer[] = []
+      response.on('data', (chunk: Buffer) => chunks.push(chunk))
+      response.on('error', reject)
+      response.on('end', () =>
+        resolve({
+          status: response.statusCode ?? 0,
+          statusText: response.statusMessage ?? '',
+          body: Buffer.concat(chunks).toString(),
+        }),
+      )
+    })
+    const timer = setTimeout(() => {
+      reject(new Error('Timeout'))
+      request.destroy()
+    }, timeoutMs)
+    request.on('error', reject)
+    request.on('close', () => clearTimeout(timer))
+  })
+}
+
+function parse(body: string): unknown {
+  try {
+    return JSON.parse(body)
+  } catch (error) {
+    throw new Error(`Invalid JSON response: ${messageOf(error)}`)
+  }
+}

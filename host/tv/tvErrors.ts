@@ -1,0 +1,50 @@
+/** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
+
+export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+
+export const notConnectedError = () => new Error('Not connected to TV')
+
+export class TvUnreachableError extends Error {
+  override readonly name = 'TvUnreachableError'
+
+  constructor(ip: string) {
+    super(`TV is not reachable at ${ip}:8001`)
+  }
+}
+
+/** A refusal by the TV, as opposed to a lost or silent connection. */
+export class TvError extends Error {
+  readonly isTvError = true
+  readonly tvErrorCode: string | null
+
+  constructor(errorCode: unknown) {
+    const code = errorCode == null || errorCode === '' ? null : String(errorCode)
+    super(
+      code === '-10'
+        ? 'This image cannot be deleted. It may be protected or in use.'
+        : code
+          ? `TV error code: ${code}`
+          : 'TV returned an error',
+    )
+    this.tvErrorCode = code
+  }
+}
+
+export const isTvError = (error: unknown): error is TvError =>
+  error instanceof Error && 'isTvError' in error && error.isTvError === true
+
+export function createArtListUnavailableError(detail?: string): Error & { code: string } {
+  const reason = detail ? ` (${detail})` : ''
+  return Object.assign(
+    new Error(`Couldn't read the TV's art library${reason}. Make sure the TV is on and try again.`),
+    { code: 'ART_LIST_UNAVAILABLE' },
+  )
+}
+
+/** Socket clients quote a malformed address whole. The token is its last part, so nothing after it is kept. */
+export function withoutToken(error: unknown): Error {
+  const message = messageOf(error)
+  const clean = message.replace(/[?&]?token=.*/is, '')
+  if (error instanceof Error && clean === message) return error
+  return new Error(clean)
+}

@@ -1,0 +1,60 @@
+import { randomInt } from 'node:crypto'
+
+export type UploadFileType = 'JPEG' | 'PNG' | 'GIF' | 'BMP'
+
+const FILE_TYPES: Record<string, UploadFileType> = { png: 'PNG', gif: 'GIF', bmp: 'BMP' }
+
+/** The TV's name for a picture format. What it has no name for goes as JPEG. */
+export const uploadFileType = (format: string | null | undefined): UploadFileType =>
+  FILE_TYPES[format?.toLowerCase() ?? ''] ?? 'JPEG'
+
+/** Local time, as the TV lists it: 2025:03:07 09:05:01. */
+export function formatDate(date: Date): string {
+  const join = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0')).join(':')
+  const day = join(date.getFullYear(), date.getMonth() + 1, date.getDate())
+  return `${day} ${join(date.getHours(), date.getMinutes(), date.getSeconds())}`
+}
+
+/** Asks the TV for a side socket to send a picture over. */
+export function createSocketUploadCommand(
+  artUuid: string,
+  fileType: UploadFileType,
+  fileSize: number,
+  imageDate: string,
+) {
+  return {
+    request: 'send_image',
+    file_type: fileType,
+    request_id: artUuid,
+    id: artUuid,
+    conn_info: { d2d_mode: 'socket', connection_id: randomInt(2 ** 32), id: artUuid },
+    image_date: imageDate,
+    matte_id: 'none',
+    portrait_matte_id: 'none',
+    file_size: fileSize,
+  }
+}
+
+/** Request and picture in one frame, for TVs that know no side sockets. */
+export function createWsBinarySendImagePayload(
+  artUuid: string,
+  fileType: UploadFileType,
+  imageData: Buffer,
+): Buffer {
+  const data = JSON.stringify({ request: 'send_image', file_type: fileType, matte_id: 'none', id: artUuid })
+  const header = Buffer.from(
+    JSON.stringify({ method: 'ms.channel.emit', params: { data, to: 'host', event: 'art_app_request' } }),
+  )
+  const length = Buffer.alloc(2)
+  length.writeUInt16BE(header.length)
+  return Buffer.concat([length, header, imageData])
+}
+
+/** What goes before the picture on a side socket. TVs want a blank after every colon and comma. */
+export function sideSocketHeader(fileType: UploadFileType, fileLength: number, key: unknown): Buffer {
+  const header = { num: 0, total: 1, fileLength, fileName: 'dummy', fileType, secKey: key, version: '0.0.1' }
+  const text = Buffer.from(JSON.stringify(header).replace(/[:,]/g, '$& '), 'latin1')
+  const length = Buffer.alloc(4)
+  length.writeUInt32BE(text.length)
+  return Buffer.concat([length, text])
+}
