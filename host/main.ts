@@ -8,7 +8,6 @@ import {
   listenToQuitting,
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
-import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
 import { gateWindowServices, mainWindowServices } from './desktop/windowServices'
 import { openFirstWindow } from './desktop/windows'
 import { createHost } from './host'
@@ -69,7 +68,6 @@ const lastSteps: Step[] = [{ name: 'show AI assistants out', run: null }]
 
 /** Answers the running host, or null when this launch has nothing to stay for. */
 export async function startOrvella(ground: Ground): Promise<Host | null> {
-  guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
   const host = createHost(ground)
   try {
     if ((await runSteps(loadSteps, host)) === 'end') return null

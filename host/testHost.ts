@@ -7,6 +7,9 @@ import { createHost } from './host'
 import type { Ground } from './host'
 import { testFolder } from './storage/testFolder'
 
+// Each host saves its last breadcrumbs when the process ends.
+process.setMaxListeners(0)
+
 /** Leads nowhere. */
 const noNetwork: Lan = {
   kind: 'simulated',
@@ -16,7 +19,9 @@ const noNetwork: Lan = {
   arp: () => Promise.reject(new Error('There is no network here')),
 }
 
-export type ScriptedGround = Ground & { desktop: ScriptedDesktop }
+export interface ScriptedGround extends Ground {
+  desktop: ScriptedDesktop
+}
 
 /** What a test starts a host on: a scripted desktop with new folders, and no home network. */
 export function scriptedGround(

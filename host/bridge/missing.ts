@@ -123,7 +123,6 @@ export const withoutHandler: AnyHandlerName[] = [
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */
 export const withoutStep: { member: AnyHandlerName; step: string }[] = [
   { member: 'settings.updateTvPreferences', step: 'forgets the pairing tokens of TVs that were removed' },
-  { member: 'settings.updateTvPreferences', step: "switches the main connection's auto-reconnect" },
   { member: 'settings.updateTvPreferences', step: 'sends the TV list to the account' },
   { member: 'settings.updateLibraryPreferences', step: 'moves the library to its new folder' },
   { member: 'settings.replaceWalls', step: 'removes the scenes and recent sends of walls that are gone' },

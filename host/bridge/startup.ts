@@ -19,10 +19,11 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
       launchAtLogin: booleanOr(current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }
+    // Saved first: what could not be saved must not change how the computer starts.
+    await settings.rejecting().updateStartupPreferences(next)
     if (desktop.getLoginItem()) {
       desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })
     }
-    await settings.rejecting().updateStartupPreferences(next)
     return next
   },
 })

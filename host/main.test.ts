@@ -1,0 +1,205 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { Schedule } from '../shared/bridge/automations'
+import { schedulerStandIn } from './automations/schedulerPort'
+import { startOrvella } from './main'
+import { testFolder } from './storage/testFolder'
+import { scriptedGround } from './testHost'
+import type { ScriptedGround } from './testHost'
+
+const MAIN = { width: 1400, height: 900 }
+const ONBOARDING = { width: 520, height: 480 }
+const context = { page: null, fromAssistant: false }
+
+async function start(ground: ScriptedGround = scriptedGround()) {
+  const host = await startOrvella(ground)
+  if (!host) throw new Error('The host did not stay')
+  const { desktop } = ground
+  return {
+    host,
+    desktop,
+    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, context, args),
+    /** The only window that is open. */
+    get window() {
+      const [window, ...others] = desktop.windows()
+      expect(others).toEqual([])
+      return window!
+    },
+  }
+}
+
+/** A data folder that onboarding has been finished in. */
+function onboarded(script: Parameters<typeof scriptedGround>[0] = {}): ScriptedGround {
+  const ground = scriptedGround(script)
+  writeFileSync(join(ground.desktop.paths.userData, 'onboarding-complete'), '1')
+  return ground
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+describe('The first window', () => {
+  test('is for onboarding, then the main window, at every later start too', async () => {
+    const root = testFolder()
+    const first = await start(scriptedGround({ root }))
+    expect(first.window.options).toMatchObject(ONBOARDING)
+
+    await first.ask('window.finishOnboarding')
+    expect(first.window.options).toMatchObject({ ...MAIN, show: true })
+    expect(first.desktop.traffic!.pageValues(first.window)).toMatchObject({
+      flags: { onboardingComplete: true },
+    })
+
+    const second = await start(scriptedGround({ root }))
+    expect(second.window.options).toMatchObject(MAIN)
+  })
+
+  test('starts over in place when onboarding ran inside the main window', async () => {
+    const { window, host, ask, desktop } = await start(onboarded())
+    window.finishLoading()
+    const reload = vi.spyOn(window, 'reload')
+    await ask('window.finishOnboarding')
+    expect(reload).toHaveBeenCalledOnce()
+    expect(desktop.windows()).toEqual([host.windows.mainWindow])
+  })
+
+  test.each([
+    ['by hand', null, undefined, true],
+    ['at login', { wasOpenedAtLogin: true }, undefined, false],
+    ['hidden', { wasOpenedAsHidden: true }, undefined, false],
+    ['at login, but not to be hidden', { wasOpenedAtLogin: true }, false, true],
+  ])('opened %s', async (_how, loginItem, startHidden, shown) => {
+    const ground = onboarded({ loginItem, root: testFolder() })
+    if (startHidden !== undefined) {
+      const { host } = await start(ground)
+      await host.settings.updateStartupPreferences({ startHidden })
+      host.windows.mainWindow = null
+    }
+    const { host } = await start(ground)
+    expect(host.windows.mainWindow!.visible).toBe(shown)
+  })
+})
+
+describe('One copy', () => {
+  test('closing hides the window; a second launch brings it back', async () => {
+    const { window, desktop } = await start(onboarded())
+    window.close()
+    expect(window).toMatchObject({ visible: false, destroyed: false })
+    window.minimize()
+    desktop.fire('second-instance', [])
+    await vi.waitFor(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
+    expect(desktop.exitCode).toBeNull()
+  })
+
+  test('a launch beside a running copy ends and leaves a damaged store to it', async () => {
+    const ground = scriptedGround({ otherCopyRuns: true })
+    const store = join(ground.desktop.paths.userData, 'orvella-storage')
+    writeFileSync(store, 'half a file')
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    expect(await startOrvella(ground)).toBeNull()
+    expect(ground.desktop).toMatchObject({ exitCode: 0 })
+    expect(ground.desktop.windows()).toEqual([])
+    expect(readFileSync(store, 'utf8')).toBe('half a file')
+  })
+
+  test('a second launch hands over a sign-in link, the current scheme first', async () => {
+    const ground = onboarded()
+    const { host, desktop } = await start(ground)
+    const handled = vi.spyOn(host.signIn, 'handleIncomingAuthCallbackUrl')
+    desktop.fire('second-instance', ['--x', 'kelvaro://auth/callback?a=1', 'orvella://auth/callback?a=2'])
+    expect(handled.mock.calls).toEqual([['orvella://auth/callback?a=2']])
+  })
+
+  test('a smoke test says its version and takes no lock', async () => {
+    const ground = scriptedGround({ otherCopyRuns: true }, { smokeTest: true })
+    const log = vi.spyOn(console, 'log').mockImplementation(() => {})
+    expect(await startOrvella(ground)).toBeNull()
+    expect(log.mock.calls).toEqual([['ORVELLA_SMOKE_OK 1.0.80']])
+    expect(ground.desktop.callsTo('requestSingleInstance')).toEqual([])
+    expect(ground.desktop.exitCode).toBe(0)
+  })
+})
+
+describe('Quitting', () => {
+  const schedule = (changes: Partial<Schedule>) =>
+    ({ enabled: true, runType: 'recurring', ...changes }) as Schedule
+  const automations = [
+    schedule({}),
+    schedule({ runType: 'one-time', completedAt: null }),
+    schedule({ runType: 'one-time', completedAt: '2026-01-01T00:00:00.000Z' }),
+    schedule({ runType: 'manual' }),
+    schedule({ enabled: false }),
+  ]
+
+  test('asks once when automations would stop, and goes on only when told to', async () => {
+    let answer = 0
+    const ground = onboarded({ onMessageBox: () => answer })
+    const { host, desktop, window } = await start(ground)
+    vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockResolvedValue(automations)
+    const shutdown = vi.spyOn(host.scheduler, 'shutdown')
+
+    desktop.quit()
+    desktop.quit()
+    await vi.waitFor(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
+    expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
+    expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
+      detail: expect.stringMatching(/^You have 2 active automations\. /),
+      buttons: ['Cancel', 'Quit'],
+    })
+    expect(desktop.exitCode).toBeNull()
+    window.close()
+    expect(window.destroyed).toBe(false)
+
+    answer = 1
+    desktop.quit()
+    await vi.waitFor(() => expect(desktop.exitCode).toBe(0))
+    expect(shutdown).toHaveBeenCalledOnce()
+  })
+
+  test('asks nothing without them, also when they can’t be read', async () => {
+    const { host, desktop } = await start(onboarded())
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockRejectedValue(new Error('unreadable'))
+    desktop.quit()
+    await vi.waitFor(() => expect(desktop.exitCode).toBe(0))
+    expect(desktop.callsTo('showMessageBox')).toEqual([])
+  })
+})
+
+describe('The start', () => {
+  test('goes on after a step that failed', async () => {
+    const error = vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(schedulerStandIn, 'initialize').mockRejectedValue(new Error('no'))
+    const { window } = await start(onboarded())
+    expect(window.options).toMatchObject(MAIN)
+    expect(error.mock.calls[0]![0]).toContain('start the scheduler')
+  })
+
+  test('ends with a message when there can be no window', async () => {
+    const ground = onboarded()
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    vi.spyOn(ground.desktop, 'createWindow').mockImplementation(() => {
+      throw new Error('No browser found')
+    })
+    expect(await startOrvella(ground)).toBeNull()
+    expect(ground.desktop.callsTo('showErrorBox')).toEqual([["Orvella couldn't start", 'No browser found']])
+    expect(ground.desktop.exitCode).toBe(1)
+  })
+
+  test('holds automations that are due until there is a window', async () => {
+    const ground = onboarded()
+    let windowsAtRun: number | undefined
+    vi.spyOn(schedulerStandIn, 'initialize').mockImplementation(async (execute) => {
+      void execute({} as Schedule, { source: 'one-time' }).catch(() => {
+        windowsAtRun = ground.desktop.windows().length
+      })
+    })
+    await start(ground)
+    await vi.waitFor(() => expect(windowsAtRun).toBe(1))
+  })
+})
