@@ -1,0 +1,22 @@
+import { Writable } from 'node:stream'
+import { expect, test, vi } from 'vitest'
+import { guardAgainstBrokenOutputPipe } from './outputGuard'
+
+test('Output to a terminal that has gone is dropped, and its callbacks still come', async () => {
+  const taken: string[] = []
+  const stream = new Writable({
+    write(chunk: Buffer, _encoding, done) {
+      taken.push(chunk.toString())
+      done(Object.assign(new Error('write EPIPE'), { code: 'EPIPE' }))
+    },
+  }) as unknown as NodeJS.WriteStream
+  guardAgainstBrokenOutputPipe(stream)
+  stream.write('first')
+  await vi.waitFor(() => expect(stream.destroyed).toBe(true))
+
+  const later = vi.fn()
+  expect(stream.write('second', later)).toBe(true)
+  expect(later).not.toHaveBeenCalled()
+  await vi.waitFor(() => expect(later).toHaveBeenCalledOnce())
+  expect(taken).toEqual(['first'])
+})
