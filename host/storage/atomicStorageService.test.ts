@@ -1,8 +1,23 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import type * as fileSystem from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { AtomicStorageService } from './atomicStorageService'
 import { testFolder } from './testFolder'
+
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof fileSystem>()
+  return { ...fs, renameSync: vi.fn(fs.renameSync) }
+})
 
 let folder: string
 const fileOf = (name = 'orvella-storage') => join(folder, name)
@@ -87,6 +102,15 @@ describe('AtomicStorageService', () => {
     rmSync(fileOf('orvella-storage.tmp'), { recursive: true })
     expect(await store.atomicWrite('tvs', ['one', 'two'])).toBe(true)
     expect(openStore().view('tvs')).toEqual(['one', 'two'])
+  })
+
+  it('waits for a file that another program holds for a moment', async () => {
+    const store = openStore()
+    vi.mocked(renameSync).mockImplementationOnce(() => {
+      throw Object.assign(new Error('held'), { code: 'EPERM' })
+    })
+    expect(await store.atomicWrite('key', 'value')).toBe(true)
+    expect(openStore().view('key')).toBe('value')
   })
 
   it('leaves the file alone when nothing changes', async () => {

@@ -164,7 +164,7 @@ export class AtomicStorageService {
       } finally {
         closeSync(file)
       }
-      renameSync(this.temp, this.file)
+      renameOnceFree(this.temp, this.file)
     } catch (error) {
       rmSync(this.temp, { force: true })
       throw error
@@ -176,7 +176,7 @@ export class AtomicStorageService {
   private setAside(reason: unknown): boolean {
     const aside = `${this.file}.damaged-${this.now()}`
     try {
-      renameSync(this.file, aside)
+      renameOnceFree(this.file, aside)
       console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
       return true
     } catch (error) {
@@ -186,6 +186,19 @@ export class AtomicStorageService {
         error,
       )
       return false
+    }
+  }
+}
+
+/** On Windows a virus scanner holds files for a moment after they were written. */
+function renameOnceFree(from: string, to: string): void {
+  for (let pauseMs = 5; ; pauseMs *= 2) {
+    try {
+      return renameSync(from, to)
+    } catch (error) {
+      const { code = '' } = error as NodeJS.ErrnoException
+      if (pauseMs > 100 || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
     }
   }
 }
