@@ -8,6 +8,8 @@ export interface Fault {
   delayMs?: number
   /** No answer at all, or one that stops half-way; the connection stays open. */
   silent?: 'at once' | 'in the body'
+  /** The connection breaks half-way through the body. */
+  breaks?: boolean
   status?: number
   /** An odd body in place of the right one. */
   body?: keyof typeof oddBodies | { json: unknown }

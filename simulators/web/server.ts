@@ -68,9 +68,10 @@ export async function startWebServer(
     const { status, headers, bytes } = spoiled(reply, fault)
     request.status = status
     response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })
-    if (message.method === 'HEAD') response.end()
-    else if (fault?.silent === 'in the body') response.write(bytes.subarray(0, Math.ceil(bytes.length / 2)))
-    else response.end(bytes)
+    const half = bytes.subarray(0, Math.ceil(bytes.length / 2))
+    if (fault?.breaks) response.write(half, () => response.destroy())
+    else if (fault?.silent === 'in the body') response.write(half)
+    else response.end(message.method === 'HEAD' ? undefined : bytes)
   }
 
   const server = createServer((message, response) => {

@@ -1,0 +1,142 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, describe, expect, it } from 'vitest'
+import { startAccountServer, type AccountServer, type AccountServerOptions } from './server'
+
+const anna = { email: 'anna@home.example', password: 'gallery', displayName: 'Anna' }
+let server: AccountServer
+
+async function start(options: AccountServerOptions = {}) {
+  server = await startAccountServer({ people: [anna], ...options })
+}
+
+async function ask(method: string, path: string, body?: unknown, token?: string) {
+  const response = await fetch(server.origin + path, {
+    method,
+    redirect: 'manual',
+    headers: {
+      'Content-Type': 'application/json',
+      Authorization: token ? `Bearer ${token}` : 'orvella-desktop',
+    },
+    body: body === undefined ? undefined : JSON.stringify(body),
+  })
+  const text = await response.text()
+  return {
+    status: response.status,
+    headers: response.headers,
+    text,
+    // eslint-disable-next-line @typescript-eslint/no-explicit-any -- answers are looked at field by field
+    get json(): any {
+      return JSON.parse(text)
+    },
+  }
+}
+
+const logIn = async () => (await ask('POST', '/api/auth/login', anna)).json.session
+
+afterEach(() => server.close())
+
+describe('the simulated account server', () => {
+  it('gives each refresh token one use; a second one ends the sign-in', async () => {
+    await start()
+    expect((await ask('POST', '/api/auth/login', { ...anna, password: 'wrong' })).json.message).toBe(
+      'Invalid login credentials',
+    )
+    const first = await logIn()
+    const second = (await ask('POST', '/api/auth/refresh', { refresh_token: first.refresh_token })).json
+      .session
+    expect((await ask('GET', '/api/user/profile', undefined, second.access_token)).json.user.email).toBe(
+      anna.email,
+    )
+    expect((await ask('POST', '/api/auth/refresh', { refresh_token: first.refresh_token })).status).toBe(401)
+    expect((await ask('POST', '/api/auth/refresh', { refresh_token: second.refresh_token })).status).toBe(401)
+    expect((await ask('GET', '/api/user-tvs', undefined, second.access_token)).status).toBe(401)
+  })
+
+  it('lets access tokens expire', async () => {
+    await start({ behaviour: { tokenLifeSeconds: 0.05 } })
+    const { access_token: token } = await logIn()
+    expect((await ask('GET', '/api/user-tvs', undefined, token)).status).toBe(200)
+    await new Promise((resolve) => setTimeout(resolve, 60))
+    expect((await ask('GET', '/api/user-tvs', undefined, token)).status).toBe(401)
+  })
+
+  it('sends provider sign-ins back to the application and to nobody else', async () => {
+    await start({ callbackPorts: [5555], behaviour: { providerAnswer: { email: 'new@home.example' } } })
+    const begin = (callback: string) =>
+      ask('GET', `/api/auth/google?desktop=true&redirect_uri=${encodeURIComponent(callback)}`)
+    const back = new URL((await begin('http://127.0.0.1:5555/auth/callback')).headers.get('location')!)
+    expect([...back.searchParams.keys()]).toEqual(['provider', 'access_token', 'refresh_token'])
+    expect((await begin('http://127.0.0.1:5556/auth/callback')).status).toBe(400)
+    server.behaviour.providerAnswer = 'refuse'
+    expect((await begin('orvella://auth/callback')).headers.get('location')).toMatch(
+      /^orvella:\/\/auth\/callback\?provider=google&error=access_denied&error_description=/,
+    )
+  })
+
+  it.each([
+    ['status', { status: 500 }, 500, '', false],
+    ['an empty body', { body: 'empty' }, 200, '', true],
+    ['a cut-off body', { body: 'cut off' }, 200, '{"automation":{"id":"', true],
+    ['a body without a list', { body: 'ok' }, 200, '{"ok":true}', true],
+  ] as const)('misbehaves as told: %s', async (_, fault, status, text, carriedOut) => {
+    await start()
+    const { access_token: token } = await logIn()
+    server.fault('POST /api/user-automations', { ...fault, times: 1 })
+    const answer = await ask('POST', '/api/user-automations', { id: 'a1', name: 'x' }, token)
+    expect(answer.status).toBe(status)
+    expect(answer.text.slice(0, 21)).toBe(text)
+    expect(server.person(anna.email).automations).toHaveLength(carriedOut ? 1 : 0)
+    expect((await ask('GET', '/api/user-automations', undefined, token)).json.automations).toHaveLength(
+      carriedOut ? 1 : 0,
+    )
+  })
+
+  it('keeps a collection with its pictures, each once, and publishes it when it is ready', async () => {
+    await start()
+    const { access_token: token } = await logIn()
+    const { images } = (await ask('GET', '/api/met/search?q=landscape&start_row=0&limit=20')).json
+    const rows = images
+      .slice(0, 6)
+      .map(({ id, source, urls }: { id: string; source: string; urls: object }) => ({
+        id,
+        source,
+        urls,
+        variant_key: '',
+        metadata: { urls },
+      }))
+    const { id } = (await ask('POST', '/api/user-collections', { name: 'Hall' }, token)).json.collection
+    const path = `/api/user-collections/${id}`
+    expect((await ask('POST', `${path}/publish`, undefined, token)).json.code).toBe('too_few_images')
+    expect((await ask('POST', `${path}/images`, rows[0], token)).json.image.image_id).toBe(rows[0].id)
+    expect((await ask('POST', `${path}/images`, rows[0], token)).json.error).toContain('already in')
+    expect((await ask('POST', `${path}/images/bulk`, { images: rows }, token)).json).toMatchObject({
+      added: 5,
+      duplicates: 1,
+    })
+    expect((await ask('GET', `${path}/images?page=2&limit=4`, undefined, token)).json).toMatchObject({
+      total: 6,
+      totalPages: 2,
+    })
+    expect((await ask('POST', `${path}/publish`, undefined, token)).json.collection.is_public).toBe(true)
+    const found = (await ask('GET', '/api/community?q=hall&limit=50')).json.collections
+    expect(found.map((card: { id: string }) => card.id)).toContain(id)
+  })
+
+  it('has its people, addresses and sign-ins again after a restart', async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'account-server-'))
+    const file = join(folder, 'account.json')
+    await start({ file })
+    const { access_token: token } = await logIn()
+    await ask('PUT', '/api/user-tvs', { tvs: [{ ip: '192.168.77.21' }], primaryDeviceKey: null }, token)
+    const { port } = server
+    await server.close()
+    // Connections that the closed server has cut must be noticed before the next request.
+    await new Promise((resolve) => setTimeout(resolve, 20))
+    await start({ file })
+    expect(server.port).toBe(port)
+    expect((await ask('GET', '/api/user-tvs', undefined, token)).json.tvs).toEqual([{ ip: '192.168.77.21' }])
+    await rm(folder, { recursive: true })
+  })
+})

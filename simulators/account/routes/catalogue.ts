@@ -1,0 +1,232 @@
+import { artists, works, type Artist, type Work } from '../../art/works'
+import { sourceNames, worksOf, type SourceName } from '../../art/sources'
+import { Random } from '../../art/random'
+import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
+import { Refusal, type Call, type Routes } from '../routing'
+import type { Fields } from '../state'
+
+const museums: SourceName[] = ['met', 'artic', 'cleveland', 'smithsonian']
+
+const number = ({ request }: Call, name: string, otherwise: number) =>
+  Number(request.query.get(name) ?? otherwise) || otherwise
+
+const fits = (work: Work, orientation: string | null) =>
+  !orientation ||
+  orientation ===
+    (work.width > work.height ? 'landscape' : work.width < work.height ? 'portrait' : 'squarish')
+
+function unsplashPage(call: Call, found: Work[]) {
+  const perPage = number(call, 'per_page', 20)
+  const page = number(call, 'page', 1)
+  const all = found.filter((work) => fits(work, call.request.query.get('orientation')))
+  return {
+    images: all.slice((page - 1) * perPage, page * perPage).map((work) => toItem(work, call)),
+    total: all.length,
+    total_pages: Math.ceil(all.length / perPage),
+  }
+}
+
+const museumSearch = (source: SourceName) => (call: Call) => {
+  const from = number(call, 'start_row', 0)
+  const found = search(source, call.request.query.get('q') ?? '')
+  const images = found.slice(from, from + number(call, 'limit', 20)).map((work) => toItem(work, call))
+  return { images, total: found.length }
+}
+
+const WIKIMEDIA_PAGE = 12
+
+function chart(call: Call): Fields[] {
+  const range = call.request.query.get('range') ?? 'all'
+  const random = new Random(`chart ${range}`)
+  const most = { week: 60, month: 400, year: 2600 }[range] ?? 9000
+  return random
+    .shuffled(works)
+    .filter((work) => fits(work, call.request.query.get('orientation')))
+    .slice(0, 60)
+    .map((work, place) => ({
+      ...toFlatItem(work, call),
+      download_count: Math.round(most / (place + 1) ** 0.8),
+      is_new: random.chance(0.12),
+    }))
+}
+
+interface Featured {
+  id: string
+  name: string
+  type: string
+  emoji: string
+  color: string
+  words: string[]
+}
+
+const featured: Featured[] = [
+  {
+    id: 'quiet-mornings',
+    name: 'Quiet Mornings',
+    type: 'Featured',
+    emoji: '🌅',
+    color: '#C98A5E',
+    words: ['mist', 'calm'],
+  },
+  {
+    id: 'the-long-gallery',
+    name: 'The Long Gallery',
+    type: 'Featured',
+    emoji: '🖼️',
+    color: '#4E637D',
+    words: ['vase', 'boats'],
+  },
+  {
+    id: 'colour-fields',
+    name: 'Colour Fields',
+    type: 'movement',
+    emoji: '🟥',
+    color: '#8C2F24',
+    words: ['minimal'],
+  },
+  {
+    id: 'bauhaus-and-after',
+    name: 'Bauhaus and After',
+    type: 'movement',
+    emoji: '🔶',
+    color: '#00798C',
+    words: ['bauhaus'],
+  },
+  {
+    id: 'by-the-coast',
+    name: 'By the Coast',
+    type: 'place',
+    emoji: '⛵',
+    color: '#2F6B80',
+    words: ['coast'],
+  },
+  {
+    id: 'high-country',
+    name: 'High Country',
+    type: 'place',
+    emoji: '⛰️',
+    color: '#3F6F63',
+    words: ['mountains'],
+  },
+  { id: 'big-skies', name: 'Big Skies', type: 'nature', emoji: '☁️', color: '#6F8FB8', words: ['clouds'] },
+  {
+    id: 'in-the-woods',
+    name: 'In the Woods',
+    type: 'nature',
+    emoji: '🌲',
+    color: '#4C7A3F',
+    words: ['forest'],
+  },
+  {
+    id: 'slow-evenings',
+    name: 'Slow Evenings',
+    type: 'mood',
+    emoji: '🌙',
+    color: '#3A2F5B',
+    words: ['moon', 'evening'],
+  },
+  { id: 'autumn', name: 'Autumn', type: 'season', emoji: '🍂', color: '#B5651D', words: ['autumn'] },
+  {
+    id: 'first-flowers',
+    name: 'First Flowers',
+    type: 'Seasonal',
+    emoji: '🌷',
+    color: '#C94F5A',
+    words: ['spring'],
+  },
+  {
+    id: 'kitchen-tables',
+    name: 'Kitchen Tables',
+    type: 'Museums',
+    emoji: '🏛️',
+    color: '#8B7355',
+    words: ['kitchen'],
+  },
+]
+
+const worksIn = ({ words }: Featured) => works.filter(({ tags }) => words.some((word) => tags.includes(word)))
+
+function findFeatured(id = ''): Featured {
+  const found = featured.find((one) => one.id === id)
+  if (!found) throw new Refusal(404, 'Collection not found')
+  return found
+}
+
+const toFeatured = (one: Featured, position: number, call: Call): Fields => {
+  const [cover] = worksIn(one)
+  const { id, name, type, emoji, color } = one
+  const thumb = cover && toFlatItem(cover, call).thumb_url
+  return {
+    id,
+    collection_id: id,
+    slug: id,
+    name,
+    type,
+    emoji,
+    color,
+    position,
+    cover_image: { thumb_url: thumb },
+  }
+}
+
+const toArtist = ({ slug, name, birthYear, deathYear }: Artist, call: Call): Fields => ({
+  slug,
+  name,
+  image_url: portraitOf(slug, call, 400),
+  metadata: { birth_year: birthYear, death_year: deathYear },
+})
+
+/** Art for everybody, signed in or not. */
+export const catalogueRoutes: Routes = {
+  'GET /api/unsplash/search': (call) =>
+    unsplashPage(call, search('unsplash', call.request.query.get('query') ?? '')),
+  'GET /api/unsplash/user/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
+  'GET /api/unsplash/collection/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
+  'GET /api/unsplash/download': () => ({ success: true }),
+
+  'GET /api/wikimedia/search': (call) => {
+    const from = number(call, 'start_row', 0)
+    const found = search('wikimedia', call.request.query.get('query') ?? '')
+    const next = from + WIKIMEDIA_PAGE
+    return {
+      images: found.slice(from, next).map((work) => toItem(work, call)),
+      ...(next < found.length && { continueWikimedia: { gsroffset: next, continue: 'gsroffset||' } }),
+    }
+  },
+
+  ...Object.fromEntries(museums.map((source) => [`GET /api/${source}/search`, museumSearch(source)])),
+
+  'GET /api/downloads/popular': (call) => ({ images: chart(call) }),
+  'GET /api/downloads/popular/chart': (call) => ({ images: chart(call) }),
+
+  'GET /api/collections/featured': (call) => {
+    const type = call.request.query.get('type')
+    return {
+      collections: featured
+        .map((one, position) => toFeatured(one, position, call))
+        .filter((one) => !type || one.type === type),
+    }
+  },
+  'GET /api/collection/:id': (call) => toFeatured(findFeatured(call.params.id), 0, call),
+  'GET /api/collections/:id/images': (call) => ({
+    images: worksIn(findFeatured(call.params.id)).map((work) => toItem(work, call)),
+  }),
+
+  'GET /api/artists': (call) => ({ artists: artists.map((artist) => toArtist(artist, call)) }),
+  'GET /api/artists/:slug': (call) => toArtist(findArtist(call.params.slug), call),
+  'GET /api/artists/:slug/images': (call) => {
+    const artist = findArtist(call.params.slug)
+    return works.filter((work) => work.artist === artist).map((work) => toFlatItem(work, call))
+  },
+}
+
+/** Every museum's account on the photo service shows a selection of its own. */
+function collectionOf(name = ''): Work[] {
+  return new Random(name).shuffled(worksOf(sourceNames[0]))
+}
+
+function findArtist(slug = ''): Artist {
+  const found = artists.find((artist) => artist.slug === slug)
+  if (!found) throw new Refusal(404, 'Artist not found')
+  return found
+}

@@ -1,0 +1,233 @@
+import { randomUUID } from 'node:crypto'
+import { fieldsOf, listOf, Refusal, signedIn, textOf, type Call, type Routes } from '../routing'
+import {
+  newCollection,
+  type AccountState,
+  type Collection,
+  type Fields,
+  type ImageRow,
+  type Person,
+} from '../state'
+import { keepPicture } from './home'
+
+/** A collection as its owner sees it. */
+export function toCollection(owner: Person, collection: Collection, origin: string): Fields {
+  const [first] = collection.images
+  return {
+    id: collection.id,
+    user_id: owner.id,
+    name: collection.name,
+    emoji: collection.emoji,
+    description: collection.description,
+    color: collection.color,
+    created_at: collection.createdAt,
+    updated_at: collection.updatedAt,
+    image_count: collection.images.length,
+    cover_image: first ? { image_source: first.image_source, image_id: first.image_id } : null,
+    is_public: collection.publishedAt !== null,
+    published_at: collection.publishedAt,
+    moderation_status: collection.moderation,
+    source_collection_id: collection.copyOf,
+    community_url: collection.publishedAt ? `${origin}/community/${collection.id}` : null,
+  }
+}
+
+function find({ collections }: Person, id = ''): Collection {
+  const found = collections.find((collection) => collection.id === id)
+  if (!found) throw new Refusal(404, 'Collection not found')
+  return found
+}
+
+function findShared({ people }: AccountState, token = ''): { owner: Person; collection: Collection } {
+  for (const owner of people) {
+    const collection = owner.collections.find(({ shareToken }) => shareToken === token)
+    if (collection) return { owner, collection }
+  }
+  throw new Refusal(404, 'This shared collection is not available any more')
+}
+
+/** Puts a copy of somebody's collection among a person's own, under a name that is still free. */
+export function copyCollection(person: Person, from: Collection, copyOf: string | null) {
+  let name = from.name
+  for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
+    name = `${from.name} ${turn}`
+  const images = from.images.map((row) => ({ ...row, id: randomUUID() }))
+  const { emoji, description, color } = from
+  const copy = newCollection({ name, emoji, description, color, images, copyOf })
+  person.collections.unshift(copy)
+  return { copy, renamed: name !== from.name }
+}
+
+function toImageRow(image: Fields): ImageRow {
+  const id = textOf(image.id)
+  if (!id) throw new Refusal(400, 'The image has no id')
+  return {
+    id: randomUUID(),
+    image_id: id,
+    image_source: textOf(image.source),
+    image_url: textOf(image.url),
+    thumbnail_url: textOf(image.thumbnail_url),
+    variant_key: textOf(image.variant_key) ?? '',
+    image_metadata: fieldsOf(image.metadata),
+  }
+}
+
+const isKnown = ({ images }: Collection, row: ImageRow) =>
+  images.some(
+    (other) =>
+      other.image_id === row.image_id &&
+      other.image_source === row.image_source &&
+      other.variant_key === row.variant_key,
+  )
+
+function edit(collection: Collection, body: Fields): void {
+  collection.name = textOf(body.name) ?? collection.name
+  if (typeof body.description === 'string') collection.description = body.description
+  collection.emoji = textOf(body.emoji) ?? collection.emoji
+  collection.color = textOf(body.color) ?? collection.color
+  collection.updatedAt = new Date().toISOString()
+}
+
+const nameless = /^(untitled|new|my)?\s*(collections?|favou?rites|test|temp|misc)?\s*\d*$/i
+
+/** The first reason why a collection can't be published, if there is one. */
+function publishRefusal(
+  person: Person,
+  collection: Collection,
+): { code: string; error: string; field?: string } | null {
+  const { name, images, moderation, copyOf } = collection
+  if (!person.emailConfirmedAt) return { code: 'email_not_verified', error: 'Email not verified' }
+  if (moderation === 'hidden') return { code: 'hidden_by_moderation', error: 'Removed by moderation' }
+  if (moderation === 'pending_review') return { code: 'pending_review', error: 'Under review' }
+  if (images.some((row) => row.image_source === 'desktop-upload')) {
+    return { code: 'local_images_not_publishable', error: 'Only catalog art can be published' }
+  }
+  if (images.length < 6) return { code: 'too_few_images', error: 'At least 6 images are needed' }
+  if (nameless.test(name.trim())) {
+    return { code: 'name_not_publishable', error: 'Give this collection a real name.', field: 'name' }
+  }
+  if (/\bdarn\b/i.test(name))
+    return { code: 'text_flagged', error: 'This name can’t be published.', field: 'name' }
+  return copyOf && collection.updatedAt === collection.createdAt
+    ? { code: 'unmodified_copy', error: 'Nothing of your own is in it yet' }
+    : null
+}
+
+function images({ images }: Collection, { request }: Call) {
+  const limit = Math.min(Math.max(Number(request.query.get('limit')) || 100, 1), 100)
+  const page = Math.max(Number(request.query.get('page')) || 1, 1)
+  return {
+    images: images.slice((page - 1) * limit, page * limit),
+    total: images.length,
+    totalPages: Math.ceil(images.length / limit),
+    page,
+  }
+}
+
+export const collectionRoutes: Routes = {
+  'GET /api/user-collections/shared-collections/:token': ({ state, params, origin }) => {
+    const { owner, collection } = findShared(state, params.token)
+    return { collection: toCollection(owner, collection, origin), images: collection.images }
+  },
+
+  ...signedIn({
+    'GET /api/user-collections': (person, { origin }) => ({
+      collections: person.collections.map((collection) => toCollection(person, collection, origin)),
+    }),
+
+    'POST /api/user-collections': (person, { body, origin }) => {
+      const collection = newCollection({ name: textOf(body.name) ?? 'Collection' })
+      edit(collection, body)
+      collection.updatedAt = collection.createdAt
+      person.collections.unshift(collection)
+      return { collection: toCollection(person, collection, origin) }
+    },
+
+    'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
+      const collection = find(person, params.id)
+      edit(collection, body)
+      return { collection: toCollection(person, collection, origin) }
+    },
+
+    'DELETE /api/user-collections/:id': (person, { params }) => {
+      const gone = find(person, params.id)
+      person.collections = person.collections.filter((collection) => collection !== gone)
+      return { success: true }
+    },
+
+    'GET /api/user-collections/:id/images': (person, call) => images(find(person, call.params.id), call),
+
+    'POST /api/user-collections/:id/images': (person, { params, body }) => {
+      const collection = find(person, params.id)
+      const row = toImageRow(body)
+      if (isKnown(collection, row)) throw new Refusal(409, 'This image is already in the collection')
+      collection.images.unshift(row)
+      collection.updatedAt = new Date().toISOString()
+      return { image: row }
+    },
+
+    'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
+      const collection = find(person, params.id)
+      const added: ImageRow[] = []
+      let duplicates = 0
+      let errors = 0
+      for (const image of listOf(body.images)) {
+        if (!textOf(image.id)) errors += 1
+        else {
+          const row = toImageRow(image)
+          if (isKnown(collection, row)) duplicates += 1
+          else {
+            collection.images.unshift(row)
+            added.push(row)
+          }
+        }
+      }
+      if (added.length > 0) collection.updatedAt = new Date().toISOString()
+      return { added: added.length, duplicates, errors, details: { added_images: added } }
+    },
+
+    'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {
+      const collection = find(person, params.id)
+      const left = collection.images.filter(({ id }) => id !== params.row)
+      if (left.length === collection.images.length) throw new Refusal(404, 'Image not found')
+      collection.images = left
+      return { success: true }
+    },
+
+    'POST /api/user-collections/:id/share': (person, { params, origin }) => {
+      const collection = find(person, params.id)
+      collection.shareToken ??= randomUUID()
+      return { shareToken: collection.shareToken, webUrl: `${origin}/shared/${collection.shareToken}` }
+    },
+
+    'DELETE /api/user-collections/:id/share': (person, { params }) => {
+      find(person, params.id).shareToken = null
+      return { success: true }
+    },
+
+    'POST /api/user-collections/shared-collections/:token/add': (person, { state, params, origin }) => {
+      const { copy, renamed } = copyCollection(person, findShared(state, params.token).collection, null)
+      return { collection: toCollection(person, copy, origin), renamed }
+    },
+
+    'POST /api/user-collections/:id/publish': (person, { params, origin }) => {
+      const collection = find(person, params.id)
+      const refusal = publishRefusal(person, collection)
+      if (refusal) throw new Refusal(422, refusal.error, refusal)
+      collection.publishedAt ??= new Date().toISOString()
+      return { collection: toCollection(person, collection, origin) }
+    },
+
+    'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
+      const collection = find(person, params.id)
+      collection.publishedAt = null
+      return { collection: toCollection(person, collection, origin) }
+    },
+
+    'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {
+      const picture = textOf(body.imageBase64)
+      if (!picture) throw new Refusal(400, 'imageBase64 is missing')
+      return { url: keepPicture(state, origin, picture) }
+    },
+  }),
+}

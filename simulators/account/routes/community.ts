@@ -1,0 +1,84 @@
+import { Refusal, signedIn, type Call, type Routes } from '../routing'
+import type { AccountState, Collection, Fields, Person } from '../state'
+import { copyCollection, toCollection } from './collections'
+
+interface Published {
+  owner: Person
+  collection: Collection
+}
+
+const published = ({ people }: AccountState): Published[] =>
+  people.flatMap((owner) =>
+    owner.collections
+      .filter(({ publishedAt, moderation }) => publishedAt && moderation === 'ok')
+      .map((collection) => ({ owner, collection })),
+  )
+
+function find(state: AccountState, id = ''): Published {
+  const found = published(state).find(({ collection }) => collection.id === id)
+  if (!found) throw new Refusal(404, 'Collection not found')
+  return found
+}
+
+const toCard = ({ owner, collection }: Published, origin: string): Fields => ({
+  ...toCollection(owner, collection, origin),
+  author_display_name: owner.displayName,
+  is_staff_pick: collection.staffPick,
+  save_count: collection.savedBy.length,
+  view_count: collection.views,
+  cover_thumbs: collection.images.slice(0, 4).map(({ thumbnail_url }) => thumbnail_url),
+})
+
+const rank = ({ collection }: Published) => collection.savedBy.length * 5 + collection.views
+
+/** What people have published for others. */
+export const communityRoutes: Routes = {
+  'GET /api/community': ({ state, request, origin }: Call) => {
+    const { query } = request
+    const words = (query.get('q') ?? '').trim().toLowerCase()
+    const staff = query.get('sort') === 'staff'
+    const all = published(state)
+      .filter(({ collection }) => !staff || collection.staffPick)
+      .filter(({ collection }) => collection.name.toLowerCase().includes(words))
+      .sort((a, b) => rank(b) - rank(a))
+    const limit = Math.min(Number(query.get('limit')) || 20, 50)
+    const offset = Math.max(Number(query.get('offset')) || 0, 0)
+    return {
+      collections: all.slice(offset, offset + limit).map((one) => toCard(one, origin)),
+      pagination: { total: all.length, limit, offset, hasMore: offset + limit < all.length },
+    }
+  },
+
+  'GET /api/community/:id': ({ state, params, origin, person }) => {
+    const found = find(state, params.id)
+    const { collection, owner } = found
+    return {
+      collection: toCard(found, origin),
+      images: collection.images,
+      stats: { view_count: collection.views, save_count: collection.savedBy.length },
+      viewer: {
+        is_owner: owner === person,
+        has_saved: person !== null && collection.savedBy.includes(person.id),
+        has_reported: false,
+      },
+      community_url: `${origin}/community/${collection.id}`,
+    }
+  },
+
+  'POST /api/community/:id/view': ({ state, params }) => {
+    find(state, params.id).collection.views += 1
+    return { success: true }
+  },
+
+  ...signedIn({
+    'POST /api/community/:id/save': (person, { state, params, origin }) => {
+      const { collection, owner } = find(state, params.id)
+      if (owner === person) throw new Refusal(400, 'This collection is your own')
+      if (collection.savedBy.includes(person.id))
+        throw new Refusal(409, 'You have already saved this collection')
+      const { copy, renamed } = copyCollection(person, collection, collection.id)
+      collection.savedBy.push(person.id)
+      return { collection: toCollection(person, copy, origin), renamed }
+    },
+  }),
+}

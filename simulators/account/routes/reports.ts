@@ -1,0 +1,28 @@
+import { randomUUID } from 'node:crypto'
+import { isFields, Refusal, signedIn, textOf, type Routes } from '../routing'
+
+/** What the application tells its makers. */
+export const reportRoutes: Routes = {
+  'POST /api/app-installations/heartbeat': ({ request, identity, state, body, person }) => {
+    const [given] = (request.headers.authorization ?? '').split(', ')
+    if (given !== identity) throw new Refusal(401, 'Unknown application')
+    if (!textOf(body.installation_id)) throw new Refusal(400, 'installation_id is missing')
+    state.heartbeats.push({ ...body, user_id: person?.id ?? null })
+    return { ok: true }
+  },
+
+  'POST /store': ({ state, body }) => {
+    state.downloads.push(body)
+    return { success: true }
+  },
+
+  ...signedIn({
+    'POST /api/diagnostics/reports': (person, { state, body }) => {
+      if (!isFields(body.report)) throw new Refusal(400, 'The report is missing')
+      const id = randomUUID()
+      const expires = new Date(Date.now() + 30 * 86_400_000).toISOString()
+      state.reports.push({ id, user_id: person.id, report: body.report })
+      return { report_id: id, expires_at: expires }
+    },
+  }),
+}

@@ -1,0 +1,73 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { Random } from '../art/random'
+import { artists, works, type Work } from '../art/works'
+import { toRow, type Addresses } from './catalogue'
+import { hiddenPassword, newCollection, newPerson, type AccountState, type Person } from './state'
+
+export interface Guest {
+  email: string
+  /** Without one the person signs in with Google or Apple only. */
+  password?: string
+  displayName?: string
+}
+
+export function newState(guests: Guest[], at: Addresses): AccountState {
+  return {
+    secret: randomBytes(24).toString('hex'),
+    people: [...guests.map(toPerson), ...members(at)],
+    signIns: [],
+    mails: [],
+    pictures: {},
+    heartbeats: [],
+    reports: [],
+    downloads: [],
+  }
+}
+
+function toPerson({ email, password, displayName }: Guest): Person {
+  return newPerson(email, {
+    displayName: displayName ?? null,
+    password: password ? hiddenPassword(password) : null,
+    providers: [password ? 'email' : 'google'],
+  })
+}
+
+const themes: [name: string, emoji: string, color: string, fits: (work: Work) => boolean][] = [
+  ['Above the Sofa', '🛋️', '#4E637D', ({ width, height }) => width > height * 1.4],
+  ['Tall Ones for the Hallway', '🚪', '#6B5B4B', ({ width, height }) => height > width],
+  ['Sunday Light', '☀️', '#D9A441', ({ tags }) => tags.includes('sunset')],
+  ['Trees, Trees, Trees', '🌳', '#4C7A3F', ({ kind }) => kind === 'wood'],
+  ['Salt and Wind', '🌊', '#2F6B80', ({ kind }) => kind === 'sea'],
+  ['Loud Geometry', '🔺', '#D1495B', ({ kind }) => kind === 'pattern'],
+  ['Nothing but Colour', '🎨', '#8C2F24', ({ kind }) => kind === 'colour field'],
+  ['Kitchen Wall', '🍋', '#C7A27C', ({ kind }) => kind === 'still life' || kind === 'flowers'],
+  ['Mountains at Breakfast', '⛰️', '#8F6D78', ({ kind }) => kind === 'hills'],
+  ['Before 1900', '🕰️', '#7B6A52', ({ year }) => year < 1900],
+  ['Made This Century', '✳️', '#3A6EA5', ({ year }) => year > 2000],
+]
+
+/** People whose published collections fill the community. */
+function members(at: Addresses): Person[] {
+  const random = new Random('community')
+  const names = ['Juno', 'Matthis K.', 'Oda', 'The Harbour House', 'Renzo']
+  return names.map((displayName, index) => {
+    const collections = themes
+      .filter((_, theme) => (theme + index) % 2 === 0)
+      .map(([name, emoji, color, fits]) =>
+        newCollection({
+          name: index < 2 ? name : `${name}, ${displayName}’s pick`,
+          emoji,
+          color,
+          publishedAt: new Date(Date.UTC(2025, random.whole(0, 11), random.whole(1, 28))).toISOString(),
+          staffPick: random.chance(0.35),
+          views: random.whole(20, 4000),
+          savedBy: Array.from({ length: random.whole(0, 240) }, () => randomUUID()),
+          images: random
+            .shuffled(works.filter(fits))
+            .slice(0, random.whole(6, 24))
+            .map((work) => toRow(work, randomUUID(), at)),
+        }),
+      )
+    return newPerson(`${artists[index]?.slug}@members.example`, { displayName, collections })
+  })
+}

@@ -1,0 +1,129 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+import { startWebServer, type Answer, type Received, type WebServer } from '../web/server'
+import { fieldsOf, makeRouter, Refusal, Reply, type Behaviour } from './routing'
+import { catalogueRoutes } from './routes/catalogue'
+import { collectionRoutes } from './routes/collections'
+import { communityRoutes } from './routes/community'
+import { deskRoutes } from './routes/desk'
+import { homeRoutes } from './routes/home'
+import { pictureRoutes } from './routes/pictures'
+import { reportRoutes } from './routes/reports'
+import { signInRoutes } from './routes/signIn'
+import { newState, type Guest } from './seed'
+import type { AccountState, Person } from './state'
+import { readToken } from './tokens'
+import { pictureAnswer } from '../art/server'
+
+export interface AccountServerOptions {
+  /** A free one by default, or the one remembered in the file. */
+  port?: number
+  /** Where the state outlives the process; in memory only without it. */
+  file?: string
+  /** People who have an account from the start. */
+  people?: Guest[]
+  /** The host of the pictures; this server itself by default. */
+  artOrigin?: string
+  /** Ports on which the application may wait for a Google or Apple sign-in. */
+  callbackPorts?: number[]
+  /** How the desktop application makes itself known in its installation reports. */
+  identity?: string
+  behaviour?: Partial<Behaviour>
+}
+
+export interface AccountServer extends WebServer {
+  /** May be changed while the server runs. */
+  readonly behaviour: Behaviour
+  readonly state: AccountState
+  /** The account of a person: what is changed in it, a second device has changed. */
+  person(email: string): Person
+}
+
+const router = makeRouter({
+  ...deskRoutes,
+  ...signInRoutes,
+  ...homeRoutes,
+  ...collectionRoutes,
+  ...communityRoutes,
+  ...catalogueRoutes,
+  ...reportRoutes,
+  ...pictureRoutes,
+})
+
+export async function startAccountServer(options: AccountServerOptions = {}): Promise<AccountServer> {
+  const { file, callbackPorts = [17834], identity = 'orvella-desktop' } = options
+  const saved = file && existsSync(file) ? readFileSync(file, 'utf8') : null
+  const behaviour: Behaviour = {
+    tokenLifeSeconds: 3600,
+    signUpNeedsLink: false,
+    providerAnswer: 'ask',
+    ...options.behaviour,
+  }
+
+  const answer = async (request: Received): Promise<Answer> => {
+    const found = router(request.method, request.path)
+    if (!found) {
+      if (request.path.startsWith('/api/')) return { status: 404, body: { error: 'Not found' } }
+      return pictureAnswer(new URL(`${request.path}?${request.query.toString()}`, server.origin))
+    }
+    const known = readToken(state, request.headers.authorization)
+    try {
+      const body = await found.route({
+        request,
+        params: found.params,
+        body: fieldsOf(request.json),
+        state,
+        behaviour,
+        origin: `http://${request.headers.host}`,
+        artOrigin,
+        callbackPorts,
+        identity,
+        person: known?.person ?? null,
+        signIn: known?.signIn ?? null,
+      })
+      if (request.method !== 'GET') save()
+      return body instanceof Reply ? body.answer : { body }
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error
+      return { status: error.status, body: { error: error.message, ...error.details } }
+    }
+  }
+
+  // Addresses of pictures stay in collections, here and in the application: the port is kept if it can be.
+  const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
+  const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
+    if (options.port || !lastPort) throw error
+    return startWebServer(answer)
+  })
+  const artOrigin = options.artOrigin ?? server.origin
+  const state = saved
+    ? (JSON.parse(moved(saved, lastPort, server.port)) as { state: AccountState }).state
+    : newState(options.people ?? [], { origin: server.origin, artOrigin })
+
+  function save(): void {
+    if (!file) return
+    mkdirSync(dirname(file), { recursive: true })
+    writeFileSync(`${file}.part`, JSON.stringify({ port: server.port, state }))
+    renameSync(`${file}.part`, file)
+  }
+
+  return {
+    ...server,
+    behaviour,
+    state,
+    person(email) {
+      const person = state.people.find((one) => one.email === email)
+      if (!person) throw new Error(`Nobody has the address ${email}`)
+      return person
+    },
+    close() {
+      save()
+      return server.close()
+    },
+  }
+}
+
+const moved = (text: string, from: number, to: number) =>
+  text
+    .replaceAll(`127.0.0.1:${from}`, `127.0.0.1:${to}`)
+    .replaceAll(`127.0.0.1%3A${from}`, `127.0.0.1%3A${to}`)

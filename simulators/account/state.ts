@@ -1,0 +1,148 @@
+import { randomBytes, randomUUID, scryptSync } from 'node:crypto'
+
+/** Whatever the application sent: the server keeps it as it came. */
+export type Fields = Record<string, unknown>
+
+export type Provider = 'email' | 'google' | 'apple'
+
+export interface TvList {
+  tvs: Fields[]
+  primaryDeviceKey: string | null
+  autoReconnectEnabled: boolean
+}
+
+export interface ImageRow {
+  id: string
+  image_id: string
+  image_source: string | null
+  image_url: string | null
+  thumbnail_url: string | null
+  variant_key: string
+  image_metadata: Fields
+}
+
+export interface Collection {
+  id: string
+  name: string
+  emoji: string | null
+  description: string
+  color: string | null
+  createdAt: string
+  updatedAt: string
+  publishedAt: string | null
+  moderation: 'ok' | 'pending_review' | 'hidden'
+  /** The community collection that this one is a copy of. */
+  copyOf: string | null
+  shareToken: string | null
+  staffPick: boolean
+  views: number
+  savedBy: string[]
+  /** Newest first. */
+  images: ImageRow[]
+}
+
+export interface TvArt {
+  contentId: string
+  categoryId: string | null
+  sentAt: string | null
+  source: string | null
+  imageId: string | null
+  variantKey: string
+  urls: string[]
+  title: string | null
+}
+
+/** A person and all that the account keeps for them. A second device is whoever changes this from outside. */
+export interface Person {
+  id: string
+  email: string
+  emailConfirmedAt: string | null
+  displayName: string | null
+  providers: Provider[]
+  password: { salt: string; hash: string } | null
+  createdAt: string
+  tvList: TvList
+  automations: Fields[]
+  walls: Fields[]
+  setups: Fields[]
+  collections: Collection[]
+  /** By the account's key of the TV. */
+  tvArt: Record<string, TvArt[]>
+}
+
+export interface SignIn {
+  id: string
+  personId: string
+  refreshToken: string
+  /** A token that comes back a second time ends the sign-in: somebody has copied it. */
+  usedTokens: string[]
+}
+
+export interface Mail {
+  to: string
+  subject: string
+  link: string
+}
+
+export interface AccountState {
+  secret: string
+  people: Person[]
+  signIns: SignIn[]
+  mails: Mail[]
+  /** Pictures that were uploaded, as Base64, by the name under which they are served. */
+  pictures: Record<string, string>
+  /** Reports of installations, diagnostic reports and download notices, as they came. */
+  heartbeats: Fields[]
+  reports: Fields[]
+  downloads: Fields[]
+}
+
+export function newPerson(email: string, details: Partial<Person> = {}): Person {
+  return {
+    id: randomUUID(),
+    email,
+    emailConfirmedAt: new Date().toISOString(),
+    displayName: null,
+    providers: [],
+    password: null,
+    createdAt: new Date().toISOString(),
+    tvList: { tvs: [], primaryDeviceKey: null, autoReconnectEnabled: false },
+    automations: [],
+    walls: [],
+    setups: [],
+    collections: [],
+    tvArt: {},
+    ...details,
+  }
+}
+
+export function newCollection(details: Partial<Collection> & { name: string }): Collection {
+  const now = new Date().toISOString()
+  return {
+    id: randomUUID(),
+    emoji: null,
+    description: '',
+    color: null,
+    createdAt: now,
+    updatedAt: now,
+    publishedAt: null,
+    moderation: 'ok',
+    copyOf: null,
+    shareToken: null,
+    staffPick: false,
+    views: 0,
+    savedBy: [],
+    images: [],
+    ...details,
+  }
+}
+
+const hash = (password: string, salt: string) => scryptSync(password, salt, 32, { N: 1024 }).toString('hex')
+
+export function hiddenPassword(password: string): NonNullable<Person['password']> {
+  const salt = randomBytes(12).toString('hex')
+  return { salt, hash: hash(password, salt) }
+}
+
+export const passwordFits = ({ password }: Person, given: unknown): boolean =>
+  password !== null && typeof given === 'string' && hash(given, password.salt) === password.hash

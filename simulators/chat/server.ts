@@ -1,0 +1,41 @@
+import { startWebServer, type WebServer } from '../web/server'
+
+/** What the real chat takes in one text of a section. */
+const LONGEST_SECTION = 3000
+const MOST_BLOCKS = 50
+
+interface Text {
+  text?: string
+}
+
+interface Block {
+  type?: string
+  text?: Text
+  fields?: Text[]
+}
+
+export interface ChatServer extends WebServer {
+  /** The address that the application posts to; whoever knows it can post. */
+  readonly webhook: string
+  /** What arrived and was taken, oldest first. */
+  readonly messages: { blocks: Block[] }[]
+}
+
+/** An incoming webhook of a team chat, as strict as the real one. */
+export async function startChatServer({ port }: { port?: number } = {}): Promise<ChatServer> {
+  const messages: ChatServer['messages'] = []
+  const path = '/services/T00SIMULATE/B00SIMULATE/simulatedwebhooktoken000'
+  const server = await startWebServer(({ method, path: asked, json }) => {
+    if (method !== 'POST' || asked !== path) return { status: 404, body: 'no_service' }
+    const { blocks } = (json ?? {}) as { blocks?: Block[] }
+    if (!Array.isArray(blocks) || blocks.length === 0) return { status: 400, body: 'invalid_payload' }
+    if (blocks.length > MOST_BLOCKS || blocks.some(isTooLong)) return { status: 400, body: 'invalid_blocks' }
+    messages.push({ blocks })
+    return { body: 'ok' }
+  }, port)
+  return { ...server, messages, webhook: server.origin + path }
+}
+
+const isTooLong = ({ type, text, fields = [] }: Block): boolean =>
+  type === 'section' &&
+  ((text?.text ?? '').length > LONGEST_SECTION || fields.some((field) => (field.text ?? '').length > 2000))

@@ -1,0 +1,37 @@
+import { createHash, verify } from 'node:crypto'
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startFeedServer, type FeedServer } from './server'
+
+let feed: FeedServer
+beforeAll(async () => {
+  const files = { 'linux-x64': Buffer.from('a packed copy') }
+  feed = await startFeedServer({ release: { version: '1.0.100', releaseNotes: 'Fewer clicks', files } })
+})
+afterAll(() => feed.close())
+
+async function download() {
+  const { update, signature } = (await (await fetch(feed.address)).json()) as {
+    update: string
+    signature: string
+  }
+  const { files } = JSON.parse(update) as { files: Record<string, { url: string; sha512: string }> }
+  const { url, sha512 } = files['linux-x64']!
+  const bytes = Buffer.from(await (await fetch(url)).arrayBuffer())
+  return {
+    signed: verify(null, Buffer.from(update), feed.publicKey, Buffer.from(signature, 'base64')),
+    whole: createHash('sha512').update(bytes).digest('hex') === sha512,
+  }
+}
+
+it('signs what it serves, unless told otherwise', async () => {
+  expect(await download()).toEqual({ signed: true, whole: true })
+  feed.behaviour.foreignSignature = true
+  feed.behaviour.changedFile = true
+  expect(await download()).toEqual({ signed: false, whole: false })
+})
+
+it('breaks a download half-way', async () => {
+  const mend = feed.fault('/files/*', { breaks: true })
+  await expect(download()).rejects.toThrow()
+  mend()
+})
