@@ -106,6 +106,8 @@ export interface PageTraffic {
   onPageClosed?(page: DesktopPage): void
   /** A question that blocks the page's script until it is answered. */
   onSynchronousRequest(window: DesktopWindow, text: string): string
+  /** A link leads away from the page or wants a window of its own. The page itself never goes there. */
+  onOutsideAddress(address: string): void
   /**
    * A picture from disk. `serve` streams a file with type, range and validator; what is answered instead
    * of it goes out without a body.

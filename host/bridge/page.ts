@@ -2,6 +2,7 @@ import type { PageTraffic } from '../../platform/desktop'
 import type { PageValues } from '../../shared/bridge/client'
 import { checkGateFlags } from '../desktop/flags'
 import { serveLocalPictures } from '../desktop/localPictures'
+import { openOutside } from '../desktop/openOutside'
 import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
 import { bridgeTraffic } from './channel'
@@ -10,6 +11,11 @@ import { bridgeTraffic } from './channel'
 export function pageTraffic({ handlers, files, desktop, configuration }: Host): PageTraffic {
   return {
     ...bridgeTraffic(handlers),
+    onOutsideAddress(address) {
+      openOutside(desktop, address).catch((error: unknown) =>
+        console.warn(`[Window] ${address} wasn't opened:`, error),
+      )
+    },
     onLocalFile: serveLocalPictures(files),
     pageValues: (): PageValues & { accountServer: string } => ({
       flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
