@@ -31,6 +31,7 @@ export class HomeNetwork {
   private readonly hosts = new Set<NetworkHost>()
   private readonly followers = new Set<ServerResponse>()
   private readonly socket = createSocket('udp4')
+  private port = 0
   private lastLine = ''
 
   readonly lan = {
@@ -48,6 +49,7 @@ export class HomeNetwork {
   async open() {
     this.socket.bind(0, '127.0.0.1')
     await once(this.socket, 'listening')
+    this.port = this.socket.address().port
     this.socket.on('message', (datagram, sender) => {
       const end = datagram.indexOf('\n')
       const { to, broadcast } = JSON.parse(datagram.toString('utf8', 0, end)) as {
@@ -95,7 +97,7 @@ export class HomeNetwork {
     const hosts = Object.fromEntries(
       [...this.hosts].map((host) => [host.ip, { ports: host.ports, arp: this.arpText(host.ip) }]),
     )
-    return `${JSON.stringify({ interfaces: [COMPUTER], udpPort: this.socket.address().port, hosts })}\n`
+    return `${JSON.stringify({ interfaces: [COMPUTER], udpPort: this.port, hosts })}\n`
   }
 
   private find(ip: string) {
