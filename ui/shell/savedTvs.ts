@@ -5,9 +5,8 @@ import { decodeHtmlEntities } from '../../shared/htmlEntities'
 import type { PoolTvKey } from '../../shared/tvKeys'
 
 /** A saved TV as the window knows it: the host's record, and what only the window keeps. */
-export interface WindowTv extends Omit<Partial<SavedTv>, 'ip' | 'deviceKey'> {
+export interface WindowTv extends Partial<SavedTv> {
   ip: string
-  deviceKey?: string | null
   deviceInfo?: Partial<TvDeviceInfo> | null
   apiVersion?: string | null
   /** How the TV last said that it hangs. */
@@ -16,7 +15,7 @@ export interface WindowTv extends Omit<Partial<SavedTv>, 'ip' | 'deviceKey'> {
   orientationOverride?: Orientation | null
 }
 
-type TvIdentity = Pick<WindowTv, 'deviceKey' | 'deviceInfo'> & { ip?: string | null }
+type TvIdentity = Pick<WindowTv, 'deviceInfo'> & { ip?: string | null; deviceKey?: string | null }
 
 /** The window's key of a TV: in the connection pool, on walls, and wherever two records are compared. */
 export function tvKeyOf(tv: TvIdentity | null | undefined): PoolTvKey | null {

@@ -1,0 +1,31 @@
+import { action, thunk, type Action, type Thunk } from 'easy-peasy'
+import { hostBridge } from '../../bridge'
+import { jsonStorage } from '../jsonStorage'
+
+const key = 'onboardingComplete'
+
+export interface Onboarding {
+  completed: boolean
+  setCompleted: Action<Onboarding, boolean>
+  /** Begins anew, here and at the next start. Only the host can end it: `window.finishOnboarding`. */
+  reset: Thunk<Onboarding>
+}
+
+export const onboarding = (): Onboarding => ({
+  completed: hostBridge?.flags.onboardingComplete ?? jsonStorage.get(key, false),
+
+  setCompleted: action((state, completed) => {
+    jsonStorage.set(key, completed)
+    state.completed = completed
+  }),
+
+  reset: thunk(async (actions) => {
+    actions.setCompleted(false)
+    jsonStorage.delete(key)
+    try {
+      await hostBridge?.window.onboardingReset()
+    } catch (error) {
+      console.error('Failed to clear onboarding flag from main process:', error)
+    }
+  }),
+})

@@ -1,0 +1,148 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
+import type { AppSettings, SavedTv, Wall } from '../../../shared/bridge/settings'
+import { installBridge } from '../../bridge'
+import { jsonStorage } from '../jsonStorage'
+import type { WindowTv } from '../savedTvs'
+import { createAppStore } from './appStore'
+
+const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
+const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })
+
+/** A host with a settings record, whose requests can be made to fail. */
+function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
+  const saved = { tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false, ...tv }, walls }
+  const fails = { get: false }
+  const answer = () => structuredClone(saved) as unknown as AppSettings
+  const settings: FakeAnswers['settings'] = {
+    get() {
+      if (fails.get) throw new Error('The disk is asleep')
+      return answer()
+    },
+    updateTvPreferences(patch) {
+      Object.assign(saved.tv, structuredClone(patch))
+      return answer()
+    },
+    replaceWalls(items) {
+      saved.walls = structuredClone(items ?? [])
+      return answer()
+    },
+  }
+  const fake = createFakeBridge({ settings })
+  installBridge(fake.bridge)
+  return { saved, fails, ...fake }
+}
+
+const start = () => {
+  const store = createAppStore()
+  return { state: store.getState, actions: store.getActions() }
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  host()
+})
+
+test('a choice is there after the next start, and storage that is damaged is as good as none', () => {
+  start().actions.orientationMode.set('portrait')
+  start().actions.imageProcessing.setSaveLocallyEnabled(false)
+  expect(start().state()).toMatchObject({
+    orientationMode: { value: 'portrait' },
+    imageProcessing: { saveLocallyEnabled: false },
+  })
+  localStorage.setItem('orientation', '{portr')
+  expect(start().state().orientationMode.value).toBe('landscape')
+})
+
+test('a window that has forgotten everything takes the host's TVs', async () => {
+  host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1', autoReconnectEnabled: true })
+  const { state, actions } = start()
+  await actions.tvManagement.loadSelectedTVs()
+  expect(state().tvManagement).toMatchObject({
+    isLoaded: true,
+    selectedTVs: [{ deviceKey: 'manual:10.0.0.1' }],
+  })
+  expect(state().primaryTvIp.value).toBe('10.0.0.1')
+  expect(jsonStorage.get('autoReconnectEnabled', false)).toBe(true)
+})
+
+test("the host's list leaves the user's orientation of a TV alone, and nothing else of the old record", async () => {
+  jsonStorage.set('selectedTVs', [
+    frame('10.0.0.1', { orientationOverride: 'portrait', customName: 'Old name' }),
+  ])
+  host({ selectedTVs: [frame('10.0.0.1', { customName: null })] as SavedTv[] })
+  const { state, actions } = start()
+  await actions.tvManagement.loadSelectedTVs()
+  expect(state().tvManagement.selectedTVs[0]).toMatchObject({
+    orientationOverride: 'portrait',
+    customName: null,
+  })
+})
+
+test('the primary address follows its TV to a new one, and goes with it', async () => {
+  const tv = frame('10.0.0.1', { deviceKey: 'uuid:1' })
+  const { saved } = host({ selectedTVs: [tv] as SavedTv[], primaryTvIp: tv.ip, autoReconnectEnabled: true })
+  const { state, actions } = start()
+
+  await actions.tvManagement.saveSelectedTV({ ...tv, ip: '10.0.0.9' })
+  expect(state().tvManagement.selectedTVs).toHaveLength(1)
+  expect(state().primaryTvIp.value).toBe('10.0.0.9')
+  expect(saved.tv.primaryTvIp).toBe('10.0.0.9')
+
+  await actions.tvManagement.removeSelectedTVFromStorage({ ...tv, ip: '10.0.0.9' })
+  expect(saved.tv).toEqual({ selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false })
+  expect(state().autoReconnectEnabled.value).toBe(false)
+})
+
+test('a TV that is added before the saved ones were read joins them', async () => {
+  const { saved, fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
+  const { actions } = start()
+  fails.get = true
+  await actions.tvManagement.saveSelectedTV(frame('10.0.0.2'))
+  expect(saved.tv.selectedTVs).toHaveLength(1)
+  fails.get = false
+  await actions.tvManagement.saveSelectedTV(frame('10.0.0.3'))
+  expect(saved.tv.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1', '10.0.0.3'])
+  expect(saved.tv.primaryTvIp).toBe('10.0.0.1')
+})
+
+test('a choice made while the host answers is newer than its answer', async () => {
+  host({ primaryTvIp: '10.0.0.1' })
+  const { state, actions } = start()
+  const loading = actions.tvManagement.loadSelectedTVs()
+  actions.primaryTvIp.set('10.0.0.2')
+  await loading
+  expect(state().primaryTvIp.value).toBe('10.0.0.2')
+})
+
+test('after a failed read, a new wall joins the ones that the host has', async () => {
+  const { saved, fails } = host({}, [wall('hall'), wall('kitchen')])
+  const { state, actions } = start()
+  fails.get = true
+  await actions.walls.load()
+  await actions.walls.save([wall('new')])
+  expect(saved.walls).toHaveLength(2)
+  expect(console.error).toHaveBeenLastCalledWith('Failed to save walls:', expect.any(Error))
+
+  fails.get = false
+  await actions.walls.save([wall('new')])
+  expect(saved.walls.map(({ id }) => id)).toEqual(['hall', 'kitchen', 'new'])
+  expect(state().walls.items).toEqual(saved.walls)
+
+  await actions.walls.save([wall('new')])
+  expect(saved.walls.map(({ id }) => id)).toEqual(['new'])
+  fails.get = true
+  await actions.walls.load()
+  expect(state().walls.items).toHaveLength(1)
+})
+
+test('the host decides whether onboarding is over, and a reset reaches it', async () => {
+  const { callsTo } = host()
+  const { state, actions } = start()
+  expect(state().onboarding.completed).toBe(true)
+  await actions.onboarding.reset()
+  expect(state().onboarding.completed).toBe(false)
+  expect(callsTo('window.onboardingReset')).toHaveLength(1)
+})

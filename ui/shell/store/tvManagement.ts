@@ -1,0 +1,140 @@
+import { action, thunk, type Action, type Thunk } from 'easy-peasy'
+import type { TvPreferencesPatch } from '../../../shared/bridge/settings'
+import { hostBridge } from '../../bridge'
+import { jsonStorage } from '../jsonStorage'
+import { isSameTv, normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
+import type { StoreModel } from './storeModel'
+
+type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
+
+export interface TvManagement {
+  selectedTVs: WindowTv[]
+  /** False until a list has been set: no TVs yet is not the same as no TVs. */
+  isLoaded: boolean
+  setSelectedTVs: Action<TvManagement, WindowTv[]>
+  addSelectedTV: Action<TvManagement, WindowTv>
+  removeSelectedTV: Action<TvManagement, WindowTv>
+  loadSelectedTVs: Operation
+  /** For a new TV and for every change of a saved one. */
+  saveSelectedTV: Operation<WindowTv>
+  removeSelectedTVFromStorage: Operation<WindowTv>
+}
+
+const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
+
+/** The window's own copy, from which it starts before the host has answered. */
+const stored = () => ({
+  selectedTVs: storedTvs(),
+  primaryTvIp: jsonStorage.get<string | null>('primaryTvIp', null),
+  autoReconnectEnabled: jsonStorage.get('autoReconnectEnabled', false),
+})
+
+const withTv = (tvs: WindowTv[], tv: WindowTv) => {
+  const index = tvs.findIndex((other) => isSameTv(other, tv))
+  return index < 0 ? [...tvs, tv] : tvs.with(index, tv)
+}
+
+export function tvManagement(): TvManagement {
+  // Whoever writes the list before it was read would write a shorter one, and the host would forget the rest.
+  let hasReadHost = false
+
+  const persist = async (patch: TvPreferencesPatch) => {
+    if (!hostBridge) return
+    if (!hasReadHost) throw new Error('The saved TVs have not been read yet')
+    await hostBridge.settings.updateTvPreferences(patch)
+  }
+
+  return {
+    selectedTVs: [],
+    isLoaded: false,
+
+    setSelectedTVs: action((state, tvs) => {
+      state.selectedTVs = normalizeSavedTvList(tvs)
+      state.isLoaded = true
+    }),
+    addSelectedTV: action((state, tv) => {
+      state.selectedTVs = withTv(state.selectedTVs, normalizeSavedTv(tv))
+    }),
+    removeSelectedTV: action((state, tv) => {
+      state.selectedTVs = state.selectedTVs.filter((other) => !isSameTv(other, tv))
+    }),
+
+    loadSelectedTVs: thunk(async (actions, _, { getStoreActions }) => {
+      const before = stored()
+      let host: TvPreferencesPatch = {}
+      try {
+        host = (await hostBridge?.settings.get())?.tv ?? {}
+        hasReadHost = true
+      } catch (error) {
+        console.error('Failed to load persisted TV settings from main process:', error)
+      }
+
+      // What the user has changed while the host was answering is newer than its answer.
+      const now = stored()
+      const isUntouched = (key: keyof typeof now) => JSON.stringify(now[key]) === JSON.stringify(before[key])
+      const tvs =
+        Array.isArray(host.selectedTVs) && isUntouched('selectedTVs')
+          ? host.selectedTVs.map((tv) =>
+              withOwnOrientation(normalizeSavedTv(tv as WindowTv), now.selectedTVs),
+            )
+          : now.selectedTVs
+      jsonStorage.set('selectedTVs', tvs)
+      actions.setSelectedTVs(tvs)
+      getStoreActions().primaryTvIp.set(
+        (isUntouched('primaryTvIp') ? host.primaryTvIp : null) ?? now.primaryTvIp,
+      )
+      getStoreActions().autoReconnectEnabled.set(
+        (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
+      )
+    }),
+
+    saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {
+      if (!hasReadHost) await actions.loadSelectedTVs()
+      const tv = normalizeSavedTv(record)
+      const { selectedTVs, primaryTvIp } = stored()
+      const replaced = selectedTVs.find((other) => isSameTv(other, tv))
+      const tvs = withTv(selectedTVs, tv)
+      jsonStorage.set('selectedTVs', tvs)
+
+      const isPrimary = primaryTvIp !== null && replaced?.ip === primaryTvIp
+      if (isPrimary && tv.ip !== primaryTvIp) getStoreActions().primaryTvIp.set(tv.ip)
+      actions.addSelectedTV(tv)
+      try {
+        await persist({ selectedTVs: tvs, primaryTvIp: isPrimary ? tv.ip : primaryTvIp })
+      } catch (error) {
+        console.error('Failed to persist selected TVs to main process:', error)
+      }
+    }),
+
+    removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
+      if (!hasReadHost) await actions.loadSelectedTVs()
+      const tvs = storedTvs().filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
+      jsonStorage.set('selectedTVs', tvs)
+      actions.removeSelectedTV(normalizeSavedTv(tv))
+      if (getStoreState().primaryTvIp.value === tv.ip) {
+        getStoreActions().primaryTvIp.set(null)
+        getStoreActions().autoReconnectEnabled.set(false)
+      }
+      const { primaryTvIp, autoReconnectEnabled } = getStoreState()
+      try {
+        await persist({
+          selectedTVs: tvs,
+          primaryTvIp: primaryTvIp.value,
+          autoReconnectEnabled: autoReconnectEnabled.value,
+        })
+      } catch (error) {
+        console.error('Failed to persist TV removal to main process:', error)
+      }
+    }),
+  }
+}
+
+/** The host doesn't keep how the user wants a TV to be treated, nor how it last said that it hangs. */
+function withOwnOrientation(tv: WindowTv, known: WindowTv[]): WindowTv {
+  const own = known.find((other) => isSameTv(other, tv))
+  return {
+    ...tv,
+    ...(own?.orientationOverride && { orientationOverride: own.orientationOverride }),
+    ...(own?.reportedOrientation && { reportedOrientation: own.reportedOrientation }),
+  }
+}
