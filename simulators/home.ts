@@ -1,6 +1,8 @@
 import { once } from 'node:events'
-import { createServer } from 'node:http'
+import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { answerRoom } from './livingRoom/routes'
 import { HomeNetwork } from './network'
 import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 
@@ -9,28 +11,36 @@ const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Librar
 export interface HomeOptions {
   /** The TVs that hang there; they get addresses from 192.168.77.21 on. */
   tvs?: TvOptions[]
+  /** Where they keep what they remember between runs. */
+  folder?: string
+  port?: number
 }
 
 /**
- * A home on this machine. `lan` is its network as the application sees it; another process finds the same under
- * `address`.
+ * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
+ * under `address`, and people see there what hangs on the wall.
  */
-export async function startHome({ tvs: options = [{}] }: HomeOptions = {}) {
+export async function startHome({ tvs: options = [{}], folder, port = 0 }: HomeOptions = {}) {
   const network = new HomeNetwork()
   await network.open()
-  const tvs = options.map(
-    (tv, i) => new SimulatedTv({ name: names[i % names.length], ip: `192.168.77.${21 + i}`, ...tv }),
-  )
+  const tvs = options.map((tv, i) => {
+    const ip = `192.168.77.${21 + i}`
+    const memory = folder ? join(folder, ip) : null
+    return new SimulatedTv({ name: names[i % names.length], ip, firstWork: i * 11, folder: memory, ...tv })
+  })
   for (const tv of tvs) {
     await tv.start()
     network.add(tv)
     tv.diary.watch(() => network.changed())
   }
+
   const server = createServer((request, response) => {
-    if (request.url === '/lan') network.serveMap(request, response)
-    else response.writeHead(404).end()
+    if (comesFromElsewhere(request)) response.writeHead(403).end()
+    else if (request.url === '/lan') network.serveMap(request, response)
+    else
+      answerRoom(tvs, request, response).catch((error: unknown) => response.writeHead(500).end(String(error)))
   })
-  server.listen(0, '127.0.0.1')
+  server.listen(port, '127.0.0.1')
   await once(server, 'listening')
 
   return {
@@ -44,6 +54,15 @@ export async function startHome({ tvs: options = [{}] }: HomeOptions = {}) {
       server.closeAllConnections()
     },
   }
+}
+
+/** Pages of other origins have no business in the home. */
+function comesFromElsewhere({ headers }: IncomingMessage) {
+  const { host, origin } = headers
+  return (
+    !/^(127\.0\.0\.1|localhost):\d+$/.test(host ?? '') ||
+    (origin !== undefined && origin !== `http://${host}`)
+  )
 }
 
 export type SimulatedHome = Awaited<ReturnType<typeof startHome>>

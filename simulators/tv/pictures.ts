@@ -8,12 +8,12 @@ import type { Piece } from './gallery'
 /** The pictures behind the pieces of one TV. What was sent lies in the folder when there is one, else in memory. */
 export class TvPictures {
   private readonly sent = new Map<string, Buffer>()
-  private readonly previews = new Map<string, Promise<Buffer>>()
+  private readonly reductions = new Map<string, Promise<Buffer>>()
 
   constructor(private readonly folder: string | null) {}
 
   async put(contentId: string, file: Buffer) {
-    this.previews.clear()
+    this.reductions.clear()
     if (!this.folder) return void this.sent.set(contentId, file)
     await mkdir(this.folder, { recursive: true })
     await writeFile(this.fileOf(contentId), file)
@@ -28,21 +28,28 @@ export class TvPictures {
       : Promise.resolve(this.sent.get(contentId) ?? Buffer.alloc(0))
   }
 
-  /** What the TV hands out as a thumbnail: of an upright piece only a strip across its middle. */
+  /** What the TV hands out as a preview: of an upright piece only a strip across its middle. */
   thumbnail(piece: Piece) {
-    return this.preview(piece, 480, 270)
+    return this.reduced(piece, { width: 480, height: 270, fit: 'cover' })
   }
 
-  /** The piece as a JPEG of this size, cut to fill it. */
-  preview(piece: Piece, width: number, height: number): Promise<Buffer> {
-    const key = `${piece.contentId} ${width}x${height}`
+  /** The whole piece, as large as anybody sees it on the page of the home. */
+  onScreen(piece: Piece) {
+    const upright = piece.height > piece.width
+    return this.reduced(piece, {
+      width: upright ? 900 : 1600,
+      height: upright ? 1600 : 900,
+      fit: 'inside',
+    })
+  }
+
+  private reduced(piece: Piece, size: { width: number; height: number; fit: 'cover' | 'inside' }) {
     const painted = piece.work && findWork(piece.work)
+    if (painted) return pictureOf(painted, size)
+    const key = `${piece.contentId} ${size.fit}`
     const made =
-      this.previews.get(key) ??
-      (painted
-        ? pictureOf(painted, { width, height })
-        : this.get(piece).then((file) => sharp(file).resize(width, height).jpeg().toBuffer()))
-    this.previews.set(key, made)
+      this.reductions.get(key) ?? this.get(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
+    this.reductions.set(key, made)
     return made
   }
 

@@ -101,6 +101,12 @@ export class SimulatedTv implements NetworkHost {
     this.pairing.choose('denied')
   }
 
+  /** Takes everyone off the list of allowed devices. */
+  forgetClients() {
+    this.pairing.forget()
+    this.diary.changed()
+  }
+
   setPower(power: Power) {
     if (power === this.power) return
     if (power === 'standby') this.art.tell('go_to_standby', {})

@@ -1,0 +1,202 @@
+// Shows the TVs of the simulated home and hands clicks on to them.
+
+const wall = document.querySelector('.wall')
+const remote = document.querySelector('.remote')
+const blank = document.querySelector('#tv')
+
+let room = { tvs: [], choices: {} }
+let chosen = null
+
+new EventSource('/changes').onmessage = ({ data }) => {
+  room = JSON.parse(data)
+  room.tvs.forEach(drawTv)
+  drawRemote()
+}
+
+function command(number, body) {
+  return fetch(`/tvs/${number}`, { method: 'POST', body: JSON.stringify(body) })
+}
+
+function drawTv(tv, number) {
+  const element = wall.children[number] ?? hang(number)
+  const find = (selector) => element.querySelector(selector)
+  element.style.setProperty('--cm', tv.width)
+  element.style.setProperty('--shape', `${tv.width} / ${tv.height}`)
+  element.dataset.shows = tv.power !== 'on' ? 'nothing' : tv.artMode ? 'art' : 'programme'
+
+  const mat = find('.mat')
+  mat.dataset.matte = tv.piece?.matte ?? 'none'
+  mat.dataset.filter = tv.piece?.photoFilter ?? 'None'
+  mat.style.setProperty('--mat', tv.piece?.matteColour?.join(' ') ?? '0 0 0')
+  mat.style.setProperty('--brightness', tv.brightness)
+  mat.style.setProperty('--tone', tone(tv.warmth))
+  showPicture(
+    element,
+    tv.piece && `/tvs/${number}/pictures/${tv.piece.id}?${encodeURIComponent(tv.piece.version)}`,
+  )
+
+  find('.prompt').hidden = !tv.asking || tv.power !== 'on'
+  find('.prompt p').textContent = `Allow “${tv.asking}” to connect to this TV?`
+  find('.plate strong').textContent = tv.name
+  find('.plate span').textContent = `${tv.ip} · ${state(tv)}`
+  find('.plate').ariaExpanded = String(chosen === number)
+}
+
+function hang(number) {
+  const element = blank.content.cloneNode(true).firstElementChild
+  element.querySelector('.prompt').addEventListener('submit', (event) => {
+    event.preventDefault()
+    void command(number, { do: event.submitter.value })
+  })
+  element.querySelector('.plate').addEventListener('click', () => choose(chosen === number ? null : number))
+  wall.append(element)
+  return element
+}
+
+/** The new picture comes up over the old one, once it is there. */
+function showPicture(element, address) {
+  if (element.dataset.picture === (address ?? '')) return
+  element.dataset.picture = address ?? ''
+  const frame = element.querySelector('.picture')
+  if (!address) return frame.replaceChildren()
+  const image = new Image()
+  image.className = 'coming'
+  image.alt = ''
+  image.src = address
+  image.onload = () => {
+    if (element.dataset.picture !== address) return
+    frame.append(image)
+    element.querySelector('.glow').style.backgroundImage = `url("${address}")`
+    image.getBoundingClientRect()
+    image.className = ''
+    setTimeout(() => {
+      while (frame.firstElementChild !== image && image.isConnected) frame.firstElementChild.remove()
+    }, 1200)
+  }
+}
+
+function tone(warmth) {
+  const strength = Math.abs(warmth) * 7
+  return warmth > 0
+    ? `rgb(255 ${255 - strength / 2} ${255 - strength * 2})`
+    : `rgb(${255 - strength * 2} ${255 - strength / 2} 255)`
+}
+
+function state(tv) {
+  if (tv.power === 'off') return 'unplugged'
+  if (tv.power === 'standby') return 'asleep'
+  return tv.artMode ? (tv.piece?.title ?? 'art') || tv.piece.id : 'watching TV'
+}
+
+function choose(number) {
+  chosen = number
+  room.tvs.forEach(drawTv)
+  drawRemote()
+}
+
+const powers = { on: 'On', standby: 'Asleep', off: 'Unplugged' }
+
+const switches = {
+  confirmsWithId: 'Names the upload it confirms',
+  answersPings: 'Answers pings',
+  finishesHandshakes: 'Lets connections open',
+  hasSlideshow: 'Has a slideshow',
+}
+
+const selects = { uploadFault: 'Receiving a picture', thumbnailFault: 'Sending a thumbnail' }
+
+function drawRemote() {
+  const tv = room.tvs[chosen]
+  remote.hidden = !tv
+  if (!tv) return
+  const focused = remote.contains(document.activeElement) ? document.activeElement.dataset.key : null
+  const does = (key, body) => ({ 'data-key': key, onclick: () => command(chosen, body) })
+
+  remote.replaceChildren(
+    make('header', {}, [
+      make('div', {}, [
+        make('h1', {}, [tv.name]),
+        make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces} pieces`]),
+        make('p', {}, [tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`]),
+      ]),
+      make(
+        'button',
+        { class: 'close', 'aria-label': 'Close', 'data-key': 'close', onclick: () => choose(null) },
+        ['×'],
+      ),
+    ]),
+    make('h2', {}, ['Power']),
+    make(
+      'div',
+      { class: 'segments' },
+      Object.entries(powers).map(([power, text]) =>
+        make('button', { ...does(power, { do: 'power', power }), 'aria-pressed': tv.power === power }, [
+          text,
+        ]),
+      ),
+    ),
+    make('h2', {}, ['Remote control']),
+    make('div', { class: 'row' }, [
+      make('button', does('art', { do: 'art mode', on: !tv.artMode }), [
+        tv.artMode ? 'Watch TV' : 'Show art',
+      ]),
+      make('button', does('forget', { do: 'forget' }), ['Forget who was allowed']),
+    ]),
+    make('h2', {}, ['Behaviour']),
+    ...Object.entries(selects).map(([key, text]) =>
+      make('label', {}, [
+        text,
+        make(
+          'select',
+          {
+            'data-key': key,
+            onchange: ({ target }) =>
+              command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } }),
+          },
+          ['', ...room.choices[key]].map((choice) =>
+            make('option', { value: choice, ...(choice === (tv.behaviour[key] ?? '') && { selected: '' }) }, [
+              choice || 'works',
+            ]),
+          ),
+        ),
+      ]),
+    ),
+    ...Object.entries(switches).map(([key, text]) =>
+      make('label', {}, [
+        text,
+        make('input', {
+          type: 'checkbox',
+          'data-key': key,
+          ...(tv.behaviour[key] && { checked: '' }),
+          onchange: ({ target }) => command(chosen, { do: 'behave', behaviour: { [key]: target.checked } }),
+        }),
+      ]),
+    ),
+    make('div', { class: 'row' }, [
+      make('button', does('cut', { do: 'close channels', code: 1006 }), ['Cut connections']),
+      make('button', does('hang up', { do: 'close channels', code: 1000 }), ['Hang up']),
+    ]),
+    make('h2', {}, ['What has happened']),
+    make(
+      'ol',
+      {},
+      tv.diary.map(({ at, what, name }) =>
+        make('li', what === 'problem' ? { class: 'problem' } : {}, [
+          make('time', {}, [new Date(at).toLocaleTimeString()]),
+          what === 'request' || what === 'problem' ? name : `${what}: ${name}`,
+        ]),
+      ),
+    ),
+  )
+  if (focused) remote.querySelector(`[data-key="${focused}"]`)?.focus()
+}
+
+function make(tag, attributes, children = []) {
+  const element = document.createElement(tag)
+  for (const [name, value] of Object.entries(attributes)) {
+    if (typeof value === 'function') element[name] = value
+    else element.setAttribute(name, value)
+  }
+  element.append(...children)
+  return element
+}

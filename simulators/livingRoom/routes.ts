@@ -1,0 +1,106 @@
+import { readFile } from 'node:fs/promises'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { createRequire } from 'node:module'
+import type { AnswerPlan, TvBehaviour } from '../tv/behaviour'
+import type { Power, SimulatedTv } from '../tv/simulatedTv'
+import page from './page.html?raw'
+import script from './page.js?raw'
+import style from './page.css?raw'
+import { choices, viewOf } from './view'
+
+/** What may be done to a TV from outside, as the JSON body of a POST to "/tvs/<number>". */
+type Command =
+  | { do: 'allow' | 'deny' | 'forget' }
+  | { do: 'power'; power: Power }
+  | { do: 'art mode'; on: boolean }
+  | { do: 'move'; ip: string }
+  | { do: 'close channels'; code: number }
+  | { do: 'behave'; behaviour: Partial<TvBehaviour> }
+  | { do: 'plan'; question: string; plan: AnswerPlan; times?: number }
+
+const files: Record<string, [type: string, content: string]> = {
+  '/': ['text/html; charset=utf-8', page],
+  '/page.js': ['text/javascript; charset=utf-8', script],
+  '/page.css': ['text/css; charset=utf-8', style],
+}
+
+const fonts: Record<string, string> = {
+  '/title.woff2': '@fontsource/instrument-serif/files/instrument-serif-latin-400-normal.woff2',
+  '/text.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-400-normal.woff2',
+  '/text-strong.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-600-normal.woff2',
+}
+
+/** The page that shows the TVs on a wall, and what it needs. */
+export async function answerRoom(tvs: SimulatedTv[], request: IncomingMessage, response: ServerResponse) {
+  const { pathname } = new URL(request.url ?? '/', 'http://home')
+  const [, number, , contentId] = /^\/tvs\/(\d+)(\/pictures\/([\w-]+))?$/.exec(pathname) ?? []
+  const tv = tvs[Number(number)]
+  const file = files[pathname]
+  const font = fonts[pathname]
+
+  if (file) response.writeHead(200, { 'content-type': file[0] }).end(file[1])
+  else if (font) {
+    const path = createRequire(import.meta.url).resolve(font)
+    response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'max-age=86400' })
+    response.end(await readFile(path))
+  } else if (pathname === '/changes') tellChanges(tvs, response)
+  else if (tv && request.method === 'POST') {
+    carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
+    response.writeHead(204).end()
+  } else {
+    const piece = tv?.gallery.find(contentId)
+    if (!tv || !piece) return void response.writeHead(404).end()
+    response.writeHead(200, { 'content-type': 'image/jpeg', 'cache-control': 'max-age=86400' })
+    response.end(await tv.pictures.onScreen(piece))
+  }
+}
+
+function carryOut(tv: SimulatedTv, command: Command) {
+  switch (command.do) {
+    case 'allow':
+      return tv.allow()
+    case 'deny':
+      return tv.deny()
+    case 'forget':
+      return tv.forgetClients()
+    case 'power':
+      return tv.setPower(command.power)
+    case 'art mode':
+      return tv.art.setArtMode(command.on)
+    case 'move':
+      return tv.moveTo(command.ip)
+    case 'close channels':
+      return tv.closeChannels(command.code)
+    case 'behave':
+      Object.assign(tv.behaviour, command.behaviour)
+      return tv.diary.changed()
+    case 'plan':
+      return tv.next(command.question, command.plan, command.times)
+  }
+}
+
+/** Sends the whole room at once and after every change; changes that come close together are told as one. */
+function tellChanges(tvs: SimulatedTv[], response: ServerResponse) {
+  response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
+  let waiting: NodeJS.Timeout | undefined
+  const tell = () => {
+    waiting = undefined
+    response.write(`data: ${JSON.stringify({ choices, tvs: tvs.map(viewOf) })}\n\n`)
+  }
+  tell()
+  const ends = tvs.map((tv) =>
+    tv.diary.watch(() => {
+      waiting ??= setTimeout(tell, 50)
+    }),
+  )
+  response.on('close', () => {
+    clearTimeout(waiting)
+    for (const end of ends) end()
+  })
+}
+
+async function bodyOf(request: IncomingMessage) {
+  const chunks: Buffer[] = []
+  for await (const chunk of request) chunks.push(chunk as Buffer)
+  return Buffer.concat(chunks).toString()
+}

@@ -1,0 +1,59 @@
+import { thumbnailFaults, uploadFaults } from '../tv/behaviour'
+import { matteColours } from '../tv/requests'
+import type { SimulatedTv } from '../tv/simulatedTv'
+
+const DIARY_LINES = 40
+
+/** Width and height of a panel in centimetres, from the inches in the model's name. */
+function panel(tv: SimulatedTv): [number, number] {
+  const inches = Number(/\d{2}/.exec(tv.behaviour.device.modelName ?? '')?.[0] ?? 55)
+  const [long, short] = [inches * 2.214, inches * 1.245]
+  return tv.behaviour.hangs === 'portrait' ? [short, long] : [long, short]
+}
+
+/** What the page of the living room shows of one TV. */
+export function viewOf(tv: SimulatedTv) {
+  const { gallery, art, behaviour, pairing, diary } = tv
+  const piece = gallery.find(gallery.current)
+  const [matte = 'none', colour = ''] = (piece?.matteId ?? 'none').split('_')
+  const [width, height] = panel(tv)
+  return {
+    name: tv.name,
+    ip: tv.ip,
+    model: behaviour.device.modelName,
+    year: 2000 + Number(/^\d+(?=_)/.exec(behaviour.device.model ?? '')?.[0] ?? 0),
+    width,
+    height,
+    power: tv.power,
+    artMode: art.artMode,
+    asking: pairing.asking,
+    pieces: gallery.pieces.length,
+    piece: piece && {
+      id: piece.contentId,
+      title: piece.title,
+      photoFilter: piece.photoFilter,
+      matte,
+      matteColour: matteColours[colour] ?? null,
+      /** Another picture under the same id gets another address. */
+      version: `${piece.work ?? ''}${piece.imageDate}${piece.listedFrom}`,
+    },
+    brightness: Number(art.settings.brightness),
+    warmth: Number(art.settings.color_temperature),
+    slideshow: art.slideshow.value,
+    behaviour: {
+      uploadFault: behaviour.uploadFault,
+      thumbnailFault: behaviour.thumbnailFault,
+      confirmsWithId: behaviour.confirmsWithId,
+      answersPings: behaviour.answersPings,
+      finishesHandshakes: behaviour.finishesHandshakes,
+      hasSlideshow: behaviour.hasSlideshow,
+    },
+    diary: diary.events
+      .slice(-DIARY_LINES)
+      .map(({ at, what, name }) => ({ at, what, name }))
+      .reverse(),
+  }
+}
+
+/** The choices that the page offers. */
+export const choices = { uploadFault: uploadFaults, thumbnailFault: thumbnailFaults }
