@@ -1,0 +1,76 @@
+import { createHash } from 'node:crypto'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const stamp = join(root, 'dist', 'built-from')
+
+/** Programs that run on Node, by the name of their file in dist/. */
+const programs = {
+  orvella: 'host/start.ts',
+  home: 'simulators/main.ts',
+  bench: 'bench/run.ts',
+}
+
+/** Builds what has changed since the last time: page, layer of menus and dialogs, programs. */
+export async function buildAll({ page = true } = {}) {
+  const sources = fingerprint(page)
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return
+  const { build } = await import('vite')
+  const quiet = { logLevel: 'warn', configFile: false, root }
+  await Promise.all([
+    page && build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') }),
+    build({
+      ...quiet,
+      build: {
+        outDir: 'dist',
+        emptyOutDir: false,
+        lib: {
+          entry: 'platform/chromium/layer/main.ts',
+          formats: ['iife'],
+          name: 'layer',
+          fileName: () => 'layer.js',
+        },
+      },
+    }),
+    build({
+      ...quiet,
+      build: {
+        ssr: true,
+        target: 'node20',
+        outDir: 'dist',
+        emptyOutDir: false,
+        sourcemap: true,
+        rollupOptions: {
+          input: Object.fromEntries(
+            Object.entries(programs).filter(([, source]) => existsSync(join(root, source))),
+          ),
+          output: { entryFileNames: '[name].js', chunkFileNames: 'parts/[name]-[hash].js' },
+        },
+      },
+    }),
+  ])
+  if (existsSync(join(root, 'host/icons'))) {
+    cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
+  }
+  mkdirSync(join(root, 'dist'), { recursive: true })
+  writeFileSync(stamp, sources)
+}
+
+/** Tells any two states of the sources apart without reading them. */
+function fingerprint(page) {
+  const hash = createHash('sha256').update(String(page))
+  const visit = (path) => {
+    const stats = statSync(path)
+    if (stats.isDirectory()) readdirSync(path).forEach((name) => visit(join(path, name)))
+    else hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`)
+  }
+  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', page && 'ui', 'script/build.mjs']
+  for (const room of [...rooms, 'vite.config.ts', 'package-lock.json']) {
+    if (room && existsSync(join(root, room))) visit(join(root, room))
+  }
+  return hash.digest('hex')
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll()
