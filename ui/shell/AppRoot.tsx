@@ -1,5 +1,19 @@
-import { MainLayout } from './MainLayout'
+import { StoreProvider } from 'easy-peasy'
+import { Tooltip } from '../parts/Tooltip'
+import { AppEffects } from './AppEffects'
+import { AppGate } from './AppGate'
+import { OrientationBodyClass } from './OrientationBodyClass'
+import { appStore } from './store/appStore'
+import { Toaster } from './Toaster'
 
 export function AppRoot() {
-  return <MainLayout />
+  return (
+    <StoreProvider store={appStore}>
+      <AppEffects />
+      <OrientationBodyClass />
+      <AppGate />
+      <Toaster />
+      <Tooltip />
+    </StoreProvider>
+  )
 }

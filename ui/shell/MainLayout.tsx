@@ -1,10 +1,8 @@
 import { MemoryRouter } from 'react-router'
-import { Tooltip } from '../parts/Tooltip'
 import { AppRoutes } from './AppRoutes'
 import { classes } from '../parts/classes'
 import { ScreenLinks } from './ScreenLinks'
 import { ScrollReset } from './ScrollReset'
-import { Toaster } from './Toaster'
 import styles from './MainLayout.module.css'
 
 /** What stands around every screen. */
@@ -18,8 +16,6 @@ export function MainLayout() {
           <AppRoutes />
         </main>
       </div>
-      <Toaster />
-      <Tooltip />
     </MemoryRouter>
   )
 }

@@ -56,7 +56,7 @@ test('a choice is there after the next start, and storage that is damaged is as 
   expect(start().state().orientationMode.value).toBe('landscape')
 })
 
-test('a window that has forgotten everything takes the host's TVs', async () => {
+test("a window that has forgotten everything takes the host's TVs", async () => {
   host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1', autoReconnectEnabled: true })
   const { state, actions } = start()
   await actions.tvManagement.loadSelectedTVs()

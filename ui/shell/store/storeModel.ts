@@ -1,3 +1,4 @@
+import { auth, type Auth } from './auth'
 import { onboarding, type Onboarding } from './onboarding'
 import { preferences, type Preferences } from './preferences'
 import { tvManagement, type TvManagement } from './tvManagement'
@@ -8,6 +9,7 @@ export interface StoreModel extends Preferences {
   tvManagement: TvManagement
   walls: Walls
   onboarding: Onboarding
+  auth: Auth
 }
 
 /** Reads its first values from the window's storage and from the host's flags. */
@@ -16,4 +18,5 @@ export const createStoreModel = (): StoreModel => ({
   tvManagement: tvManagement(),
   walls: walls(),
   onboarding: onboarding(),
+  auth: auth(),
 })

@@ -1,0 +1,25 @@
+import { useEffect } from 'react'
+import toast from 'react-hot-toast'
+import { MainLayout } from './MainLayout'
+import { Onboarding } from './Onboarding'
+import { useStoreActions, useStoreState } from './store/appStore'
+import { useSaveFolder } from './useSaveFolder'
+
+/** Shows the main layout to those whose setup is complete, and onboarding to everybody else. */
+export function AppGate() {
+  const isOnboarded = useStoreState((state) => state.onboarding.completed)
+  const orientation = useStoreState((state) => state.orientationMode.value)
+  const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
+  const saveFolder = useSaveFolder()
+  const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
+
+  useEffect(() => {
+    if (!isOnboarded || isValid) return
+    resetOnboarding().catch((error: unknown) =>
+      console.error('Failed to reset invalid onboarding state:', error),
+    )
+    if (saveFolder !== 'out of reach') toast.error('Setup was incomplete, so Orvella restarted onboarding.')
+  }, [isOnboarded, isValid, saveFolder, resetOnboarding])
+
+  return isOnboarded && isValid ? <MainLayout /> : <Onboarding />
+}

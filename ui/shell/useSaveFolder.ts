@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import toast from 'react-hot-toast'
+import { hostBridge } from '../bridge'
+import { containerDataRoot, isSameOrInsideFolder } from './sandboxFolders'
+import { useStore, useStoreActions, useStoreState } from './store/appStore'
+
+/**
+ * Brings the window's save folder and the host's together, the host's first, and tells what is wrong with it.
+ * Nothing is wrong before the host has named its folder: a window that has forgotten its own must not judge.
+ */
+export function useSaveFolder(): 'fine' | 'missing' | 'out of reach' {
+  const folder = useStoreState((state) => state.saveFolderPath.value)
+  const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const { getState } = useStore()
+  const [isRead, setRead] = useState(!hostBridge)
+  const [downloads, setDownloads] = useState('')
+
+  useEffect(() => {
+    if (!hostBridge) return
+    let isCurrent = true
+    hostBridge.settings.get().then(
+      ({ library }) => {
+        if (!isCurrent) return
+        const own = getState().saveFolderPath.value
+        if (library.saveFolderPath) setFolder(library.saveFolderPath)
+        else if (own) storeFolder(own, 'Failed to persist save folder preference:')
+        setRead(true)
+      },
+      (error: unknown) => console.error('Failed to load persisted library settings:', error),
+    )
+    if (hostBridge.isStoreBuild) {
+      hostBridge.file.getDownloadsPath().then(
+        (path) => isCurrent && setDownloads(path),
+        (error: unknown) => console.error('Failed to read default downloads path:', error),
+      )
+    }
+    return () => {
+      isCurrent = false
+    }
+  }, [getState, setFolder])
+
+  const isOutOfReach = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
+  useEffect(() => {
+    if (!isOutOfReach) return
+    setFolder(null)
+    storeFolder(null, 'Failed to clear invalid save folder preference:')
+    toast.error('Your save location was reset. Please choose a folder for your images.')
+  }, [isOutOfReach, setFolder])
+
+  if (isOutOfReach) return 'out of reach'
+  return isRead && !folder?.trim() ? 'missing' : 'fine'
+}
+
+function storeFolder(saveFolderPath: string | null, failure: string) {
+  hostBridge.settings
+    .updateLibraryPreferences({ saveFolderPath })
+    .catch((error: unknown) => console.error(failure, error))
+}
