@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Lan } from '../../platform/lan'
 import type { UploadResult } from '../../shared/bridge/sending'
 import type { TvAnswer, TvRecord } from '../../shared/bridge/tv'
+import { assertImageWithinLimits, type ImageLibraryService } from '../images/imageLibraryService'
 import { artRequestEnvelope } from './artRequests'
 import { textOf, type JsonObject } from './jsonObject'
 import { sendOverSideSocket } from './sideTransfer'
@@ -30,16 +31,9 @@ export interface UploadConnection {
   whileInUse<T>(reason: string, work: () => Promise<T>): Promise<T>
 }
 
-export interface PictureMetadata {
-  width?: number
-  height?: number
-  format?: string
-}
-
 export interface ImageTransferOptions {
   lan: Lan
-  /** Reads size and format of a picture file, and refuses one that is too large. */
-  readMetadata(picture: Buffer): Promise<PictureMetadata>
+  images: Pick<ImageLibraryService, 'getImageLibrary'>
   limits?: TvTimeLimits
   now?: () => number
 }
@@ -153,7 +147,8 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvIp = connection.currentTv?.ip
     const imageData = await readFile(imagePath)
-    const { width = null, height = null, format } = await this.options.readMetadata(imageData)
+    const metadata = await this.options.images.getImageLibrary()(imageData).metadata()
+    const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     // The picture is meant for the TV that the connection was on.

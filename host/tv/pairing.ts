@@ -31,6 +31,8 @@ export class Pairing {
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
+  /** The TV has said yes or no since its last refusal. */
+  private isDecided = false
 
   constructor(private readonly context: PairingContext) {}
 
@@ -50,6 +52,7 @@ export class Pairing {
         return this.context.updateConnectionState('awaiting_authorization')
       case 'ms.channel.ready':
         this.staleTokenRetriedFor = null
+        this.isDecided = true
         return this.context.authorized(socket.tv)
       case 'ms.channel.unauthorized':
         return this.refused(socket)
@@ -60,9 +63,10 @@ export class Pairing {
   }
 
   private async refused(socket: ArtSocket): Promise<void> {
+    this.isDecided = false
     const { lan, device, limits } = this.context
     const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
-    if (!this.context.speaks(socket)) return
+    if (!this.context.speaks(socket) || this.isDecided) return
     // An older TV says this while its viewer still has the choice.
     if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)
@@ -77,6 +81,7 @@ export class Pairing {
    * anyone. Offering the same approval again would fail every time.
    */
   private timedOut(socket: ArtSocket): void {
+    this.isDecided = true
     const isStaleApproval =
       this.isUsingStoredToken &&
       !this.sawChannelConnect &&
