@@ -393,7 +393,7 @@ export const bridgeGroups = {
     readSavedSession: synchronous<() => SavedSessionAnswer>(),
     saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
-    /** Subscribing also collects the callback that came before anybody listened (`auth.takePendingCallback`). */
+    /** Subscribing also collects the callback that nobody has taken yet (`auth.pendingCallback`). */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
     removeOAuthListener: remover(),
   },
@@ -410,7 +410,9 @@ export const bridgeValues = {
 
 /** Requests that no member of the page bears the name of; the client sends them itself. */
 export const hiddenRequests = {
-  'auth.takePendingCallback': request<() => AuthCallbackPayload | null>(),
+  'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
+  /** A listener has the callback: the host may forget it. */
+  'auth.callbackTaken': request<() => void>(),
 }
 
 /** Earlier names under which the page finds the same member once more. */

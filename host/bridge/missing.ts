@@ -117,7 +117,8 @@ export const withoutHandler: AnyHandlerName[] = [
   'auth.readSavedSession',
   'auth.saveSession',
   'auth.clearSavedSession',
-  'auth.takePendingCallback',
+  'auth.pendingCallback',
+  'auth.callbackTaken',
 ]
 
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */

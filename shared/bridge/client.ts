@@ -3,6 +3,7 @@ import type { HostBridge } from '../bridge'
 import type { Connection, Listener } from './connection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
+import { signInEvents } from './signInEvents'
 
 /** What the page learns of its host before its first line runs. */
 export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
@@ -20,8 +21,7 @@ export function createBridgeClient(connection: Connection, values: PageValues): 
   for (const [group, names] of Object.entries(secondNames)) {
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
-  groups.auth!.onOAuthCallback = (callback: Listener) => listenForSignIn(connection, callback)
-  groups.auth!.removeOAuthListener = () => connection.removeListeners('auth.onOAuthCallback')
+  Object.assign(groups.auth!, signInEvents(connection))
   // A browser tells no page where a file lies; dropped files go to the host as bytes.
   return { ...groups, ...values, getPathForFile: () => '' } as unknown as HostBridge
 }
@@ -52,16 +52,4 @@ function pageSide(connection: Connection, name: string, kind: MemberKind): unkno
 
 function withEvent(name: string, callback: Listener): Listener {
   return (...payload) => callback({ type: name } satisfies TransportEvent, ...payload)
-}
-
-/** A sign-in may have come back before anybody listened: the host kept it for whoever asks first. */
-function listenForSignIn(connection: Connection, callback: Listener): () => void {
-  const remove = connection.listen('auth.onOAuthCallback', callback)
-  connection.ask('auth.takePendingCallback', []).then(
-    (pending) => {
-      if (pending) callback(pending)
-    },
-    (error: unknown) => console.warn('[Bridge] No pending sign-in could be read:', error),
-  )
-  return remove
 }

@@ -39,7 +39,7 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const bridge = createBridgeClient(
     {
       async ask(name, args) {
-        if (name === 'auth.takePendingCallback') return null
+        if (name === 'auth.pendingCallback') return null
         try {
           return await answer(name, args)
         } catch (error) {

@@ -1,0 +1,214 @@
+import type { Schedule } from '../../shared/bridge/automations'
+import type { SessionUser, Wall } from '../../shared/bridge/settings'
+import { bearer, trimmedOrNull } from './bearer'
+import type {
+  ArtworkIdentity,
+  AutomationRuntime,
+  RemoteTvState,
+  RemoteWalls,
+  TvArtCloudItem,
+  TvArtEntry,
+  TvArtMatch,
+  WallSetupPayload,
+} from './records'
+
+export interface RequestOptions {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  body?: unknown
+}
+
+export interface ListOptions {
+  /** An answer without its lists fails, instead of reading like an account that holds nothing. */
+  requireList?: boolean
+}
+
+type Fields = Record<string, unknown>
+
+/** What the host itself keeps on the signed-in user's account. The window hands over the tokens. */
+export class AccountCloudSyncService {
+  readonly baseUrl: string
+  private readonly timeoutMs: number
+  private sessionUser: SessionUser | null = null
+  private accessToken: string | null = null
+
+  constructor({ baseUrl, timeoutMs = 30_000 }: { baseUrl: string; timeoutMs?: number }) {
+    this.baseUrl = baseUrl
+    this.timeoutMs = timeoutMs
+  }
+
+  setSession(user: SessionUser | null | undefined, accessToken?: string | null): void {
+    this.sessionUser = user && typeof user === 'object' ? { ...user } : null
+    this.accessToken = trimmedOrNull(accessToken)
+  }
+
+  clearSession(): void {
+    this.setSession(null)
+  }
+
+  getSessionUser(): SessionUser | null {
+    return this.sessionUser
+  }
+
+  /** False for a user who was only known from the last start: nothing is sent before the window hands over a token. */
+  hasAuthenticatedSession(): boolean {
+    return Boolean(this.sessionUser?.id) && this.accessToken !== null
+  }
+
+  /** The parsed answer; null when it is no JSON. User and token are those of the turn in which it is called. */
+  async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
+    if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
+    const signal = AbortSignal.timeout(this.timeoutMs)
+    let response: Response
+    let text: string
+    try {
+      response = await fetch(this.baseUrl + path, {
+        method,
+        headers: { 'Content-Type': 'application/json', Authorization: bearer(this.accessToken ?? '') },
+        body: body === undefined ? undefined : JSON.stringify(body),
+        signal,
+      })
+      text = await response.text()
+    } catch (error) {
+      if (signal.aborted) throw new Error("The account server didn't answer in time.")
+      throw error
+    }
+    const answer = parse(text)
+    if (response.ok) return answer
+    const { error, message } = fieldsOf(answer)
+    // The wall sync looks into this text for the path.
+    throw new Error(textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${response.status})`)
+  }
+
+  async getAutomations(options?: ListOptions): Promise<Schedule[]> {
+    const { automations } = fieldsOf(await this.request('/api/user-automations'))
+    return listOf<Schedule>(automations, options)
+  }
+
+  createAutomation(schedule: Schedule): Promise<Schedule> {
+    const body = { ...schedule, storageScope: 'account' }
+    return this.automation('/api/user-automations', { method: 'POST', body }, 'create')
+  }
+
+  updateAutomation(id: string, updates: Partial<Schedule>): Promise<Schedule> {
+    return this.automation(automationPath(id), { method: 'PUT', body: updates }, 'update')
+  }
+
+  async deleteAutomation(id: string): Promise<{ ok: true }> {
+    await this.request(automationPath(id), { method: 'DELETE' })
+    return { ok: true }
+  }
+
+  updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Schedule> {
+    return this.automation(
+      `${automationPath(id)}/runtime`,
+      { method: 'PATCH', body: patch },
+      'runtime update',
+    )
+  }
+
+  async getTvs(options?: ListOptions): Promise<RemoteTvState> {
+    return toTvState(await this.request('/api/user-tvs'), options)
+  }
+
+  async replaceTvs(state: RemoteTvState): Promise<RemoteTvState> {
+    return toTvState(await this.request('/api/user-tvs', { method: 'PUT', body: state }), {
+      requireList: true,
+    })
+  }
+
+  async getTvArt(deviceKey: string): Promise<{ art: TvArtEntry[] }> {
+    const answer = await this.request(`/api/user-tv-art?deviceKey=${encodeURIComponent(deviceKey)}`)
+    return { art: listOf(fieldsOf(answer).art) }
+  }
+
+  recordTvArt(body: { deviceKey: string; sentFrom: string; items: TvArtCloudItem[] }): Promise<Fields> {
+    return this.post('/api/user-tv-art', body)
+  }
+
+  async checkTvArt(body: {
+    deviceKey: string
+    items: ArtworkIdentity[]
+  }): Promise<{ matches: TvArtMatch[] }> {
+    return { matches: listOf((await this.post('/api/user-tv-art/check', body)).matches) }
+  }
+
+  removeTvArt(body: { deviceKey: string; contentIds: string[] }): Promise<Fields> {
+    return this.post('/api/user-tv-art/remove', body)
+  }
+
+  pruneTvArt(body: { deviceKey: string; liveContentIds: string[] }): Promise<Fields> {
+    return this.post('/api/user-tv-art/prune', body)
+  }
+
+  async getWalls(options?: ListOptions): Promise<RemoteWalls> {
+    return toWalls(await this.request('/api/user-walls'), options)
+  }
+
+  async replaceWalls(walls: Wall[]): Promise<RemoteWalls> {
+    const answer = await this.request('/api/user-walls', { method: 'PUT', body: { walls } })
+    return toWalls(answer, { requireList: true })
+  }
+
+  saveWallSetup(setup: WallSetupPayload): Promise<unknown> {
+    return this.request(setupPath(setup.id), { method: 'PUT', body: setup })
+  }
+
+  deleteWallSetup(id: string): Promise<unknown> {
+    return this.request(setupPath(id), { method: 'DELETE' })
+  }
+
+  async createDiagnosticReport(report: object): Promise<{ reportId: string; expiresAt: string }> {
+    const { report_id, expires_at } = await this.post('/api/diagnostics/reports', { report })
+    const reportId = textOf(report_id)
+    const expiresAt = textOf(expires_at)
+    if (!reportId || !expiresAt) throw new Error('Diagnostic report upload response was empty')
+    return { reportId, expiresAt }
+  }
+
+  private async post(path: string, body: unknown): Promise<Fields> {
+    return fieldsOf(await this.request(path, { method: 'POST', body }))
+  }
+
+  private async automation(path: string, options: RequestOptions, label: string): Promise<Schedule> {
+    const { automation } = fieldsOf(await this.request(path, options))
+    if (!automation) throw new Error(`Automation ${label} response was empty`)
+    return automation as Schedule
+  }
+}
+
+const automationPath = (id: string) => `/api/user-automations/${encodeURIComponent(id)}`
+const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
+
+function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
+  const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
+  return {
+    tvs: listOf(tvs, options),
+    primaryDeviceKey: textOf(primaryDeviceKey),
+    autoReconnectEnabled: Boolean(autoReconnectEnabled),
+  }
+}
+
+function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
+  const { walls, setups } = fieldsOf(answer)
+  return { walls: listOf(walls, options), setups: listOf(setups, options) }
+}
+
+/** What the account answers is its own affair; only the presence of what is asked for is checked. */
+function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T[] {
+  if (Array.isArray(value)) return value as T[]
+  if (requireList) throw new Error("The account's answer held no list")
+  return []
+}
+
+const textOf = (value: unknown): string | null => (typeof value === 'string' && value) || null
+
+const fieldsOf = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,100 @@
+import {
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
+import { parseErrorWithoutText } from './parseError'
+
+/**
+ * The durable copy of the window's sign-in. The account server takes each refresh token once, so the next one
+ * must be on disk before the window goes on: every operation is finished when it returns.
+ */
+export class AuthSessionStore {
+  private readonly temp: string
+
+  constructor(private readonly file: string) {
+    this.temp = `${file}.${process.pid}.tmp`
+    this.removeLeftovers()
+  }
+
+  read(): SavedSession | SignedOutMarker | null {
+    try {
+      const value: unknown = JSON.parse(readFileSync(this.file, 'utf8'))
+      const isRecord = typeof value === 'object' && value !== null && !Array.isArray(value)
+      return isRecord ? (value as SavedSession | SignedOutMarker) : null
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
+        console.error(`[AuthSessionStore] Could not read saved session: ${parseErrorWithoutText(error)}`)
+      }
+      return null
+    }
+  }
+
+  save({ accessToken, refreshToken, user, savedAt }: SessionToSave): void {
+    if (typeof refreshToken !== 'string' || !refreshToken) throw new Error('A session needs a refresh token')
+    this.write({
+      accessToken: accessToken ?? null,
+      refreshToken,
+      user: user ?? null,
+      savedAt: savedAt ?? Date.now(),
+    })
+  }
+
+  /** Leaves a mark instead of nothing, so that an older copy elsewhere doesn't sign the user in again. */
+  clear({ signedOutAt }: Partial<SignedOutMarker> = {}): void {
+    this.write({ signedOutAt: signedOutAt ?? Date.now() })
+  }
+
+  private write(record: SavedSession | SignedOutMarker): void {
+    mkdirSync(dirname(this.file), { recursive: true })
+    try {
+      const file = openSync(this.temp, 'w', 0o600)
+      try {
+        writeFileSync(file, JSON.stringify(record))
+        fsyncSync(file)
+      } finally {
+        closeSync(file)
+      }
+      renameSync(this.temp, this.file)
+    } catch (error) {
+      rmSync(this.temp, { force: true })
+      throw error
+    }
+    this.flushFolder()
+  }
+
+  /** The new name counts only once the folder is on disk. Some systems can't flush a folder. */
+  private flushFolder(): void {
+    try {
+      const folder = openSync(dirname(this.file), 'r')
+      try {
+        fsyncSync(folder)
+      } finally {
+        closeSync(folder)
+      }
+    } catch {
+      return
+    }
+  }
+
+  /** A process that was killed while writing has left its tokens in a temp file. */
+  private removeLeftovers(): void {
+    const folder = dirname(this.file)
+    try {
+      for (const name of readdirSync(folder)) {
+        if (name.startsWith(`${basename(this.file)}.`) && name.endsWith('.tmp')) rmSync(join(folder, name))
+      }
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return
+      console.warn('[AuthSessionStore] Could not remove an unfinished copy:', (error as Error).message)
+    }
+  }
+}
