@@ -1,5 +1,9 @@
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
+import { startAccountServer } from './account/server'
+import { startArtServer } from './art/server'
+import { startChatServer } from './chat/server'
+import { startFeedServer } from './feed/server'
 import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
 
@@ -9,26 +13,47 @@ import type { TvOptions } from './tv/simulatedTv'
  *
  *   --folder <path>   where the home keeps its state between runs
  */
-const { values } = parseArgs({ options: { folder: { type: 'string' } } })
+const { folder } = parseArgs({ options: { folder: { type: 'string' } } }).values
 
-const lifelike: TvOptions = { answerAfterMs: [20, 200] }
 const tvs: TvOptions[] = [
-  { kind: 'frame-2024', name: 'Living Room', ...lifelike },
-  { kind: 'frame-2022', name: 'Hallway', hangs: 'portrait', ...lifelike },
-  { kind: 'frame-2021', name: 'Bedroom', ...lifelike },
+  { kind: 'frame-2024', name: 'Living Room' },
+  { kind: 'frame-2022', name: 'Hallway', hangs: 'portrait' },
+  { kind: 'frame-2019', name: 'Bedroom' },
+  { kind: 'samsung-2025', name: 'Kitchen', device: { modelName: 'QE43Q60F' } },
 ]
+const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
 
-const home = await startHome({ tvs, folder: values.folder && join(values.folder, 'tvs') })
-console.log(JSON.stringify({ home: home.address }))
+const art = await startArtServer()
+const [home, account, chat, feed] = await Promise.all([
+  startHome({
+    tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
+    folder: folder && join(folder, 'tvs'),
+  }),
+  startAccountServer({ people: [guest], file: folder && join(folder, 'account.json') }),
+  startChatServer(),
+  startFeedServer(),
+])
+
+console.log(
+  JSON.stringify({
+    home: home.address,
+    account: account.origin,
+    art: art.origin,
+    chat: chat.webhook,
+    feed: feed.address,
+    feedKey: feed.publicKey,
+    guest,
+  }),
+)
 
 const parent = process.ppid
-const watch = setInterval(() => {
+setInterval(() => {
   if (process.ppid !== parent) stop()
 }, 1000)
-
-function stop() {
-  clearInterval(watch)
-  home.stop()
-}
 process.once('SIGTERM', stop)
 process.once('SIGINT', stop)
+
+function stop() {
+  home.stop()
+  void Promise.all([account, art, chat, feed].map((server) => server.close())).finally(() => process.exit())
+}

@@ -22,6 +22,7 @@ function drawTv(tv, number) {
   const find = (selector) => element.querySelector(selector)
   element.style.setProperty('--cm', tv.width)
   element.style.setProperty('--shape', `${tv.width} / ${tv.height}`)
+  find('.frame').classList.toggle('wooden', tv.framed)
   element.dataset.shows = tv.power !== 'on' ? 'nothing' : tv.artMode ? 'art' : 'programme'
 
   const mat = find('.mat')

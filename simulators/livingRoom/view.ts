@@ -24,6 +24,7 @@ export function viewOf(tv: SimulatedTv) {
     year: 2000 + Number(/^\d+(?=_)/.exec(behaviour.device.model ?? '')?.[0] ?? 0),
     width,
     height,
+    framed: behaviour.device.FrameTVSupport === 'true',
     power: tv.power,
     artMode: art.artMode,
     asking: pairing.asking,
