@@ -1,43 +1,33 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { startHome, type SimulatedHome } from '../../simulators/home'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
+import { startHome } from '../../simulators/home'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
 
-let home: SimulatedHome | undefined
 const lines: unknown[][] = []
-
-beforeEach(() => {
-  lines.length = 0
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation((...line) => void lines.push(line))
-  }
-})
-
-afterEach(() => {
-  home?.stop()
-  home = undefined
-  vi.restoreAllMocks()
-})
+for (const level of ['log', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockImplementation((...line) => void lines.push(line))
+}
 
 async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
-  home = await startHome({ tvs })
+  const home = await startHome({ tvs })
+  onTestFinished(() => home.stop())
   const link = createTestLink(home.lan, limits)
   const [tv, otherTv] = home.tvs
-  return { link, tv: tv!, otherTv: otherTv!, main: link.connection() }
+  return { lan: home.lan, link, tv: tv!, otherTv: otherTv!, main: link.connection() }
 }
 
 const until = (holds: () => boolean) => vi.waitFor(() => expect(holds()).toBe(true), { interval: 2 })
 
-const opened = (tv: SimulatedHome['tvs'][number]) =>
+const opened = (tv: SimulatedTv) =>
   tv.diary.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
 
 test('pairing by token shows each step once, asks once for all who want it, and lasts', async () => {
-  const { link, tv, main } = await start([{ kind: 'frame-2024' }])
+  const { lan, link, tv, main } = await start([{ kind: 'frame-2024' }])
   const pooled = link.connection({ pooled: true })
   const both = Promise.all([main.pair(first), pooled.pair(first)])
   await tv.diary.until(() => tv.pairing.asking !== null)
@@ -56,7 +46,7 @@ test('pairing by token shows each step once, asks once for all who want it, and 
     'awaiting_authorization',
     'authorized',
   ])
-  const restarted = createTestLink(home!.lan)
+  const restarted = createTestLink(lan)
   link.stored.forEach((value, key) => restarted.stored.set(key, value))
   await restarted.connection().pair(first)
   expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)

@@ -24,8 +24,6 @@ const shortLimits: TvTimeLimits = {
   answer: 400,
   artList: 600,
   legacyAnswer: 60,
-  thumbnailAnswer: 400,
-  thumbnailSocket: 300,
   sideTransferLinger: 50,
 }
 
