@@ -40,12 +40,15 @@ function Panel({
 }: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
+  // A drag that begins inside, as when text is selected, may well end on the backdrop.
+  const isPressed = useRef(false)
   useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
 
   return (
     <div
       className={classes(styles.backdrop, isLeaving && styles.leaving)}
-      onClick={isLeaving ? undefined : onClose}
+      onPointerDown={(event) => (isPressed.current = event.target === event.currentTarget)}
+      onClick={(event) => isPressed.current && event.target === event.currentTarget && onClose()}
     >
       <div
         ref={panel}
@@ -54,7 +57,6 @@ function Panel({
         aria-labelledby={titleId}
         tabIndex={-1}
         className={classes(styles.panel, styles[size])}
-        onClick={(event) => event.stopPropagation()}
       >
         <IconButton label="Close" icon={<X />} className={styles.close} onClick={onClose} />
         <header className={styles.header}>

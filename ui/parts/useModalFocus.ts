@@ -31,8 +31,16 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     return () => {
       document.removeEventListener('keydown', onKey)
       panels.splice(panels.indexOf(element), 1)
+      if (element.contains(document.activeElement)) inside.current = document.activeElement
+    }
+  }, [panel, active])
+
+  // Not while React changes the page: it would put the focus back to where it was.
+  useEffect(() => {
+    const element = panel.current
+    if (!active || !element) return
+    return () => {
       const current = document.activeElement
-      if (element.contains(current)) inside.current = current
       if (element.contains(current) || current === document.body) focus(before)
     }
   }, [panel, active, before])

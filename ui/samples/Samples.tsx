@@ -10,10 +10,13 @@ import {
   Trash2,
   Upload,
 } from 'lucide-react'
+import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
+import { ConfirmModal } from '../parts/ConfirmModal'
 import { Dialog } from '../parts/Dialog'
 import { EmptyState } from '../parts/EmptyState'
+import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import { IconButton } from '../parts/IconButton'
 import { Picture } from '../parts/Picture'
 import { ProgressBar } from '../parts/ProgressBar'
@@ -26,6 +29,7 @@ import { Switch } from '../parts/Switch'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { Tooltip } from '../parts/Tooltip'
+import { Toaster } from '../shell/Toaster'
 import styles from './Samples.module.css'
 
 export interface SamplePicture {
@@ -51,6 +55,7 @@ export function Samples() {
       <Dialogs pictures={pictures} />
       <Pictures pictures={pictures} />
       <Waiting />
+      <Toaster />
       <Tooltip />
     </main>
   )
@@ -192,15 +197,58 @@ function Fields() {
 }
 
 function Dialogs({ pictures }: { pictures: SamplePicture[] }) {
-  const [open, setOpen] = useState(false)
-  const close = () => setOpen(false)
+  const [open, setOpen] = useState<'send' | 'delete' | null>(null)
+  const [sorted, setSorted] = useState(true)
+  const close = () => setOpen(null)
+  const picture = pictures[4]
   return (
-    <Sample title="Dialogs and menus">
+    <Sample title="Dialogs, menus and toasts">
       <div className={styles.line}>
-        <Button onClick={() => setOpen(true)}>Open a dialog</Button>
+        <Button onClick={() => setOpen('send')}>Open a dialog</Button>
+        <Button onClick={() => setOpen('delete')}>Ask a question</Button>
+        <HeaderActionMenu
+          triggerMode="selection"
+          count={3}
+          triggerTooltip="Actions for the selected pictures"
+          items={[
+            {
+              key: 'send',
+              label: 'Send to TV',
+              icon: <Monitor />,
+              onClick: () => toast.success('Sent to Living room'),
+            },
+            {
+              key: 'collect',
+              label: 'Add to Collection',
+              icon: <Images />,
+              onClick: () => toast('Added 3 pictures'),
+            },
+            { key: 'share', label: 'Share', icon: <Upload />, disabled: true, onClick: () => {} },
+            {
+              key: 'sort',
+              label: 'Newest First',
+              checked: sorted,
+              separatorBefore: true,
+              onClick: () => setSorted(!sorted),
+            },
+            {
+              key: 'delete',
+              label: 'Delete',
+              icon: <Trash2 />,
+              danger: true,
+              separatorBefore: true,
+              onClick: () => setOpen('delete'),
+            },
+          ]}
+        />
+        <HeaderActionMenu
+          badge={2}
+          triggerTooltip="View options"
+          items={[{ key: 'fail', label: 'Fail', onClick: () => Promise.reject(new Error('As asked')) }]}
+        />
       </div>
       <Dialog
-        isOpen={open}
+        isOpen={open === 'send'}
         title="Send to Living room"
         onClose={close}
         actions={
@@ -212,8 +260,17 @@ function Dialogs({ pictures }: { pictures: SamplePicture[] }) {
           </>
         }
       >
-        <Picture src={pictures[4]?.src} alt={pictures[4]?.title ?? ''} aspect={16 / 9} eager />
+        <Picture src={picture?.src} alt={picture?.title ?? ''} aspect={16 / 9} eager />
       </Dialog>
+      <ConfirmModal
+        isOpen={open === 'delete'}
+        title="Delete 3 pictures?"
+        message="They are removed from your TV. Copies in your collections stay."
+        confirmLabel="Delete"
+        confirmVariant="danger"
+        onConfirm={close}
+        onCancel={close}
+      />
     </Sample>
   )
 }

@@ -1,0 +1,49 @@
+import { TriangleAlert } from 'lucide-react'
+import { Button } from './Button'
+import { Dialog } from './Dialog'
+import styles from './ConfirmModal.module.css'
+
+interface ConfirmModalProps {
+  isOpen: boolean
+  title: string
+  message: string
+  confirmLabel: string
+  /** "danger" for what can't be taken back. */
+  confirmVariant?: 'primary' | 'danger'
+  onConfirm(): void
+  onCancel(): void
+}
+
+/** A question above the window. It has no keys of its own: nothing is answered by accident. */
+export function ConfirmModal({
+  isOpen,
+  title,
+  message,
+  confirmLabel,
+  confirmVariant = 'primary',
+  onConfirm,
+  onCancel,
+}: ConfirmModalProps) {
+  return (
+    <Dialog
+      isOpen={isOpen}
+      size="small"
+      title={title}
+      icon={confirmVariant === 'danger' && <TriangleAlert className={styles.warning} aria-hidden />}
+      ignoreEscape
+      onClose={onCancel}
+      actions={
+        <>
+          <Button autoFocus onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button variant={confirmVariant} onClick={onConfirm}>
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      <p className={styles.message}>{message}</p>
+    </Dialog>
+  )
+}

@@ -1,0 +1,74 @@
+import { useRef, useState } from 'react'
+import { CircleCheck, Menu as MenuGlyph } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { classes } from './classes'
+import { Menu, type MenuItem } from './Menu'
+import { tooltip } from './Tooltip'
+import styles from './HeaderActionMenu.module.css'
+
+interface HeaderActionMenuProps {
+  /** "selection" also tells how many pictures are selected. */
+  triggerMode?: 'icon' | 'selection'
+  count?: number
+  triggerTooltip?: string
+  /** A small number on the button, such as that of the active view options. */
+  badge?: number
+  items: ReadonlyArray<MenuItem | null | undefined | false>
+  className?: string
+}
+
+/** The actions of a screen's header. Without any, there is no button either. */
+export function HeaderActionMenu({
+  triggerMode = 'icon',
+  count = 0,
+  triggerTooltip,
+  badge = 0,
+  items,
+  className,
+}: HeaderActionMenuProps) {
+  const [isOpen, setOpen] = useState(false)
+  const trigger = useRef<HTMLButtonElement>(null)
+  const visible = items.filter((item) => Boolean(item && !item.hidden)) as MenuItem[]
+  if (visible.length === 0) return null
+
+  return (
+    <div className={classes(styles.holder, className)}>
+      <button
+        ref={trigger}
+        type="button"
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        aria-label={triggerTooltip ?? (triggerMode === 'icon' ? 'Actions' : undefined)}
+        className={styles.trigger}
+        onClick={() => setOpen(!isOpen)}
+        {...tooltip(isOpen ? undefined : triggerTooltip)}
+      >
+        {triggerMode === 'selection' && (
+          <>
+            <CircleCheck aria-hidden />
+            {count} Selected
+          </>
+        )}
+        <MenuGlyph aria-hidden />
+        {badge > 0 && <span className={styles.badge}>{badge}</span>}
+      </button>
+      <Menu
+        isOpen={isOpen}
+        anchor={trigger}
+        items={visible}
+        label={triggerTooltip}
+        onClose={() => setOpen(false)}
+        onChoose={(item) => void run(item)}
+      />
+    </div>
+  )
+}
+
+async function run(item: MenuItem) {
+  try {
+    await item.onClick()
+  } catch (error) {
+    console.error(`[HeaderActionMenu] Action "${item.key || item.label}" failed:`, error)
+    toast.error("Couldn't complete that action")
+  }
+}

@@ -1,0 +1,116 @@
+// @vitest-environment jsdom
+import { useState } from 'react'
+import { cleanup, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
+import userEvent from '@testing-library/user-event'
+import toast from 'react-hot-toast'
+import { afterEach, expect, test, vi } from 'vitest'
+import { ConfirmModal } from './ConfirmModal'
+import { Dialog } from './Dialog'
+import { HeaderActionMenu } from './HeaderActionMenu'
+
+afterEach(cleanup)
+
+function Question({ onConfirm = () => {} }) {
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      <button onClick={() => setOpen(true)}>Remove…</button>
+      <ConfirmModal
+        isOpen={isOpen}
+        title={isOpen ? 'Delete "Trips"?' : ''}
+        message="This can't be undone."
+        confirmLabel="Delete"
+        confirmVariant="danger"
+        onConfirm={onConfirm}
+        onCancel={() => setOpen(false)}
+      />
+    </>
+  )
+}
+
+test('a question takes the focus, keeps it, and gives it back', async () => {
+  const user = userEvent.setup()
+  render(<Question />)
+  await user.click(screen.getByText('Remove…'))
+  expect(document.activeElement).toBe(screen.getByText('Cancel'))
+
+  await user.tab()
+  await user.tab()
+  expect(document.activeElement).toBe(screen.getByLabelText('Close'))
+  await user.tab({ shift: true })
+  expect(document.activeElement).toBe(screen.getByText('Delete'))
+
+  await user.keyboard('{Escape}')
+  expect(screen.getByText('Cancel')).toBeTruthy()
+  await user.click(screen.getByText("This can't be undone."))
+  await user.click(screen.getByText('Cancel'))
+  expect(document.activeElement).toBe(screen.getByText('Remove…'))
+  expect(screen.getByText('Delete "Trips"?')).toBeTruthy()
+  await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
+})
+
+test('a press on the backdrop cancels, a drag that ends there does not', async () => {
+  const user = userEvent.setup()
+  render(<Question />)
+  await user.click(screen.getByText('Remove…'))
+  const backdrop = screen.getByRole('dialog').parentElement!
+  const text = screen.getByText("This can't be undone.")
+  await user.pointer([
+    { target: text, keys: '[MouseLeft>]' },
+    { target: backdrop, keys: '[/MouseLeft]' },
+  ])
+  expect(document.activeElement).not.toBe(screen.getByText('Remove…'))
+  await user.click(backdrop)
+  expect(document.activeElement).toBe(screen.getByText('Remove…'))
+})
+
+test('Escape closes the menu first, and the dialog below it next', async () => {
+  const user = userEvent.setup()
+  const onClose = vi.fn()
+  render(
+    <Dialog isOpen title="Art" onClose={onClose}>
+      <HeaderActionMenu items={[{ key: 'show', label: 'Show', onClick: () => {} }]} />
+    </Dialog>,
+  )
+  await user.click(screen.getByLabelText('Actions'))
+  await user.keyboard('{Escape}')
+  expect(onClose).not.toHaveBeenCalled()
+  expect(document.activeElement).toBe(screen.getByLabelText('Actions'))
+  await user.keyboard('{Escape}')
+  expect(onClose).toHaveBeenCalledOnce()
+})
+
+test('a menu closes before its action runs, and tells once of one that fails', async () => {
+  const user = userEvent.setup()
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const expanded = () => screen.getByLabelText('Actions').getAttribute('aria-expanded')
+  let wasExpanded: string | null = null
+  render(
+    <HeaderActionMenu
+      items={[
+        { key: 'wait', label: 'Wait', disabled: true, onClick: () => {} },
+        {
+          key: 'send',
+          label: 'Send',
+          onClick: async () => {
+            await Promise.resolve()
+            wasExpanded = expanded()
+            throw new Error('No TV')
+          },
+        },
+      ]}
+    />,
+  )
+  await user.click(screen.getByLabelText('Actions'))
+  await user.click(screen.getByText('Wait'))
+  expect(expanded()).toBe('true')
+  await user.click(screen.getByText('Send'))
+  expect(wasExpanded).toBe('false')
+  expect(told).toHaveBeenCalledExactlyOnceWith("Couldn't complete that action")
+})
+
+test('a menu without visible actions has no button', () => {
+  render(<HeaderActionMenu items={[{ key: 'a', label: 'A', hidden: true, onClick: () => {} }]} />)
+  expect(screen.queryByRole('button')).toBeNull()
+})
