@@ -43,11 +43,14 @@ export async function startHome({ tvs: options = [{}], folder, port = 0 }: HomeO
   server.listen(port, '127.0.0.1')
   await once(server, 'listening')
 
+  let running = true
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     lan: network.lan,
     tvs,
     stop() {
+      if (!running) return
+      running = false
       for (const tv of tvs) tv.stop()
       network.close()
       server.close()

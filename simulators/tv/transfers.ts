@@ -26,22 +26,18 @@ export function receivePicture(
   const size = start.length + upload.size
   const chunks: Buffer[] = []
   let received = 0
-  let checked = false
-  let halved = false
+  let begun = false
 
   socket.on('data', (chunk: Buffer) => {
     chunks.push(chunk)
     received += chunk.length
-    if (!checked && received >= start.length) {
-      checked = true
+    if (!begun && received > start.length) {
+      begun = true
       const sent = Buffer.concat(chunks).subarray(0, start.length)
       if (!sent.equals(start)) {
         events.problem(`Expected ${start.toString('latin1')}, got ${sent.toString('latin1')}`)
         return void socket.destroy()
       }
-    }
-    if (!halved && received > size / 2) {
-      halved = true
       if (events.breaksOff()) return void socket.removeAllListeners('data')
     }
     if (received < size) return
