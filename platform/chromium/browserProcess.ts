@@ -1,0 +1,232 @@
+import { spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { DevTools } from './devTools'
+
+export interface Bounds {
+  left: number
+  top: number
+  width: number
+  height: number
+}
+
+export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
+
+/** One page that the browser shows, or keeps without showing it. */
+export interface Tab {
+  readonly targetId: string
+  readonly sessionId: string
+}
+
+export interface BrowserEvents {
+  onTabClosed(tab: Tab): void
+  onTabCrashed(tab: Tab): void
+  /** The page has work under way and doesn't want to be left. */
+  onLeavingRefused(tab: Tab): void
+  /** The page tried to go, or to open a window, outside its own origin. */
+  onOutsideAddress(address: string): void
+  onExit(crashed: boolean): void
+}
+
+interface TargetInfo {
+  targetId: string
+  type: string
+  url: string
+}
+
+const START_MS = 30_000
+
+/** A running browser with a profile of its own, steered over its pipe. */
+export class BrowserProcess {
+  private readonly tabs: Tab[] = []
+  private readonly targets = new Map<string, TargetInfo>()
+  private readonly awaited = new Map<string, (target: TargetInfo) => void>()
+  private readonly leaving = new Set<string>()
+  private readonly exited: Promise<void>
+  private ending = false
+
+  private constructor(
+    private readonly process: ChildProcess,
+    private readonly tools: DevTools,
+    private readonly origin: string,
+    private readonly events: BrowserEvents,
+  ) {
+    this.exited = new Promise((resolve) => {
+      process.on('exit', (code) => {
+        resolve()
+        if (!this.ending) events.onExit(code !== 0)
+      })
+    })
+    this.follow()
+  }
+
+  /** Rejects when the browser ends right away, as it does while an earlier one still holds the profile. */
+  static async start(
+    program: string,
+    flags: string[],
+    origin: string,
+    events: BrowserEvents,
+  ): Promise<BrowserProcess> {
+    const child = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    const failure = new Promise<never>((_resolve, reject) => {
+      child.on('error', reject)
+      child.on('exit', () => reject(new Error('The browser ended while it started')))
+    })
+    const tools = new DevTools(child.stdio[3] as Writable, child.stdio[4] as Readable)
+    const browser = new BrowserProcess(child, tools, origin, events)
+    await Promise.race([tools.send('Target.setDiscoverTargets', { discover: true }), failure])
+    failure.catch(() => {})
+    return browser
+  }
+
+  /** Asks the browser that runs on the same profile to open another window. */
+  static forward(program: string, flags: string[]): void {
+    spawn(program, flags, { stdio: 'ignore' }).on('error', (error) =>
+      console.error('[Desktop] A window could not be opened:', error),
+    )
+  }
+
+  /** Settles once the page at this address is there; its address names it. */
+  async tabAt(address: string): Promise<Tab> {
+    const { targetId } = await this.targetAt(address)
+    const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    })
+    const tab = { targetId, sessionId }
+    this.tabs.push(tab)
+    await Promise.all([
+      this.tools.send('Page.enable', {}, sessionId),
+      this.tools.send('Inspector.enable', {}, sessionId),
+      this.tools.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] }, sessionId),
+    ])
+    return tab
+  }
+
+  openTabs(): Tab[] {
+    return [...this.tabs]
+  }
+
+  async createTab(address: string): Promise<void> {
+    await this.tools.send('Target.createTarget', { url: address })
+  }
+
+  command<T = Record<string, unknown>>(
+    tab: Tab,
+    method: string,
+    parameters: Record<string, unknown> = {},
+  ): Promise<T> {
+    return this.tools.send<T>(method, parameters, tab.sessionId)
+  }
+
+  async userAgent(): Promise<string> {
+    return (await this.tools.send<{ userAgent: string }>('Browser.getVersion')).userAgent
+  }
+
+  async bounds(tab: Tab): Promise<{ bounds: Bounds; state: WindowState }> {
+    const { bounds } = await this.window(tab)
+    const { windowState, ...place } = bounds
+    return { bounds: place, state: windowState }
+  }
+
+  async setBounds(tab: Tab, bounds: Partial<Bounds> & { windowState?: WindowState }): Promise<void> {
+    const { windowId } = await this.window(tab)
+    await this.tools.send('Browser.setWindowBounds', { windowId, bounds })
+  }
+
+  /** Also closes a page that would rather stay. */
+  async closeTab(tab: Tab): Promise<void> {
+    this.leaving.add(tab.sessionId)
+    await this.tools.send('Target.closeTarget', { targetId: tab.targetId })
+  }
+
+  openDevTools(tab: Tab): Promise<unknown> {
+    return this.tools.send('Target.openDevTools', { targetId: tab.targetId })
+  }
+
+  /** Reloads whether the page likes it or not. */
+  async reload(tab: Tab): Promise<void> {
+    this.leaving.add(tab.sessionId)
+    await this.command(tab, 'Page.reload')
+  }
+
+  /** Ends in good order, so that nothing the pages stored is lost; without patience after three seconds. */
+  async end(): Promise<void> {
+    this.ending = true
+    for (const tab of this.tabs) this.leaving.add(tab.sessionId)
+    this.tools.send('Browser.close').catch(() => {})
+    const impatience = setTimeout(() => this.process.kill('SIGKILL'), 3000)
+    await this.exited
+    clearTimeout(impatience)
+  }
+
+  private async window(tab: Tab) {
+    return this.tools.send<{ windowId: number; bounds: Bounds & { windowState: WindowState } }>(
+      'Browser.getWindowForTarget',
+      { targetId: tab.targetId },
+    )
+  }
+
+  private async targetAt(address: string): Promise<TargetInfo> {
+    const known = [...this.targets.values()].find(({ url }) => url === address)
+    if (known) return known
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error('The browser opened no window')), START_MS)
+      this.awaited.set(address, (target) => {
+        clearTimeout(timer)
+        this.awaited.delete(address)
+        resolve(target)
+      })
+    })
+  }
+
+  private follow(): void {
+    const noteTarget = ({ targetInfo }: Record<string, unknown>) => {
+      const target = targetInfo as TargetInfo
+      if (target.type !== 'page') return
+      this.targets.set(target.targetId, target)
+      this.awaited.get(target.url)?.(target)
+      if (this.isStranger(target)) void this.turnOut(target)
+    }
+    this.tools.on('Target.targetCreated', noteTarget)
+    this.tools.on('Target.targetInfoChanged', noteTarget)
+    this.tools.on('Target.targetDestroyed', ({ targetId }) => {
+      this.targets.delete(targetId as string)
+      const index = this.tabs.findIndex((tab) => tab.targetId === targetId)
+      const [tab] = index < 0 ? [] : this.tabs.splice(index, 1)
+      if (tab && !this.ending) this.events.onTabClosed(tab)
+    })
+    this.onTab('Inspector.targetCrashed', (tab) => this.events.onTabCrashed(tab))
+    this.onTab('Page.javascriptDialogOpening', (tab, { type }) => {
+      const accept = type !== 'beforeunload' || this.leaving.delete(tab.sessionId)
+      void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
+      if (!accept) this.events.onLeavingRefused(tab)
+    })
+    this.onTab('Fetch.requestPaused', (tab, { requestId, request }) => {
+      const { url } = request as { url: string }
+      const isOwn = url.startsWith(`${this.origin}/`)
+      const [method, more] = isOwn
+        ? ['Fetch.continueRequest', {}]
+        : ['Fetch.failRequest', { errorReason: 'Aborted' }]
+      void this.command(tab, method, { requestId, ...more }).catch(() => {})
+      if (!isOwn) this.events.onOutsideAddress(url)
+    })
+  }
+
+  private onTab(method: string, listener: (tab: Tab, parameters: Record<string, unknown>) => void): void {
+    this.tools.on(method, (parameters, sessionId) => {
+      const tab = this.tabs.find((other) => other.sessionId === sessionId)
+      if (tab) listener(tab, parameters)
+    })
+  }
+
+  /** Windows that the browser or a page opened by itself, such as with Ctrl+N. */
+  private isStranger({ url }: TargetInfo): boolean {
+    return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)
+  }
+
+  private async turnOut({ targetId, url }: TargetInfo): Promise<void> {
+    await this.tools.send('Target.closeTarget', { targetId }).catch(() => {})
+    if (/^https?:/.test(url)) this.events.onOutsideAddress(url)
+  }
+}

@@ -1,0 +1,401 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { homedir, release, tmpdir } from 'node:os'
+import { basename, dirname, isAbsolute, join } from 'node:path'
+import type {
+  BuildKind,
+  Desktop,
+  DesktopEvents,
+  DesktopPaths,
+  DesktopTray,
+  DesktopWindow,
+  LoginItemSettings,
+  MenuItem,
+  MenuRole,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  PageTraffic,
+  PlatformName,
+  Remover,
+  SaveDialogOptions,
+  WindowOptions,
+} from '../desktop'
+import { EventListeners } from '../events'
+import { browserFlags } from './browserFlags'
+import type { BrowserStart } from './browserFlags'
+import { BrowserProcess } from './browserProcess'
+import { findBrowser } from './findBrowser'
+import { createFolder, lookInto, startingFolder } from './folders'
+import type { LayerRequest, Question } from './layer/messages'
+import { LayerDesk } from './layerDesk'
+import { LOGIN_FLAG, LoginItem } from './loginItem'
+import { drawMenu, itemAt } from './menus'
+import { beOnlyCopy, readLaunch } from './onlyCopy'
+import { PageServer } from './pageServer'
+import type { PageSource } from './pageServer'
+import { ChromiumStage } from './stage'
+import { SystemPrograms } from './system'
+import { ChromiumWindow } from './window'
+
+export interface ChromiumOptions {
+  version: string
+  /** Where this application lies: layer, icons. */
+  app: string
+  source: PageSource
+  /** Data of this run. What is left out of the others lies where the system has it. */
+  userData: string
+  home?: string
+  downloads?: string
+  /** Its pages reach this machine only. */
+  loopbackOnly: boolean
+  devToolsPort?: number
+  hasDisplay?: boolean
+}
+
+/** A desktop whose windows are those of an installed Chromium, Chrome or Edge. */
+export class ChromiumDesktop implements Desktop {
+  readonly platform = process.platform as PlatformName
+  readonly buildKind: BuildKind = 'source'
+  readonly osRelease = release()
+  readonly version: string
+  readonly paths: DesktopPaths
+  private readonly events = new EventListeners<DesktopEvents>()
+  private readonly system: SystemPrograms
+  private readonly loginItem: LoginItem
+  private readonly server: PageServer
+  private readonly desk: LayerDesk
+  private readonly open: ChromiumWindow[] = []
+  private stage!: ChromiumStage
+  private traffic: PageTraffic | null = null
+  private launchKey = ''
+  private windowCount = 0
+  private quitting = false
+  private applicationMenu: MenuItem[] = []
+  private trayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
+  private openTrayMenu: MenuItem[] = []
+
+  constructor(private readonly options: ChromiumOptions) {
+    const home = options.home ?? homedir()
+    this.version = options.version
+    this.paths = {
+      userData: options.userData,
+      home,
+      temp: tmpdir(),
+      downloads: options.downloads ?? join(home, 'Downloads'),
+      documents: join(home, 'Documents'),
+      pictures: join(home, 'Pictures'),
+      app: options.app,
+      executable: process.execPath,
+    }
+    this.system = new SystemPrograms(this.platform)
+    this.loginItem = new LoginItem(this.platform, home, [process.execPath, ...process.argv.slice(1, 2)])
+    this.desk = new LayerDesk({
+      onLoaded: (window) => window.noteLoaded(),
+      onMoved: (window) => void this.stage.noteBounds(window).catch(() => {}),
+      onChosen: (key, window) => this.choose(key, window),
+      onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+      answerRequest: (request) => this.answerLayer(request),
+    })
+    this.server = new PageServer({
+      secret: randomBytes(24).toString('base64url'),
+      source: options.source,
+      app: options.app,
+      traffic: () => this.traffic!,
+      windowFor: (id) => this.windowFor(id),
+      onLayer: (window, socket) => this.desk.attach(window, socket),
+      onLaunch: (message) => {
+        const argv = readLaunch(message, this.launchKey)
+        if (argv) setImmediate(() => this.events.fire('second-instance', argv))
+        return argv !== null
+      },
+    })
+  }
+
+  on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover {
+    return this.events.on(event, listener)
+  }
+
+  async requestSingleInstance(argv: string[]): Promise<boolean> {
+    const { isOnly, key } = await beOnlyCopy(this.paths.userData, argv, (port) => this.server.listen(port))
+    this.launchKey = key
+    return isOnly
+  }
+
+  async whenReady(): Promise<void> {
+    const { hasDisplay = isThereADisplay(this.platform) } = this.options
+    const browser = findBrowser()
+    if (hasDisplay && !browser) {
+      throw new Error(
+        'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
+      )
+    }
+    const { origin, cookie } = this.server
+    const flags = (start: Omit<BrowserStart, 'profile' | 'loopbackOnly'>) =>
+      browserFlags(
+        { ...start, profile: join(this.paths.userData, 'window'), loopbackOnly: this.options.loopbackOnly },
+        { isRoot: process.getuid?.() === 0, platform: this.platform },
+      )
+    this.stage = new ChromiumStage({
+      origin,
+      cookie,
+      start: hasDisplay
+        ? (start, events) =>
+            BrowserProcess.start(
+              browser!,
+              flags({ ...start, devToolsPort: this.options.devToolsPort }),
+              origin,
+              events,
+            )
+        : null,
+      openAnother: (address) =>
+        BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true })),
+      onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+      onArrange: () => this.desk.dropUnseen(),
+    })
+  }
+
+  quit(): void {
+    if (this.quitting || this.events.fireHoldable('before-quit')) return
+    this.quitting = true
+    for (const window of [...this.open]) window.close()
+    this.quitting = false
+    if (this.open.length > 0) return
+    this.events.fire('will-quit')
+    this.exit(0)
+  }
+
+  /** What the pages have stored is on disk before the process ends. */
+  exit(code: number): void {
+    const ended = this.stage?.end() ?? Promise.resolve()
+    void ended.finally(() => process.exit(code))
+  }
+
+  handlePages(traffic: PageTraffic): void {
+    this.traffic = traffic
+  }
+
+  createWindow(options: WindowOptions): ChromiumWindow {
+    const window = this.addWindow(options)
+    this.open.push(window)
+    window.on('closed', () => {
+      this.open.splice(this.open.indexOf(window), 1)
+      if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
+    })
+    if (!this.stage.hasDisplay && options.show) {
+      console.log(
+        `There is no display here. Open Orvella in a browser on this computer: ${this.server.addressWithSecret}`,
+      )
+    }
+    return window
+  }
+
+  windows(): ChromiumWindow[] {
+    return [...this.open]
+  }
+
+  setApplicationMenu(menu: MenuItem[]): void {
+    this.applicationMenu = menu
+    this.showMenu()
+  }
+
+  async createTray(_icon: string): Promise<DesktopTray> {
+    const tray: DesktopTray = {
+      setMenu: (build) => {
+        this.trayMenu = build
+        this.showMenu()
+      },
+      setToolTip: () => {},
+      destroy: () => {
+        this.trayMenu = null
+        this.showMenu()
+      },
+    }
+    return tray
+  }
+
+  async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
+    const key = await this.desk.ask(owner as ChromiumWindow, { kind: 'menu', items: drawMenu(menu) })
+    const item = typeof key === 'string' ? itemAt(menu, key) : undefined
+    item?.click?.()
+    return item?.id ?? null
+  }
+
+  async showMessageBox(
+    options: MessageBoxOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ response: number }> {
+    const answer = await this.ask({ kind: 'message', options }, options.title, owner)
+    return { response: typeof answer === 'number' ? answer : (options.cancelId ?? 0) }
+  }
+
+  showErrorBox(title: string, text: string): void {
+    console.error(`${title}: ${text}`)
+    if (!this.stage) return
+    const options: MessageBoxOptions = { type: 'error', title, message: title, detail: text, buttons: ['OK'] }
+    void this.showMessageBox(options)
+  }
+
+  async showOpenDialog(
+    options: OpenDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; paths: string[] }> {
+    const folder = await lookInto(startingFolder(options.defaultPath))
+    const answer = await this.ask({ kind: 'open', options, folder }, options.title, owner)
+    const paths = Array.isArray(answer) ? answer.map(String) : []
+    return { canceled: paths.length === 0, paths }
+  }
+
+  async showSaveDialog(
+    options: SaveDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; path: string | null }> {
+    const { defaultPath = '' } = options
+    const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.paths.downloads
+    const folder = await lookInto(startingFolder(place))
+    const question: Question = { kind: 'save', options, folder, name: basename(defaultPath) }
+    const answer = await this.ask(question, options.title, owner)
+    const path = typeof answer === 'string' ? answer : null
+    return { canceled: path === null, path }
+  }
+
+  getLoginItem(): LoginItemSettings {
+    const wasOpenedAtLogin = process.argv.includes(LOGIN_FLAG)
+    return { openAtLogin: this.loginItem.exists, wasOpenedAtLogin, wasOpenedAsHidden: wasOpenedAtLogin }
+  }
+
+  setLoginItem({ openAtLogin }: { openAtLogin: boolean; openAsHidden: boolean }): void {
+    this.loginItem.set(openAtLogin)
+  }
+
+  /** Needs an installed application. Sign-ins come back over a loopback address instead. */
+  registerUrlScheme(): boolean {
+    return false
+  }
+
+  async openExternal(url: string): Promise<void> {
+    await this.system.open(new URL(url).href)
+  }
+
+  async openPath(path: string): Promise<string> {
+    return this.system.open(path).then(
+      () => '',
+      (error: Error) => error.message,
+    )
+  }
+
+  showItemInFolder(path: string): void {
+    this.system
+      .showInFolder(path)
+      .catch((error: unknown) => console.warn(`[Desktop] ${path} could not be shown:`, error))
+  }
+
+  startAccessingGrant(): () => void {
+    return () => {}
+  }
+
+  isInApplicationsFolder(): boolean | null {
+    return null
+  }
+
+  moveToApplicationsFolder(): boolean {
+    return false
+  }
+
+  private addWindow(options: WindowOptions): ChromiumWindow {
+    const window = new ChromiumWindow((this.windowCount += 1), options, this.stage)
+    this.stage.add(window)
+    return window
+  }
+
+  private windowFor(id: string | null): ChromiumWindow | null {
+    if (id === null) return this.open.at(-1) ?? null
+    return this.stage.windows.find((window) => String(window.id) === id) ?? null
+  }
+
+  /** In the window that asks, else in one that can be seen, else in a small one of its own. */
+  private async ask(question: Question, title = 'Orvella', owner?: DesktopWindow | null): Promise<unknown> {
+    const window = [owner as ChromiumWindow | undefined, ...this.open].find((candidate) => candidate?.visible)
+    if (window) {
+      if (window.minimized) window.focus()
+      return this.desk.ask(window, question)
+    }
+    const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
+    const own = this.addWindow({
+      page: '/question',
+      title,
+      ...size,
+      resizable: false,
+      maximizable: false,
+      show: true,
+      backgroundColor: '#1a1f28',
+      arguments: [],
+    })
+    const answer = await this.desk.ask(own, question)
+    own.close()
+    return answer
+  }
+
+  private async answerLayer(request: LayerRequest): Promise<unknown> {
+    switch (request.about) {
+      case 'folder':
+        return lookInto(request.path)
+      case 'new-folder':
+        return lookInto(await createFolder(request.parent, request.name))
+      case 'file-exists':
+        return existsSync(request.path)
+      case 'tray-menu':
+        this.openTrayMenu = (await this.trayMenu?.()) ?? []
+        return drawMenu(this.openTrayMenu, 'tray:')
+    }
+  }
+
+  private showMenu(): void {
+    this.desk.showMenu(drawMenu(this.applicationMenu), this.trayMenu !== null)
+  }
+
+  private choose(key: string, window: ChromiumWindow): void {
+    const item = key.startsWith('tray:')
+      ? itemAt(this.openTrayMenu, key.slice('tray:'.length))
+      : itemAt(this.applicationMenu, key)
+    if (item?.enabled === false) return
+    item?.click?.()
+    if (item?.role) this.play(item.role, window)
+  }
+
+  private play(role: MenuRole, window: ChromiumWindow): void {
+    switch (role) {
+      case 'undo':
+      case 'redo':
+      case 'cut':
+      case 'copy':
+      case 'paste':
+      case 'selectAll':
+      case 'delete':
+        return this.stage.edit(window, role)
+      case 'reload':
+      case 'forceReload':
+        return window.reload()
+      case 'toggleDevTools':
+        return this.stage.openDevTools(window)
+      case 'togglefullscreen':
+        return this.stage.toggleFullScreen(window)
+      case 'minimize':
+        return window.minimize()
+      case 'zoom':
+        return window.maximized ? window.unmaximize() : window.maximize()
+      case 'close':
+        return window.close()
+      case 'quit':
+        return this.quit()
+      case 'about':
+        void this.showMessageBox(
+          { message: 'Orvella', detail: `Version ${this.version}`, buttons: ['OK'] },
+          window,
+        )
+    }
+  }
+}
+
+function isThereADisplay(platform: PlatformName): boolean {
+  return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}

@@ -1,0 +1,77 @@
+import { existsSync } from 'node:fs'
+import { mkdir, readdir, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { dirname, join, parse, resolve } from 'node:path'
+import type { Folder, FolderEntry } from './layer/messages'
+
+const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
+const AT_ONCE = 64
+
+/** What a file dialog shows of a folder: folders first, hidden files not at all. */
+export async function lookInto(path: string, home = homedir()): Promise<Folder> {
+  const folder = resolve(path)
+  const view = { path: folder, trail: trailTo(folder), places: placesIn(home) }
+  try {
+    return { ...view, entries: await entriesOf(folder) }
+  } catch (error) {
+    const denied = ['EACCES', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '')
+    const problem = denied ? "You can't open this folder." : "This folder isn't there any more."
+    return { ...view, entries: [], problem }
+  }
+}
+
+/** The nearest folder that exists, for a dialog that is asked to open at a path. */
+export function startingFolder(path: string | undefined, home = homedir()): string {
+  if (!path) return existsSync(join(home, 'Pictures')) ? join(home, 'Pictures') : home
+  let folder = resolve(path)
+  while (!existsSync(folder) && dirname(folder) !== folder) folder = dirname(folder)
+  return folder
+}
+
+export async function createFolder(parent: string, name: string): Promise<string> {
+  const path = join(parent, name)
+  if (dirname(path) !== resolve(parent)) throw new Error("A folder's name can't lead elsewhere.")
+  await mkdir(path)
+  return path
+}
+
+async function entriesOf(folder: string): Promise<FolderEntry[]> {
+  const names = (await readdir(folder)).filter((name) => !name.startsWith('.'))
+  const entries: (FolderEntry | null)[] = []
+  for (let start = 0; start < names.length; start += AT_ONCE) {
+    const some = names.slice(start, start + AT_ONCE)
+    entries.push(...(await Promise.all(some.map((name) => describe(join(folder, name), name)))))
+  }
+  return entries
+    .filter((entry) => entry !== null)
+    .sort(
+      (a, b) =>
+        Number(b.isFolder) - Number(a.isFolder) || a.name.localeCompare(b.name, undefined, { numeric: true }),
+    )
+}
+
+/** Null for what can't be opened anyway, such as a link that leads nowhere. */
+async function describe(path: string, name: string): Promise<FolderEntry | null> {
+  try {
+    const stats = await stat(path)
+    return { name, path, isFolder: stats.isDirectory(), size: stats.size, modifiedAt: stats.mtimeMs }
+  } catch {
+    return null
+  }
+}
+
+function trailTo(folder: string): Folder['trail'] {
+  const { root } = parse(folder)
+  const names = folder.slice(root.length).split(/[/\\]/).filter(Boolean)
+  return [
+    { name: root, path: root },
+    ...names.map((name, index) => ({ name, path: join(root, ...names.slice(0, index + 1)) })),
+  ]
+}
+
+function placesIn(home: string): Folder['places'] {
+  return [
+    { name: 'Home', path: home },
+    ...PLACES.map((name) => ({ name, path: join(home, name) })).filter(({ path }) => existsSync(path)),
+  ]
+}

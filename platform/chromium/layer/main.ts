@@ -1,0 +1,142 @@
+import { showOpenDialog, showSaveDialog } from './fileDialog'
+import { isAccelerator, showMenu } from './menu'
+import type { Place } from './menu'
+import { placeMenuButton } from './menuButton'
+import { showMessageBox } from './messageBox'
+import type { DrawnItem, FromLayer, LayerRequest, Question, ToLayer } from './messages'
+
+const socket = new WebSocket(`ws://${location.host}/layer${location.search}`)
+const unsent: FromLayer[] = []
+const replies = new Map<number, (value: unknown) => void>()
+const open = new Map<number, () => void>()
+let menu: DrawnItem[] = []
+let pointer: Place = { x: 0, y: 0 }
+let lastRequest = 0
+
+function send(message: FromLayer): void {
+  if (socket.readyState === WebSocket.CONNECTING) unsent.push(message)
+  else if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
+}
+
+function ask(request: LayerRequest): Promise<unknown> {
+  return new Promise((resolve) => {
+    lastRequest += 1
+    replies.set(lastRequest, resolve)
+    send({ type: 'request', id: lastRequest, request })
+  })
+}
+
+function put(id: number, question: Question): () => void {
+  const answer = (value: unknown) => {
+    open.delete(id)
+    send({ type: 'answer', id, value })
+  }
+  switch (question.kind) {
+    case 'message':
+      return showMessageBox(question.options, answer)
+    case 'menu':
+      return showMenu(question.items, pointer, answer)
+    case 'open':
+      return showOpenDialog(question.options, { folder: question.folder, ask, onAnswer: answer })
+    case 'save':
+      return showSaveDialog(question.options, question.name, {
+        folder: question.folder,
+        ask,
+        onAnswer: (paths) => answer(paths?.[0] ?? null),
+      })
+  }
+}
+
+socket.addEventListener('open', () => unsent.splice(0).forEach(send))
+socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
+  const message = JSON.parse(data) as ToLayer
+  switch (message.type) {
+    case 'menu':
+      menu = message.items
+      placeMenuButton({
+        items: menu,
+        trayItems: message.hasTray ? async () => (await ask({ about: 'tray-menu' })) as DrawnItem[] : null,
+        onChosen: choose,
+      })
+      break
+    case 'question':
+      open.set(message.id, put(message.id, message.question))
+      break
+    case 'withdraw':
+      open.get(message.id)?.()
+      open.delete(message.id)
+      break
+    case 'reply':
+      replies.get(message.id)?.(message.value)
+      replies.delete(message.id)
+  }
+})
+
+function choose(key: string): void {
+  send({ type: 'choose', key })
+}
+
+addEventListener('load', () => send({ type: 'loaded' }))
+
+// Where the window stands is only known once it has come to rest.
+let rest: ReturnType<typeof setTimeout> | undefined
+for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as const) {
+  const target = name === 'visibilitychange' || name === 'pointerenter' ? document.documentElement : window
+  target.addEventListener(name, () => {
+    clearTimeout(rest)
+    rest = setTimeout(() => send({ type: 'moved' }), 150)
+  })
+}
+
+addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { passive: true })
+
+// An application's window has no browser's keys and menus: pages are not printed, saved or searched here.
+const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
+
+addEventListener(
+  'keydown',
+  (event) => {
+    const item = allItems(menu).find(({ accelerator }) => accelerator && isAccelerator(event, accelerator))
+    // Editing keys do their work in the page itself.
+    const isEditing = item?.accelerator && /^CmdOrCtrl\+(Shift\+)?[ZXCVA]$/.test(item.accelerator)
+    if (item && !isEditing) {
+      event.preventDefault()
+      choose(item.key)
+    } else if (BROWSER_KEYS.some((key) => isAccelerator(event, key))) {
+      event.preventDefault()
+    }
+  },
+  // After the page, which may have its own use for a key.
+  { capture: false },
+)
+
+const allItems = (items: DrawnItem[]): DrawnItem[] =>
+  items.flatMap((item) => [item, ...allItems(item.submenu ?? [])])
+
+addEventListener('contextmenu', (event) => {
+  const target = event.composedPath()[0]
+  const isText = target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement
+  if (!isText && !getSelection()?.toString()) event.preventDefault()
+})
+
+addEventListener('click', (event) => {
+  const link = event.composedPath().find((part) => part instanceof HTMLAnchorElement)
+  if (!link?.href || event.defaultPrevented) return
+  if (new URL(link.href).origin === location.origin && link.target !== '_blank') return
+  event.preventDefault()
+  send({ type: 'outside', address: link.href })
+})
+
+window.open = (address) => {
+  if (address) send({ type: 'outside', address: new URL(address, location.href).href })
+  return null
+}
+
+// A file that is dropped beside its target must not take the page's place.
+for (const name of ['dragover', 'drop'] as const) {
+  addEventListener(name, (event) => {
+    if (event.defaultPrevented) return
+    event.preventDefault()
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none'
+  })
+}

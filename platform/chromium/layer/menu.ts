@@ -1,0 +1,165 @@
+import { element, icon } from './element'
+import type { DrawnItem } from './messages'
+import { present } from './surface'
+
+const CHECK = 'M5 12.5l4.5 4.5L19 7.5'
+const MORE = 'M9 6l6 6-6 6'
+const MARGIN = 8
+
+export interface Place {
+  x: number
+  y: number
+}
+
+/** Pops a menu up and answers the key of the chosen item, or null. */
+export function showMenu(
+  items: DrawnItem[],
+  place: Place,
+  onChosen: (key: string | null) => void,
+): () => void {
+  const dialog = element('dialog', { className: 'menus', attributes: { 'aria-label': 'Menu' } })
+  let close = () => {}
+  const settle = (key: string | null) => {
+    close()
+    onChosen(key)
+  }
+  close = present(dialog, () => settle(null))
+  dialog.addEventListener('pointerdown', (event) => {
+    if (event.target === dialog) settle(null)
+  })
+  dialog.addEventListener('contextmenu', (event) => event.preventDefault())
+  openList(dialog, items, { left: place.x, right: place.x, top: place.y }, settle)
+  return close
+}
+
+function openList(
+  dialog: HTMLDialogElement,
+  items: DrawnItem[],
+  beside: { left: number; right: number; top: number },
+  settle: (key: string) => void,
+  onLeave?: () => void,
+): () => void {
+  let closeSubmenu = () => {}
+  const list = element('div', { className: 'menu', attributes: { role: 'menu' } })
+  const openSubmenu = (button: HTMLButtonElement, item: DrawnItem, focus: boolean) => {
+    closeSubmenu()
+    const { left, right, top } = button.getBoundingClientRect()
+    const close = openList(dialog, item.submenu!, { left, right, top: top - 5 }, settle, () => {
+      closeSubmenu()
+      button.focus()
+    })
+    button.setAttribute('aria-expanded', 'true')
+    closeSubmenu = () => {
+      button.setAttribute('aria-expanded', 'false')
+      close()
+      closeSubmenu = () => {}
+    }
+    if (!focus) button.focus()
+  }
+
+  for (const item of items) {
+    if (item.type === 'separator') {
+      list.append(element('hr'))
+      continue
+    }
+    const button = element(
+      'button',
+      {
+        disabled: item.enabled === false,
+        attributes: {
+          role: item.type === 'checkbox' ? 'menuitemcheckbox' : 'menuitem',
+          'aria-checked': item.type === 'checkbox' ? String(item.checked === true) : undefined,
+          'aria-haspopup': item.submenu && 'menu',
+        },
+      },
+      element('span', { className: 'mark' }, item.checked && icon(CHECK)),
+      element('span', { className: 'label' }, item.label ?? ''),
+      item.accelerator && element('span', { className: 'keys' }, spellOut(item.accelerator)),
+      item.submenu && icon(MORE),
+    )
+    button.addEventListener('pointerenter', () => {
+      if (item.submenu && !button.disabled) openSubmenu(button, item, false)
+      else {
+        closeSubmenu()
+        button.focus()
+      }
+    })
+    button.addEventListener('click', () => {
+      if (item.submenu) openSubmenu(button, item, true)
+      else settle(item.key)
+    })
+    button.addEventListener('keydown', (event) => {
+      if (event.key === 'ArrowRight' && item.submenu) openSubmenu(button, item, true)
+    })
+    list.append(button)
+  }
+
+  list.addEventListener('keydown', (event) => {
+    if (event.key === 'ArrowLeft' && onLeave) {
+      event.stopPropagation()
+      onLeave()
+    } else if (moveFocus(list, event.key)) {
+      event.preventDefault()
+      event.stopPropagation()
+    }
+  })
+  dialog.append(list)
+  settleDown(list, beside)
+  enabledItems(list)[0]?.focus()
+  return () => {
+    closeSubmenu()
+    list.remove()
+  }
+}
+
+const enabledItems = (list: HTMLElement) => [
+  ...list.querySelectorAll<HTMLButtonElement>('button:not(:disabled)'),
+]
+
+function moveFocus(list: HTMLElement, key: string): boolean {
+  const items = enabledItems(list)
+  const now = items.findIndex((item) => item.matches(':focus'))
+  const next = () => {
+    if (key === 'ArrowDown') return items[(now + 1) % items.length]
+    if (key === 'ArrowUp') return items.at(now <= 0 ? -1 : now - 1)
+    if (key === 'Home') return items[0]
+    if (key === 'End') return items.at(-1)
+    if (key.length !== 1 || key === ' ') return undefined
+    const begins = (item: HTMLElement) =>
+      item.querySelector('.label')!.textContent!.toLowerCase().startsWith(key.toLowerCase())
+    return [...items.slice(now + 1), ...items.slice(0, now + 1)].find(begins)
+  }
+  const target = next()
+  target?.focus()
+  return target !== undefined
+}
+
+/** Beside its place, or on the other side where the window ends. */
+function settleDown(list: HTMLElement, beside: { left: number; right: number; top: number }): void {
+  const { width, height } = list.getBoundingClientRect()
+  const fitsRight = beside.right + width + MARGIN <= innerWidth
+  const left = fitsRight ? beside.right : beside.left - width
+  list.style.left = `${Math.max(MARGIN, left)}px`
+  list.style.top = `${Math.max(MARGIN, Math.min(beside.top, innerHeight - height - MARGIN))}px`
+}
+
+const isMac = navigator.platform.startsWith('Mac')
+
+function spellOut(accelerator: string): string {
+  if (!isMac) return accelerator.replace('CmdOrCtrl', 'Ctrl')
+  return accelerator.replace('CmdOrCtrl+', '⌘').replace('Shift+', '⇧').replace('Alt+', '⌥')
+}
+
+/** Whether a key press is the one that an item names, such as "CmdOrCtrl+Shift+I". */
+export function isAccelerator(event: KeyboardEvent, accelerator: string): boolean {
+  const parts = accelerator.toLowerCase().split('+')
+  const key = accelerator.endsWith('+') ? '+' : parts.at(-1)
+  const command = parts.includes('cmdorctrl')
+  return (
+    event.key.toLowerCase() === key &&
+    event.ctrlKey === (command && !isMac) &&
+    event.metaKey === (command && isMac) &&
+    event.shiftKey === parts.includes('shift') &&
+    event.altKey === parts.includes('alt')
+  )
+}

@@ -1,0 +1,62 @@
+import { element, icon } from './element'
+import { showMenu } from './menu'
+import type { DrawnItem } from './messages'
+import { surface } from './surface'
+
+const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
+
+interface Menus {
+  items: DrawnItem[]
+  /** The tray's menu, on a system without a place for trays. Built anew at each opening. */
+  trayItems: (() => Promise<DrawnItem[]>) | null
+  onChosen(key: string): void
+}
+
+let remove = () => {}
+
+/**
+ * The window has no menu bar of its own: one button opens all menus. It stands where the page leaves room for it,
+ * in an element marked `data-desktop-menu`, else in the corner.
+ */
+export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
+  remove()
+  if (items.length === 0 && !trayItems) return
+  const button = element(
+    'button',
+    { className: 'menu-button', attributes: { 'aria-label': 'Menu', 'aria-haspopup': 'menu' } },
+    icon(DOTS),
+  )
+  const openMenu = async () => {
+    const { right, bottom } = button.getBoundingClientRect()
+    const tray = (await trayItems?.()) ?? []
+    const separator: DrawnItem[] = tray.length > 0 ? [{ key: '', type: 'separator' }] : []
+    showMenu([...items, ...separator, ...tray], { x: right, y: bottom + 4 }, (key) => {
+      if (key) onChosen(key)
+    })
+  }
+  button.addEventListener('click', () => void openMenu())
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'F10' || event.shiftKey) return
+    event.preventDefault()
+    void openMenu()
+  }
+  addEventListener('keydown', onKey)
+  surface.append(button)
+
+  // The page may draw its room later, or draw it anew.
+  const follow = () => {
+    const room = document.querySelector('[data-desktop-menu]')?.getBoundingClientRect()
+    button.style.left = room ? `${room.left}px` : ''
+    button.style.top = room ? `${room.top + (room.height - 32) / 2}px` : ''
+  }
+  const watcher = new MutationObserver(follow)
+  watcher.observe(document.documentElement, { childList: true, subtree: true })
+  addEventListener('resize', follow)
+  follow()
+  remove = () => {
+    watcher.disconnect()
+    removeEventListener('resize', follow)
+    removeEventListener('keydown', onKey)
+    button.remove()
+  }
+}

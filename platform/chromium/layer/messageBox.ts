@@ -1,0 +1,44 @@
+import type { MessageBoxOptions } from '../../desktop'
+import { element } from './element'
+import { present } from './surface'
+
+/** Asks, and answers the number of the chosen button. */
+export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
+  const { title, message, detail, buttons, defaultId = 0, cancelId = 0, type } = options
+  const choices = buttons.map((label, index) => {
+    const button = element('button', { className: index === defaultId ? 'primary' : '' }, label)
+    button.addEventListener('click', () => settle(index))
+    return button
+  })
+  const dialog = element(
+    'dialog',
+    {
+      className: 'message',
+      attributes: { role: 'alertdialog', 'aria-labelledby': 'message', 'aria-describedby': 'detail' },
+    },
+    element('img', { src: '/icon.svg', alt: '', className: type ?? 'none' }),
+    element(
+      'div',
+      { className: 'text' },
+      title && title !== message && title !== 'Orvella' && element('p', { className: 'title' }, title),
+      element('h2', { id: 'message' }, message || title || ''),
+      detail && element('p', { id: 'detail', className: 'detail' }, detail),
+    ),
+    element('div', { className: 'buttons' }, ...choices),
+  )
+  // Arrows lead from button to button, as they do in the system's own boxes.
+  dialog.addEventListener('keydown', ({ key }) => {
+    const step = { ArrowRight: 1, ArrowLeft: -1 }[key]
+    if (step === undefined) return
+    const focused = choices.findIndex((button) => button.matches(':focus'))
+    choices.at((focused + step) % choices.length)?.focus()
+  })
+  const close = present(dialog, () => settle(cancelId))
+  ;(choices[defaultId] ?? choices[0])?.focus()
+  return close
+
+  function settle(button: number) {
+    close()
+    onAnswer(button)
+  }
+}

@@ -1,0 +1,94 @@
+import type { WebSocket } from 'ws'
+import type { DrawnItem, FromLayer, LayerRequest, Question, ToLayer } from './layer/messages'
+import type { ChromiumWindow } from './window'
+
+export interface LayerEvents {
+  onLoaded(window: ChromiumWindow): void
+  onMoved(window: ChromiumWindow): void
+  onChosen(key: string, window: ChromiumWindow): void
+  onOutsideAddress(address: string): void
+  answerRequest(request: LayerRequest): Promise<unknown>
+}
+
+interface OpenQuestion {
+  window: ChromiumWindow
+  question: Question
+  settle(answer: unknown): void
+}
+
+/**
+ * Asks the user through the layers that lie over the pages. A question outlives a reload of its page; with its
+ * window it ends unanswered.
+ */
+export class LayerDesk {
+  private readonly layers = new Map<ChromiumWindow, WebSocket>()
+  private readonly questions = new Map<number, OpenQuestion>()
+  private menu: ToLayer | null = null
+  private lastId = 0
+
+  constructor(private readonly events: LayerEvents) {}
+
+  attach(window: ChromiumWindow, socket: WebSocket): void {
+    this.layers.set(window, socket)
+    socket.on('message', (data) => this.receive(window, JSON.parse((data as Buffer).toString()) as FromLayer))
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => {
+      if (this.layers.get(window) === socket) this.layers.delete(window)
+    })
+    if (this.menu) this.send(window, this.menu)
+    for (const [id, { question, window: owner }] of this.questions) {
+      if (owner === window) this.send(window, { type: 'question', id, question })
+    }
+  }
+
+  /** Answers null when the user has turned the question away, or can't see it any more. */
+  ask(window: ChromiumWindow, question: Question): Promise<unknown> {
+    return new Promise((resolve) => {
+      const id = (this.lastId += 1)
+      const settle = (answer: unknown) => {
+        if (!this.questions.delete(id)) return
+        this.send(window, { type: 'withdraw', id })
+        resolve(answer)
+      }
+      this.questions.set(id, { window, question, settle })
+      this.send(window, { type: 'question', id, question })
+    })
+  }
+
+  /** Ends the questions of windows that nobody sees any more. */
+  dropUnseen(): void {
+    for (const { window, settle } of this.questions.values()) {
+      if (window.destroyed || !window.visible) settle(null)
+    }
+  }
+
+  showMenu(items: DrawnItem[], hasTray: boolean): void {
+    this.menu = { type: 'menu', items, hasTray }
+    for (const window of this.layers.keys()) this.send(window, this.menu)
+  }
+
+  private send(window: ChromiumWindow, message: ToLayer): void {
+    this.layers.get(window)?.send(JSON.stringify(message))
+  }
+
+  private receive(window: ChromiumWindow, message: FromLayer): void {
+    switch (message.type) {
+      case 'loaded':
+        return this.events.onLoaded(window)
+      case 'moved':
+        return this.events.onMoved(window)
+      case 'answer':
+        return this.questions.get(message.id)?.settle(message.value)
+      case 'choose':
+        return this.events.onChosen(message.key, window)
+      case 'outside':
+        return this.events.onOutsideAddress(message.address)
+      case 'request':
+        this.events.answerRequest(message.request).then(
+          (value) => this.send(window, { type: 'reply', id: message.id, value }),
+          (error: Error) =>
+            this.send(window, { type: 'reply', id: message.id, value: { problem: error.message } }),
+        )
+    }
+  }
+}

@@ -1,0 +1,47 @@
+import type { MenuItem, MenuRole } from '../desktop'
+import type { DrawnItem } from './layer/messages'
+
+const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> = {
+  undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z' },
+  redo: { label: 'Redo', accelerator: 'CmdOrCtrl+Shift+Z' },
+  cut: { label: 'Cut', accelerator: 'CmdOrCtrl+X' },
+  copy: { label: 'Copy', accelerator: 'CmdOrCtrl+C' },
+  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V' },
+  selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A' },
+  delete: { label: 'Delete' },
+  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R' },
+  forceReload: { label: 'Force Reload', accelerator: 'CmdOrCtrl+Shift+R' },
+  toggleDevTools: { label: 'Developer Tools', accelerator: 'CmdOrCtrl+Shift+I' },
+  togglefullscreen: { label: 'Full Screen', accelerator: 'F11' },
+  minimize: { label: 'Minimize' },
+  zoom: { label: 'Zoom' },
+  close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W' },
+  quit: { label: 'Quit', accelerator: 'CmdOrCtrl+Q' },
+  about: { label: 'About Orvella' },
+}
+
+/**
+ * A menu without its actions, to be drawn somewhere else. Each item's key leads back to it. Roles that a browser's
+ * window can't play are left out.
+ */
+export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
+  return menu.flatMap((item, index) => {
+    const role = item.role && ROLES[item.role]
+    if (item.role && !role) return []
+    return {
+      key: `${prefix}${index}`,
+      type: item.type,
+      label: item.label ?? role?.label,
+      enabled: item.enabled,
+      checked: item.checked,
+      accelerator: item.accelerator ?? role?.accelerator,
+      submenu: item.submenu && drawMenu(item.submenu, `${prefix}${index}.`),
+    }
+  })
+}
+
+export function itemAt(menu: MenuItem[], key: string): MenuItem | undefined {
+  const [first, ...rest] = key.split('.')
+  const item = menu[Number(first)]
+  return rest.length === 0 ? item : itemAt(item?.submenu ?? [], rest.join('.'))
+}

@@ -1,0 +1,254 @@
+import { readFile } from 'node:fs/promises'
+import { createServer } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import { join, normalize, sep } from 'node:path'
+import type { Duplex } from 'node:stream'
+import { WebSocketServer } from 'ws'
+import type { WebSocket } from 'ws'
+import type { DesktopPage, PageTraffic } from '../desktop'
+import { Admission } from './admission'
+import { answerWithFile } from './fileAnswer'
+import { blankPage, contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
+import type { ChromiumWindow } from './window'
+
+/** Where the page itself comes from: the built one, or one that is built while it is written. */
+export interface PageSource {
+  html(path: string): Promise<string>
+  /** Scripts, styles, fonts. */
+  serve(request: IncomingMessage, response: ServerResponse): Promise<void>
+  /** A socket that is not ours; false when it isn't the source's either. */
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
+  /** Scripts that a page builder puts into its page can't know our nonce. */
+  readonly allowsInlineScripts?: boolean
+}
+
+export interface ServerParts {
+  secret: string
+  source: PageSource
+  /** The folder with the layer of menus and dialogs, and the icons. */
+  app: string
+  traffic(): PageTraffic
+  /** The window that a request names, or the one that is open. */
+  windowFor(id: string | null): ChromiumWindow | null
+  onLayer(window: ChromiumWindow, socket: WebSocket): void
+  /** Another launch of the application; answers whether it knew the right key. */
+  onLaunch(message: string): boolean
+}
+
+// A picture that someone drops on the window arrives in one frame.
+const LARGEST_FRAME = 512 * 1024 * 1024
+const LARGEST_QUESTION = 16 * 1024 * 1024
+
+/** Serves the page, its bridge and local pictures on this machine, and to this run's own pages only. */
+export class PageServer {
+  private readonly server: Server
+  private readonly sockets = new WebSocketServer({
+    noServer: true,
+    perMessageDeflate: false,
+    maxPayload: LARGEST_FRAME,
+  })
+  private admission!: Admission
+
+  constructor(private readonly parts: ServerParts) {
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch((error: unknown) => {
+        console.error('[Desktop] A request of the page failed:', error)
+        if (response.headersSent) response.destroy()
+        else response.writeHead(500).end()
+      })
+    })
+    this.server.on('upgrade', (request: IncomingMessage, socket: Duplex, head: Buffer) =>
+      this.upgrade(request, socket, head),
+    )
+  }
+
+  /** Rejects with EADDRINUSE when somebody else has the port. */
+  async listen(port: number): Promise<void> {
+    await new Promise<void>((resolve, reject) => {
+      this.server.once('error', reject)
+      this.server.listen({ port, host: '127.0.0.1', exclusive: true }, () => {
+        this.server.off('error', reject)
+        resolve()
+      })
+    })
+    this.admission = new Admission(port, this.parts.secret)
+  }
+
+  get origin(): string {
+    return this.admission.origin
+  }
+
+  get cookie(): { name: string; value: string } {
+    return { name: this.admission.cookieName, value: this.admission.secret }
+  }
+
+  /** For a browser that the application did not start itself. */
+  get addressWithSecret(): string {
+    return `${this.origin}/?key=${this.admission.secret}`
+  }
+
+  close(): void {
+    this.server.close()
+    this.server.closeAllConnections()
+    for (const socket of this.sockets.clients) socket.terminate()
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { admission, parts } = this
+    const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
+    if (pathname === '/launch' && request.method === 'POST' && request.headers.origin === undefined) {
+      const known = admission.isAddressed(request.headers) && parts.onLaunch(await readText(request))
+      response.writeHead(known ? 204 : 403).end()
+      return
+    }
+    if (pathname === '/blank' && admission.isAddressed(request.headers)) {
+      response.writeHead(200, { 'content-type': 'text/html' }).end(blankPage)
+      return
+    }
+    if (pathname === '/' && admission.isAddressed(request.headers) && searchParams.has('key')) {
+      if (admission.isSecret(searchParams.get('key'))) {
+        const cookie = `${admission.cookieName}=${admission.secret}; HttpOnly; SameSite=Strict; Path=/`
+        response.writeHead(200, {
+          'content-type': 'text/html',
+          'set-cookie': cookie,
+          'referrer-policy': 'no-referrer',
+        })
+        response.end(enterPage)
+        return
+      }
+    }
+    if (!admission.admits(request.headers, { fromScript: request.method !== 'GET' })) {
+      response.writeHead(403).end()
+      return
+    }
+    await this.answerOwnPage(request, response, pathname, searchParams)
+  }
+
+  private async answerOwnPage(
+    request: IncomingMessage,
+    response: ServerResponse,
+    pathname: string,
+    searchParams: URLSearchParams,
+  ): Promise<void> {
+    const { parts } = this
+    const window = parts.windowFor(searchParams.get('window'))
+    if (pathname.startsWith('/local-file/')) {
+      await this.answerLocalFile(request, response)
+    } else if (pathname === '/ask' && request.method === 'POST' && window) {
+      const question = await readText(request)
+      response.writeHead(200, { 'content-type': 'application/json' })
+      response.end(parts.traffic().onSynchronousRequest(window, question))
+    } else if (pathname === '/layer.js') {
+      await answerWithFile(join(parts.app, 'layer.js'), request, response)
+    } else if (pathname === '/icon.svg') {
+      await answerWithFile(join(parts.app, 'icons', 'orvella.svg'), request, response)
+    } else if (request.headers['sec-fetch-dest'] === 'document' || pathname === '/') {
+      if (!window) {
+        response.writeHead(404).end()
+        return
+      }
+      const nonce = newNonce()
+      response.writeHead(200, {
+        'content-type': 'text/html; charset=utf-8',
+        'cache-control': 'no-store',
+        'content-security-policy': contentPolicy(
+          this.origin,
+          parts.source.allowsInlineScripts ? null : nonce,
+        ),
+      })
+      response.end(
+        fillPage(pathname === '/question' ? questionPage : await parts.source.html(pathname), {
+          nonce,
+          title: window.options.title,
+          values: parts.traffic().pageValues(window),
+        }),
+      )
+    } else {
+      await parts.source.serve(request, response)
+    }
+  }
+
+  private async answerLocalFile(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    let path
+    try {
+      path = decodeURIComponent((request.url ?? '').slice('/local-file/'.length).split('?')[0]!)
+    } catch {
+      request.destroy()
+      return
+    }
+    const refusal = await this.parts.traffic().onLocalFile(path, (served) =>
+      // A file that is opened as a page of its own must not act as one of ours.
+      answerWithFile(served, request, response, { 'content-security-policy': "sandbox; default-src 'none'" }),
+    )
+    if (refusal && !response.headersSent) {
+      response.writeHead(refusal.status, refusal.statusText, { 'cache-control': 'no-store' }).end()
+    }
+  }
+
+  private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
+    const window = this.parts.windowFor(searchParams.get('window'))
+    if (!this.admission.admits(request.headers, { fromScript: true })) {
+      socket.destroy()
+    } else if (pathname === '/bridge' && window) {
+      this.sockets.handleUpgrade(request, socket, head, (opened) => this.openPage(window, opened))
+    } else if (pathname === '/layer' && window) {
+      this.sockets.handleUpgrade(request, socket, head, (opened) => this.parts.onLayer(window, opened))
+    } else if (!this.parts.source.upgrade?.(request, socket, head)) {
+      socket.destroy()
+    }
+  }
+
+  private openPage(window: ChromiumWindow, socket: WebSocket): void {
+    const { traffic } = this.parts
+    const page = { destroyed: false, window, send: (frame: string | Uint8Array) => socket.send(frame) }
+    window.page = page satisfies DesktopPage
+    socket.on('message', (data, isBinary) => {
+      try {
+        traffic().onFrame(page, isBinary ? (data as Buffer) : (data as Buffer).toString())
+      } catch (error) {
+        console.error('[Desktop] A page sent something that makes no sense:', error)
+      }
+    })
+    socket.on('error', () => socket.terminate())
+    socket.on('close', () => {
+      page.destroyed = true
+      if (window.page === page) {
+        window.page = null
+        window.loaded = false
+      }
+      traffic().onPageClosed?.(page)
+    })
+  }
+}
+
+/** The page as `npm run build` left it. */
+export function builtPage(folder: string): PageSource {
+  const inFolder = (path: string) => join(folder, normalize(sep + decodeURIComponent(path)))
+  return {
+    async html() {
+      return readFile(join(folder, 'index.html'), 'utf8')
+    },
+    async serve(request, response) {
+      const { pathname } = new URL(request.url ?? '/', 'http://127.0.0.1')
+      // Names in this folder change with their content.
+      const headers: Record<string, string> = pathname.startsWith('/assets/')
+        ? { 'cache-control': 'max-age=31536000, immutable' }
+        : {}
+      await answerWithFile(inFolder(pathname), request, response, headers).catch(() =>
+        response.writeHead(404).end(),
+      )
+    },
+  }
+}
+
+async function readText(request: IncomingMessage): Promise<string> {
+  const parts: Buffer[] = []
+  let length = 0
+  for await (const part of request as AsyncIterable<Buffer>) {
+    length += part.length
+    if (length > LARGEST_QUESTION) throw new Error('This question is too long')
+    parts.push(part)
+  }
+  return Buffer.concat(parts).toString()
+}

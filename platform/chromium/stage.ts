@@ -1,0 +1,303 @@
+import type { BrowserProcess } from './browserProcess'
+import type { Bounds, BrowserEvents, Tab, WindowState } from './browserProcess'
+import type { BrowserStart } from './browserFlags'
+import type { ChromiumWindow, WindowStage } from './window'
+
+export interface StageOptions {
+  origin: string
+  cookie: { name: string; value: string }
+  /**
+   * Starts the browser on an address; rejects while an earlier one still holds the profile. Null without a
+   * display: then people open the windows' pages in a browser of their own.
+   */
+  start:
+    | ((
+        options: Pick<BrowserStart, 'address' | 'headless' | 'bounds'>,
+        events: BrowserEvents,
+      ) => Promise<BrowserProcess>)
+    | null
+  /** Opens another window in the browser that runs. */
+  openAnother(address: string): void
+  onOutsideAddress(address: string): void
+  /** Windows may have gone out of sight. */
+  onArrange(): void
+}
+
+const START_TRIES = 40
+const TRY_AGAIN_MS = 100
+const RESTARTS_IN_A_ROW = 3
+const ROW_MS = 60_000
+
+/**
+ * Keeps the browser and its windows as the host wants them. While a window is visible the browser shows it;
+ * while all are hidden one without windows keeps their pages, which go on answering; without any window no
+ * browser runs.
+ */
+export class ChromiumStage implements WindowStage {
+  readonly windows: ChromiumWindow[] = []
+  private browser: BrowserProcess | null = null
+  private headless = false
+  private arranging: Promise<void> = Promise.resolve()
+  private asked = false
+  private restarts: number[] = []
+
+  constructor(private readonly options: StageOptions) {}
+
+  get hasDisplay(): boolean {
+    return this.options.start !== null
+  }
+
+  add(window: ChromiumWindow): void {
+    this.windows.push(window)
+    this.arrange()
+  }
+
+  arrange(): void {
+    this.options.onArrange()
+    if (this.asked || !this.hasDisplay) return
+    this.asked = true
+    this.arranging = this.arranging
+      .then(async () => {
+        this.asked = false
+        await this.settle()
+      })
+      .catch((error: unknown) => console.error('[Desktop] A window could not be arranged:', error))
+  }
+
+  /** Settles when the screen shows what the host asked for so far. */
+  async arranged(): Promise<void> {
+    await this.arranging
+    if (this.asked) await this.arranged()
+  }
+
+  async end(): Promise<void> {
+    await this.arranged()
+    await this.endBrowser()
+  }
+
+  setState(window: ChromiumWindow, state: WindowState): void {
+    this.withTab(window, async (browser, tab) => {
+      const now = await browser.bounds(tab)
+      // A browser takes a window from one special state to another only by way of the normal one.
+      if (now.state !== 'normal' && state !== 'normal' && now.state !== state) {
+        await browser.setBounds(tab, { windowState: 'normal' })
+      }
+      await browser.setBounds(tab, { windowState: state })
+      window.noteState(state)
+    })
+  }
+
+  bringToFront(window: ChromiumWindow): void {
+    this.withTab(window, async (browser, tab) => {
+      const { state } = await browser.bounds(tab)
+      if (state === 'minimized') await browser.setBounds(tab, { windowState: 'normal' })
+      await browser.command(tab, 'Page.bringToFront')
+    })
+  }
+
+  reload(window: ChromiumWindow): void {
+    this.withTab(window, (browser, tab) => browser.reload(tab))
+  }
+
+  toggleFullScreen(window: ChromiumWindow): void {
+    this.withTab(window, async (browser, tab) => {
+      const { state } = await browser.bounds(tab)
+      await browser.setBounds(tab, { windowState: state === 'fullscreen' ? 'normal' : 'fullscreen' })
+    })
+  }
+
+  openDevTools(window: ChromiumWindow): void {
+    this.withTab(window, (browser, tab) => browser.openDevTools(tab))
+  }
+
+  /** Commands of an editor, such as "paste", which a page can't give itself. */
+  edit(window: ChromiumWindow, command: string): void {
+    this.withTab(window, (browser, tab) =>
+      browser.command(tab, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
+    )
+  }
+
+  onClosed(window: ChromiumWindow): void {
+    this.windows.splice(this.windows.indexOf(window), 1)
+  }
+
+  /** Learns where the user has put a window, and holds it to its smallest size. */
+  async noteBounds(window: ChromiumWindow): Promise<void> {
+    const { browser } = this
+    if (!browser || !window.tab || this.headless) return
+    const { bounds, state } = await browser.bounds(window.tab)
+    if (state === 'normal') {
+      const size = allowedSize(window.options, bounds)
+      window.bounds = { ...bounds, ...size }
+      if (size.width !== bounds.width || size.height !== bounds.height) {
+        await browser.setBounds(window.tab, size)
+      }
+    }
+    window.noteState(state)
+  }
+
+  private withTab(
+    window: ChromiumWindow,
+    task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>,
+  ): void {
+    this.arranged()
+      .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
+      .catch((error: unknown) => console.warn('[Desktop] A window did not follow:', error))
+  }
+
+  private async settle(): Promise<void> {
+    const visible = this.windows.filter((window) => window.visible)
+    const wanted = visible.length > 0 ? visible : this.windows
+    const headless = visible.length === 0
+    if (this.browser && (wanted.length === 0 || headless !== this.headless)) await this.endBrowser()
+    this.headless = headless
+    for (const window of wanted) {
+      if (!window.tab) await this.open(window)
+    }
+    if (this.browser) await this.closeLeftovers(this.browser, wanted)
+  }
+
+  /** Tabs of windows that the host has closed or hidden, while others are still open. */
+  private async closeLeftovers(browser: BrowserProcess, wanted: ChromiumWindow[]): Promise<void> {
+    for (const tab of browser.openTabs()) {
+      const window = this.windows.find((other) => other.tab === tab)
+      if (window && wanted.includes(window)) continue
+      if (window) window.tab = null
+      await browser.closeTab(tab)
+    }
+  }
+
+  private async open(window: ChromiumWindow): Promise<void> {
+    const { origin, cookie } = this.options
+    const empty = `${origin}/blank?window=${window.id}`
+    const bounds = window.bounds ?? { width: window.options.width, height: window.options.height }
+    let isFirst = false
+    if (!this.browser) {
+      isFirst = true
+      this.browser = await this.start(empty, bounds)
+    } else if (this.headless) {
+      await this.browser.createTab(empty)
+    } else {
+      this.options.openAnother(empty)
+    }
+
+    const browser = this.browser
+    const tab = await browser.tabAt(empty)
+    window.tab = tab
+    if (!this.headless && (!isFirst || !window.bounds)) await this.place(browser, tab, bounds)
+    if (window.maximized && !this.headless) await browser.setBounds(tab, { windowState: 'maximized' })
+    if (this.headless) {
+      const userAgent = (await browser.userAgent()).replace('Headless', '')
+      await browser.command(tab, 'Emulation.setUserAgentOverride', { userAgent })
+    }
+    await browser.command(tab, 'Network.setCookie', {
+      ...cookie,
+      url: `${origin}/`,
+      sourcePort: Number(new URL(origin).port),
+      sourceScheme: 'NonSecure',
+      httpOnly: true,
+      sameSite: 'Strict',
+    })
+    await browser.command(tab, 'Page.navigate', { url: withWindow(origin + window.options.page, window.id) })
+    if (window.options.openDevTools && !this.headless) await browser.openDevTools(tab)
+  }
+
+  /** In the middle of the screen, unless it has stood somewhere before. */
+  private async place(browser: BrowserProcess, tab: Tab, bounds: Partial<Bounds> & Size): Promise<void> {
+    if (bounds.left !== undefined) return browser.setBounds(tab, bounds)
+    const { result } = await browser.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
+      expression:
+        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+      returnByValue: true,
+    })
+    await browser.setBounds(tab, centred(bounds, result.value))
+  }
+
+  private async start(address: string, bounds: Partial<Bounds> & Size): Promise<BrowserProcess> {
+    for (let tries = 1; ; tries += 1) {
+      try {
+        return await this.options.start!({ address, headless: this.headless, bounds }, this.events())
+      } catch (error) {
+        if (tries === START_TRIES) throw error
+        await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
+      }
+    }
+  }
+
+  private async endBrowser(): Promise<void> {
+    const { browser } = this
+    this.browser = null
+    for (const window of this.windows) window.tab = null
+    await browser?.end()
+  }
+
+  private events(): BrowserEvents {
+    const windowOf = (tab: Tab) => this.windows.find((window) => window.tab === tab)
+    return {
+      onTabClosed: (tab) => {
+        const window = windowOf(tab)
+        if (window) this.closedByUser(window)
+      },
+      onTabCrashed: (tab) => {
+        const window = windowOf(tab)
+        console.error('[Desktop] The page of a window crashed; loading it again')
+        if (window && this.mayRestart()) this.reload(window)
+      },
+      onLeavingRefused: (tab) => windowOf(tab)?.minimize(),
+      onOutsideAddress: this.options.onOutsideAddress,
+      onExit: (crashed) => {
+        const open = this.windows.filter((window) => window.tab)
+        this.browser = null
+        for (const window of open) window.tab = null
+        if (crashed && this.mayRestart()) this.arrange()
+        else open.forEach((window) => this.closedByUser(window))
+      },
+    }
+  }
+
+  private closedByUser(window: ChromiumWindow): void {
+    window.tab = null
+    window.close()
+    // Whoever held the closing without hiding the window wants it to stay.
+    if (!window.destroyed) this.arrange()
+  }
+
+  /** A browser that can't stay up must not be started for ever. */
+  private mayRestart(): boolean {
+    const now = Date.now()
+    this.restarts = [...this.restarts.filter((time) => time > now - ROW_MS), now]
+    return this.restarts.length <= RESTARTS_IN_A_ROW
+  }
+}
+
+interface Size {
+  width: number
+  height: number
+}
+
+export function allowedSize(
+  options: { width: number; height: number; minWidth?: number; minHeight?: number; resizable: boolean },
+  { width, height }: Size,
+): Size {
+  if (!options.resizable) return { width: options.width, height: options.height }
+  return {
+    width: Math.max(width, options.minWidth ?? 0),
+    height: Math.max(height, options.minHeight ?? 0),
+  }
+}
+
+/** A window larger than the screen takes all of it. */
+export function centred({ width, height }: Size, screen: Bounds): Bounds {
+  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
+  return {
+    left: screen.left + Math.round((screen.width - size.width) / 2),
+    top: screen.top + Math.round((screen.height - size.height) / 2),
+    ...size,
+  }
+}
+
+function withWindow(address: string, id: number): string {
+  const url = new URL(address)
+  url.searchParams.set('window', String(id))
+  return url.href
+}

@@ -1,0 +1,101 @@
+import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions } from '../desktop'
+import { EventListeners } from '../events'
+import type { Bounds, Tab, WindowState } from './browserProcess'
+
+/** Makes true on the screen what a window says of itself. */
+export interface WindowStage {
+  /** Some window was shown, hidden or closed. */
+  arrange(): void
+  setState(window: ChromiumWindow, state: WindowState): void
+  bringToFront(window: ChromiumWindow): void
+  reload(window: ChromiumWindow): void
+  onClosed(window: ChromiumWindow): void
+}
+
+/**
+ * A window as the host knows it. It outlives what stands on the screen: after its user has closed it, it may
+ * live on hidden and come back at the same place.
+ */
+export class ChromiumWindow implements DesktopWindow {
+  destroyed = false
+  loaded = false
+  visible: boolean
+  minimized = false
+  maximized = false
+  page: DesktopPage | null = null
+  /** What the browser has of this window now. */
+  tab: Tab | null = null
+  /** Where it stands, or stood last. */
+  bounds: Bounds | null = null
+  private readonly listeners = new EventListeners<WindowEvents>()
+
+  constructor(
+    readonly id: number,
+    readonly options: WindowOptions,
+    private readonly stage: WindowStage,
+  ) {
+    this.visible = options.show
+  }
+
+  on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover {
+    return this.listeners.on(event, listener)
+  }
+
+  show(): void {
+    if (this.visible || this.destroyed) return
+    this.visible = true
+    this.stage.arrange()
+  }
+
+  hide(): void {
+    if (!this.visible || this.destroyed) return
+    this.visible = false
+    this.stage.arrange()
+  }
+
+  focus(): void {
+    this.stage.bringToFront(this)
+  }
+
+  minimize(): void {
+    this.stage.setState(this, 'minimized')
+  }
+
+  restore(): void {
+    this.stage.setState(this, this.maximized ? 'maximized' : 'normal')
+  }
+
+  maximize(): void {
+    if (this.options.maximizable) this.stage.setState(this, 'maximized')
+  }
+
+  unmaximize(): void {
+    this.stage.setState(this, 'normal')
+  }
+
+  reload(): void {
+    this.stage.reload(this)
+  }
+
+  close(): void {
+    if (this.destroyed || this.listeners.fireHoldable('close')) return
+    this.destroyed = true
+    this.visible = false
+    this.listeners.fire('closed')
+    this.stage.onClosed(this)
+    this.stage.arrange()
+  }
+
+  noteLoaded(): void {
+    this.loaded = true
+    this.listeners.fire('load-finished')
+  }
+
+  noteState(state: WindowState): void {
+    this.minimized = state === 'minimized'
+    const maximized = state === 'maximized' || (this.minimized && this.maximized)
+    if (maximized === this.maximized) return
+    this.maximized = maximized
+    this.listeners.fire(maximized ? 'maximize' : 'unmaximize')
+  }
+}
