@@ -1,0 +1,230 @@
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CachedThumbnail } from '../../shared/bridge/tv'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { HostTvKey } from '../../shared/tvKeys'
+import {
+  belongsTo,
+  fileSafe,
+  matchOwnPreview,
+  ownPreviewFile,
+  OWN_MARKER,
+  readThumbnailFile,
+  thumbnailFile,
+} from './thumbnailFiles'
+
+type TvKey = HostTvKey | null | undefined
+type ContentId = string | null | undefined
+
+/**
+ * The thumbnails of the art on each TV, as files, so that a library shows at once and also while its TV is off.
+ * Two TVs use the same ids for different pieces, so each TV has a folder. Of portrait art, a TV hands out only a
+ * landscape strip; there, a preview of what we sent ourselves takes the strip's place.
+ *
+ * Nothing here fails: a thumbnail that can't be read or kept is one to fetch again.
+ */
+export class TvThumbnailCache {
+  private readonly root: string
+  /** Changes come one after another, and only once the leftovers of earlier versions are gone. */
+  private readonly changes = new SerialQueue()
+  private readonly ready: Promise<void>
+  /** Sixty thumbnails of one TV that are asked for together cost one look into its folder. */
+  private readonly listings = new Map<string, Promise<string[]>>()
+
+  constructor(userData: string) {
+    this.root = join(userData, 'tv_thumbnails')
+    this.ready = this.changes.run(() => this.removeUnattributed())
+  }
+
+  async saveThumbnail(
+    tvKey: TvKey,
+    contentId: ContentId,
+    base64DataUri: string,
+    version?: string | null,
+  ): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    try {
+      const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
+      return await this.changes.run(async () => {
+        await this.remove(tvKey, contentId, { keepOwn: true })
+        return this.write(tvKey, thumbnailFile(contentId, version), picture)
+      })
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to save ${contentId}:`, error)
+      return null
+    }
+  }
+
+  async getThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    const own = await this.getOwnThumbnail(tvKey, contentId, version)
+    return own ?? this.read(join(this.folderOf(tvKey), thumbnailFile(contentId, version)))
+  }
+
+  /** For art that we sent ourselves, under the date that went with it. */
+  async saveOwnThumbnail(
+    tvKey: TvKey,
+    contentId: ContentId,
+    jpegBuffer: Buffer | null | undefined,
+    sentDate: string | null | undefined,
+  ): Promise<string | null> {
+    if (!tvKey || !contentId || !jpegBuffer || !sentDate) return null
+    try {
+      const file = ownPreviewFile(contentId, sentDate)
+      return await this.changes.run(() => this.write(tvKey, file, jpegBuffer))
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to save our own ${contentId}:`, error)
+      return null
+    }
+  }
+
+  async getOwnThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    await this.ready
+    const folder = this.folderOf(tvKey)
+    const file = matchOwnPreview(await this.list(folder).catch(() => []), contentId, version)
+    return file && this.read(join(folder, file))
+  }
+
+  async deleteThumbnail(tvKey: TvKey, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
+    if (!tvKey || !contentId) return
+    try {
+      await this.changes.run(() => this.remove(tvKey, contentId, { keepOwn }))
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
+    }
+  }
+
+  async clearCache(): Promise<boolean> {
+    try {
+      await this.changes.run(async () => {
+        await rm(this.root, { recursive: true, force: true })
+        await mkdir(this.root, { recursive: true })
+        this.listings.clear()
+      })
+      console.log('[ThumbnailCache] Cache cleared')
+      return true
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to clear cache:', error)
+      return false
+    }
+  }
+
+  /** Between two changes, so that no half-written file counts. */
+  async getCacheStats(): Promise<{ sizeBytes: number; count: number }> {
+    try {
+      return await this.changes.run(async () => {
+        const stats = { sizeBytes: 0, count: 0 }
+        for (const folder of await this.tvFolders()) {
+          const files = await filesIn(folder)
+          const sizes = await Promise.all(files.map(async (file) => (await stat(join(folder, file))).size))
+          stats.sizeBytes += sizes.reduce((sum, size) => sum + size, 0)
+          stats.count += sizes.length
+        }
+        return stats
+      })
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to get cache stats:', error)
+      return { sizeBytes: 0, count: 0 }
+    }
+  }
+
+  async listThumbnails(tvKey: TvKey): Promise<CachedThumbnail[]> {
+    if (!tvKey) return []
+    await this.ready
+    try {
+      const files = await this.list(this.folderOf(tvKey))
+      return files
+        .flatMap((file) => readThumbnailFile(file) ?? [])
+        .sort((left, right) => left.contentId.localeCompare(right.contentId))
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to list cached content ids:', error)
+      return []
+    }
+  }
+
+  private folderOf(tvKey: HostTvKey): string {
+    return join(this.root, fileSafe(tvKey))
+  }
+
+  private async tvFolders(): Promise<string[]> {
+    const entries = await readdir(this.root, { withFileTypes: true })
+    return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(this.root, name))
+  }
+
+  private list(folder: string): Promise<string[]> {
+    const known = this.listings.get(folder)
+    if (known) return known
+    const listing = filesIn(folder).finally(() => this.listings.delete(folder))
+    this.listings.set(folder, listing)
+    return listing
+  }
+
+  private async read(file: string): Promise<string | null> {
+    try {
+      return `data:image/jpeg;base64,${await readFile(file, 'base64')}`
+    } catch {
+      return null
+    }
+  }
+
+  /** No listing takes the unfinished file for a thumbnail. */
+  private async write(tvKey: HostTvKey, file: string, picture: Buffer): Promise<string> {
+    const folder = this.folderOf(tvKey)
+    const path = join(folder, file)
+    const temp = `${path}.tmp`
+    await mkdir(folder, { recursive: true })
+    try {
+      await writeFile(temp, picture)
+      await rename(temp, path)
+    } catch (error) {
+      await rm(temp, { force: true })
+      throw error
+    }
+    this.listings.delete(folder)
+    return path
+  }
+
+  private async remove(
+    tvKey: HostTvKey,
+    contentId: string,
+    { keepOwn }: { keepOwn: boolean },
+  ): Promise<void> {
+    const folder = this.folderOf(tvKey)
+    const files = (await filesIn(folder)).filter(
+      (file) => belongsTo(file, contentId) && !(keepOwn && file.includes(OWN_MARKER)),
+    )
+    await removeAll(folder, files)
+    this.listings.delete(folder)
+  }
+
+  /** Earlier versions kept thumbnails without their TV, or without the piece's date. */
+  private async removeUnattributed(): Promise<void> {
+    try {
+      await mkdir(this.root, { recursive: true })
+      await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
+      for (const folder of await this.tvFolders()) {
+        const files = (await filesIn(folder)).filter((file) => isPicture(file) && !file.includes('__'))
+        await removeAll(folder, files)
+      }
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to init cache:', error)
+    }
+  }
+}
+
+const isPicture = (file: string) => /\.jpg$/i.test(file)
+
+/** A TV without a folder has no thumbnails yet. */
+async function filesIn(folder: string): Promise<string[]> {
+  try {
+    const entries = await readdir(folder, { withFileTypes: true })
+    return entries.filter((entry) => entry.isFile()).map(({ name }) => name)
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}
+
+const removeAll = (folder: string, files: string[]) =>
+  Promise.all(files.map((file) => rm(join(folder, file), { force: true })))
