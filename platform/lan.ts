@@ -26,7 +26,7 @@ export interface LanUdpSocket {
 
 export interface Lan {
   readonly kind: 'real' | 'simulated'
-  /** IPv4 interfaces only. */
+  /** IPv4 interfaces only; none when the system doesn't tell. */
   interfaces(): LanInterface[]
   /**
    * Where a TCP or HTTP connection to a TV's port has to go, or null when nothing can be there. Sockets and

@@ -17,17 +17,18 @@ export async function fetchTvJson(
   apiPath: string,
   { port = 8001, timeoutMs = 5000 } = {},
 ): Promise<TvJsonAnswer> {
-  const address = findTv(lan, ip, port)
-  if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
-  const { status, statusText, body } = await read(address.host, address.port, apiPath, timeoutMs)
+  const { status, statusText, body } = await readFromTv(lan, ip, port, apiPath, timeoutMs)
   const data = body ? parse(body) : null
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   return { status, statusText, data }
 }
 
-function read(host: string, port: number, path: string, timeoutMs: number) {
+/** Whatever the TV answers, as long as all of it comes in time. Redirects aren't followed. */
+export async function readFromTv(lan: Lan, ip: string, port: number, path: string, timeoutMs: number) {
+  const address = findTv(lan, ip, port)
+  if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
   return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
-    const request = get({ host, port, path, agent: false }, (response) => {
+    const request = get({ ...address, path, agent: false }, (response) => {
       const chunks: Buffer[] = []
       response.on('data', (chunk: Buffer) => chunks.push(chunk))
       response.on('error', reject)

@@ -47,18 +47,10 @@ export class WakeOnLanService {
   }
 
   private async send(packet: Buffer, ip: string): Promise<void> {
-    const addresses = wakeAddresses(this.interfaces(), ip)
+    const addresses = wakeAddresses(this.lan.interfaces(), ip)
     const socket = await this.lan.openUdp({ broadcast: true })
     await Promise.allSettled(addresses.map((host) => socket.send(packet, { host, port: WAKE_PORT })))
     socket.close()
-  }
-
-  private interfaces(): LanInterface[] {
-    try {
-      return this.lan.interfaces()
-    } catch {
-      return []
-    }
   }
 
   private known(): JsonObject {

@@ -9,12 +9,17 @@ export function createRealLan(): Lan {
   return { kind: 'real', interfaces, tcp, openUdp, arp }
 }
 
+/** A sandbox may keep them to itself. */
 function interfaces() {
-  return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
-    addresses
-      .filter(({ family }) => family === 'IPv4')
-      .map(({ address, netmask, internal }) => ({ name, address, netmask, internal })),
-  )
+  try {
+    return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
+      addresses
+        .filter(({ family }) => family === 'IPv4')
+        .map(({ address, netmask, internal }) => ({ name, address, netmask, internal })),
+    )
+  } catch {
+    return []
+  }
 }
 
 /** Addresses also come from the account and from assistants: anything but a plain host gets no connection. */
