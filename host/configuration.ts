@@ -6,6 +6,10 @@ export interface Configuration {
   smokeTest: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string
+  /** ORVELLA_APP_IDENTITY: how the application makes itself known to its account server. */
+  applicationIdentity: string
+  /** ORVELLA_SIGN_IN_PORT: where the browser comes back to after a sign-in with Google or Apple. */
+  signInPort: number
   /** APP_RELEASE_CHANNEL */
   releaseChannel: string
   /** ORVELLA_STORE_KEY: keeps the store's file from being read at a glance. */
@@ -19,6 +23,8 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     smokeTest: env.ORVELLA_SMOKE_TEST === '1',
     accountServer:
       env.API_BASE_URL || (developmentMode ? 'http://127.0.0.1:3002' : 'https://api.orvella.example'),
+    applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
+    signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || 17834,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }

@@ -1,7 +1,12 @@
 import type { Desktop } from '../platform/desktop'
 import type { Lan } from '../platform/lan'
-import { accountStandIn, signInStandIn } from './account/ports'
-import type { AccountPort, SignInPort } from './account/ports'
+import { AccountCloudSyncService } from './account/accountCloudSyncService'
+import { AccountSession } from './account/accountSession'
+import { AccountState } from './account/accountState'
+import { AppInstallationService } from './account/appInstallationService'
+import { OwedTvs } from './account/owedTvs'
+import { ProviderSignIn } from './account/providerSignIn'
+import { SignInCallbacks } from './account/signInCallbacks'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { executeScheduledActionStandIn, schedulerStandIn } from './automations/schedulerPort'
 import type { SchedulerPort } from './automations/schedulerPort'
@@ -20,6 +25,8 @@ import { AtomicStorageService } from './storage/atomicStorageService'
 import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
+import { wallSyncStandIn } from './walls/wallSyncPort'
+import type { WallSyncPort } from './walls/wallSyncPort'
 
 /** What the host stands on, and how this run was started. */
 export interface Ground {
@@ -48,6 +55,23 @@ export function createHost(ground: Ground) {
   const ofWindow: WindowServices = { mainConnection: null }
   const pushes = new Pushes(desktop, windows)
 
+  const scheduler: SchedulerPort = schedulerStandIn
+  const tray: TrayPort = trayStandIn
+  const wallSync: WallSyncPort = wallSyncStandIn
+
+  const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
+  const owed = new OwedTvs(storage)
+  const accountState = new AccountState({
+    account,
+    settings,
+    owed,
+    scheduler,
+    tray,
+    walls: wallSync,
+    ofWindow,
+  })
+  const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
+
   return {
     ...ground,
     storage,
@@ -55,11 +79,25 @@ export function createHost(ground: Ground) {
     errorLog,
     breadcrumbs,
     files,
-    account: accountStandIn as AccountPort,
-    signIn: signInStandIn as SignInPort,
-    scheduler: schedulerStandIn as SchedulerPort,
+    account,
+    accountState,
+    accountSession: new AccountSession({
+      settings,
+      account,
+      accountState,
+      callbacks: signInCallbacks,
+      scheduler,
+      tray,
+    }),
+    signIn: new ProviderSignIn(desktop, signInCallbacks, {
+      accountServer: configuration.accountServer,
+      port: configuration.signInPort,
+    }),
+    signInCallbacks,
+    installation: new AppInstallationService(desktop, storage, configuration),
+    scheduler,
     executeScheduledAction: executeScheduledActionStandIn,
-    tray: trayStandIn as TrayPort,
+    tray,
 
     quitting: { isQuitting: false, isQuitPromptInProgress: false, isTransitioningWindows: false } as Quitting,
     windows,

@@ -38,6 +38,8 @@ function onboarded(script: Parameters<typeof scriptedGround>[0] = {}): ScriptedG
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
+  // There is no account server to report the launch to.
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {
   vi.restoreAllMocks()
@@ -110,7 +112,7 @@ describe('One copy', () => {
   test('a second launch hands over a sign-in link, the current scheme first', async () => {
     const ground = onboarded()
     const { host, desktop } = await start(ground)
-    const handled = vi.spyOn(host.signIn, 'handleIncomingAuthCallbackUrl')
+    const handled = vi.spyOn(host.signInCallbacks, 'handleIncomingAuthCallbackUrl')
     desktop.fire('second-instance', ['--x', 'kelvaro://auth/callback?a=1', 'orvella://auth/callback?a=2'])
     expect(handled.mock.calls).toEqual([['orvella://auth/callback?a=2']])
   })

@@ -1,3 +1,4 @@
+import { registerAuthProtocolClient } from './account/signInScheme'
 import { startScheduler } from './automations/startScheduler'
 import { setupIpcHandlers } from './bridge/handlers'
 import { pageTraffic } from './bridge/page'
@@ -37,11 +38,14 @@ const loadSteps: Step[] = [
 
 const readySteps: Step[] = [
   { name: 'serve the page', run: (host) => host.desktop.handlePages(pageTraffic(host)) },
-  { name: 'register the address scheme of sign-ins', run: null },
+  { name: 'register the address scheme of sign-ins', run: registerAuthProtocolClient },
   { name: 'mark collection syncs that were cut off', run: null },
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   { name: 'open the collections library', run: null },
-  { name: 'tell the account client who was signed in', run: null },
+  {
+    name: 'tell the account client who was signed in',
+    run: ({ account, settings }) => account.setSession(settings.current().auth.sessionUser),
+  },
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: null },
   { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
@@ -51,14 +55,17 @@ const readySteps: Step[] = [
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
   { name: 'look for updates', run: null },
   { name: 'reconnect after sleep', run: registerPowerMonitorHandlers },
-  { name: 'report this launch', run: null },
-  { name: 'report daily that this installation is in use', run: null },
+  { name: 'report this launch', run: ({ installation }) => void installation.trackLaunch() },
+  {
+    name: 'report daily that this installation is in use',
+    run: ({ installation }) => installation.startHeartbeatTimer(),
+  },
 ]
 
 /** Once quitting is certain. Started, not waited for. */
 const quitSteps: Step[] = [
   { name: 'stop looking for updates', run: null },
-  { name: 'stop the daily report', run: null },
+  { name: 'stop the daily report', run: ({ installation }) => installation.stopHeartbeatTimer() },
   { name: 'mark running collection syncs as interrupted', run: null },
   { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
 ]

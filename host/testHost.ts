@@ -31,7 +31,8 @@ export function scriptedGround(
   return {
     desktop: new ScriptedDesktop({ root: testFolder(), ...script }),
     lan: noNetwork,
-    configuration: { ...readConfiguration({}), ...configuration },
+    // Nothing listens there: no test may ask a server that isn't on this machine.
+    configuration: { ...readConfiguration({ API_BASE_URL: 'http://127.0.0.1:9' }), ...configuration },
     argv: [],
   }
 }

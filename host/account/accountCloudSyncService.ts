@@ -1,16 +1,17 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
+import { askAccountServer } from './accountAnswer'
 import { bearer, trimmedOrNull } from './bearer'
 import type {
   ArtworkIdentity,
   AutomationRuntime,
-  RemoteTvState,
   RemoteWalls,
   TvArtCloudItem,
   TvArtEntry,
   TvArtMatch,
   WallSetupPayload,
 } from './records'
+import type { RemoteTvState } from './remoteTvState'
 
 export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -57,26 +58,13 @@ export class AccountCloudSyncService {
   /** The parsed answer; null when it is no JSON. User and token are those of the turn in which it is called. */
   async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
-    const signal = AbortSignal.timeout(this.timeoutMs)
-    let response: Response
-    let text: string
-    try {
-      response = await fetch(this.baseUrl + path, {
-        method,
-        headers: { 'Content-Type': 'application/json', Authorization: bearer(this.accessToken ?? '') },
-        body: body === undefined ? undefined : JSON.stringify(body),
-        signal,
-      })
-      text = await response.text()
-    } catch (error) {
-      if (signal.aborted) throw new Error("The account server didn't answer in time.")
-      throw error
-    }
-    const answer = parse(text)
-    if (response.ok) return answer
-    const { error, message } = fieldsOf(answer)
+    const authorization = bearer(this.accessToken ?? '')
+    const sent = { method, authorization, body }
+    const { ok, status, json } = await askAccountServer(this.baseUrl + path, sent, this.timeoutMs)
+    if (ok) return json
+    const { error, message } = fieldsOf(json)
     // The wall sync looks into this text for the path.
-    throw new Error(textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${response.status})`)
+    throw new Error(textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`)
   }
 
   async getAutomations(options?: ListOptions): Promise<Schedule[]> {
@@ -204,11 +192,3 @@ const textOf = (value: unknown): string | null => (typeof value === 'string' && 
 
 const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}

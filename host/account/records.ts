@@ -1,16 +1,5 @@
 import type { Schedule } from '../../shared/bridge/automations'
-import type { SavedTv, Wall } from '../../shared/bridge/settings'
-import type { TvDeviceKey } from '../../shared/tvKeys'
-
-/** A TV as the account keeps it: what only this computer learns may be missing. */
-export type RemoteTv = Partial<SavedTv> & { deviceInfo?: { id?: string } }
-
-/** The account's list of TVs. */
-export interface RemoteTvState {
-  tvs: RemoteTv[]
-  primaryDeviceKey: TvDeviceKey | null
-  autoReconnectEnabled: boolean
-}
+import type { Wall } from '../../shared/bridge/settings'
 
 /** The last run of an automation, as far as it has changed. */
 export type AutomationRuntime = Partial<Schedule>

@@ -1,12 +1,19 @@
-import type { SavedTv } from '../../shared/bridge/settings'
+import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { TvDeviceKey } from '../../shared/tvKeys'
+import { buildTvDeviceKey } from '../tv/identity'
+
+/** A TV as the account keeps it: what only this computer learns may be missing. */
+export type RemoteTv = Partial<SavedTv> & { deviceInfo?: { id?: string } }
 
 /** The user's TVs as the account keeps them for all their computers. */
 export interface RemoteTvState {
-  tvs: SavedTv[]
+  tvs: RemoteTv[]
   primaryDeviceKey: TvDeviceKey | null
   autoReconnectEnabled: boolean
 }
+
+/** A list of TVs on its way into the settings record, which completes it. */
+export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs'> & { selectedTVs: Partial<SavedTv>[] }
 
 /** What this computer learns about a TV and the account doesn't keep. */
 export const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
@@ -16,3 +23,115 @@ export const isRemoteTvStateEmpty = ({
   primaryDeviceKey,
   autoReconnectEnabled,
 }: Partial<RemoteTvState>): boolean => !tvs?.length && !primaryDeviceKey && !autoReconnectEnabled
+
+/** TVs without any key are known to nobody else. */
+function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvDeviceKey })[] {
+  return tvs.flatMap((tv) => {
+    const deviceKey = buildTvDeviceKey(tv)
+    return deviceKey ? [{ ...tv, deviceKey }] : []
+  })
+}
+
+/**
+ * A TV added by its address and the same TV found by a scan are one TV. Two device ids at one address are two:
+ * one of them holds an address that isn't its own any more.
+ */
+export function isSameAccountTv(left: RemoteTv, right: RemoteTv): boolean {
+  const leftKey = buildTvDeviceKey(left)
+  const rightKey = buildTvDeviceKey(right)
+  if (!leftKey || !rightKey) return false
+  return (
+    leftKey === rightKey ||
+    Boolean(right.ip && leftKey === `manual:${right.ip}`) ||
+    Boolean(left.ip && rightKey === `manual:${left.ip}`)
+  )
+}
+
+export function buildRemoteTvStatePayload(tv: TvPreferences): RemoteTvState {
+  const primary = tv.selectedTVs.find(({ ip }) => ip === tv.primaryTvIp)
+  return {
+    tvs: withDeviceKeys(tv.selectedTVs),
+    primaryDeviceKey: buildTvDeviceKey(primary),
+    autoReconnectEnabled: Boolean(tv.autoReconnectEnabled),
+  }
+}
+
+export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPreferencesDraft {
+  const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: buildTvDeviceKey(tv) ?? undefined }))
+  const primary = remote.primaryDeviceKey
+    ? selectedTVs.find(({ deviceKey }) => deviceKey === remote.primaryDeviceKey)
+    : undefined
+  return {
+    selectedTVs,
+    primaryTvIp: primary?.ip ?? null,
+    autoReconnectEnabled: Boolean(primary && remote.autoReconnectEnabled),
+  }
+}
+
+/** Cleans the account's list of repeats and adds the TVs of this computer that it lacks. */
+export function mergeLocalTvsIntoRemote(
+  remote: RemoteTvState,
+  local: Partial<TvPreferences> | null,
+): { state: RemoteTvState; added: number; removed: number } {
+  const tvs: RemoteTv[] = []
+  let { primaryDeviceKey = null } = remote
+  let autoReconnectEnabled = Boolean(remote.autoReconnectEnabled)
+  for (const tv of remote.tvs) {
+    const kept = tvs.find((other) => isSameAccountTv(other, tv))
+    if (!kept) tvs.push(tv)
+    else if (primaryDeviceKey && primaryDeviceKey === buildTvDeviceKey(tv)) {
+      primaryDeviceKey = buildTvDeviceKey(kept)
+    }
+  }
+  const removed = remote.tvs.length - tvs.length
+
+  const added: RemoteTv[] = []
+  for (const tv of withDeviceKeys(local?.selectedTVs ?? [])) {
+    if (tvs.some((other) => isSameAccountTv(other, tv))) continue
+    tvs.push(tv)
+    added.push(tv)
+  }
+  if (!primaryDeviceKey && local?.primaryTvIp) {
+    const primary = added.find(({ ip }) => ip === local.primaryTvIp)
+    if (primary) {
+      primaryDeviceKey = buildTvDeviceKey(primary)
+      autoReconnectEnabled = Boolean(local.autoReconnectEnabled)
+    }
+  }
+  return { state: { tvs, primaryDeviceKey, autoReconnectEnabled }, added: added.length, removed }
+}
+
+/** What only this computer has learned about its TVs stays when their records come from elsewhere. */
+export function keepLocalOnlyFields(
+  incoming: Partial<SavedTv>[],
+  saved: readonly SavedTv[],
+): Partial<SavedTv>[] {
+  return incoming.map((tv) => {
+    const known = saved.find(({ deviceKey }) => deviceKey && deviceKey === buildTvDeviceKey(tv))
+    const learned = LOCAL_ONLY_TV_FIELDS.filter((field) => tv[field] == null && known?.[field] != null)
+    return { ...tv, ...Object.fromEntries(learned.map((field) => [field, known?.[field]])) }
+  })
+}
+
+/** Does to a list what the user has done to theirs between `before` and `after`. */
+export function layTvChanges(
+  before: TvPreferences,
+  after: TvPreferences,
+  over: TvPreferencesDraft,
+): TvPreferencesDraft {
+  const find = (tvs: readonly Partial<SavedTv>[], tv: Partial<SavedTv>) =>
+    tvs.find((other) => isSameAccountTv(other, tv))
+  const gone = before.selectedTVs.filter((tv) => !find(after.selectedTVs, tv))
+  const changed = after.selectedTVs.filter(
+    (tv) => JSON.stringify(find(before.selectedTVs, tv)) !== JSON.stringify(tv),
+  )
+  const left = over.selectedTVs.filter((tv) => !find(gone, tv))
+  return {
+    selectedTVs: [...left.map((tv) => find(changed, tv) ?? tv), ...changed.filter((tv) => !find(left, tv))],
+    primaryTvIp: after.primaryTvIp === before.primaryTvIp ? over.primaryTvIp : after.primaryTvIp,
+    autoReconnectEnabled:
+      after.autoReconnectEnabled === before.autoReconnectEnabled
+        ? over.autoReconnectEnabled
+        : after.autoReconnectEnabled,
+  }
+}

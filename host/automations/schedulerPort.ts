@@ -15,8 +15,19 @@ export interface SchedulerPort {
     sessionUser: SessionUser | null,
     options: { onScheduleRunMetadataUpdated: (schedule: Schedule, patch: RunMetadata) => Promise<void> },
   ): Promise<void>
+  /** Whose automations are armed beside this computer's own. */
+  setSessionUser(user: SessionUser | null): Promise<void>
   /** The automations that the current user sees. */
   getSchedulesSyncSnapshot(): Promise<Schedule[]>
+  /** Those of them that belong to the user's account. */
+  getSyncableSchedulesSnapshot(): Promise<Schedule[]>
+  /**
+   * Takes the account's list for the user's. `ownFromNow` stay on this computer as its own, in the same write.
+   * An id that the account has is the account's, also when this computer had kept it as its own.
+   */
+  replaceCurrentUserAccountSchedules(schedules: Schedule[], ownFromNow?: Schedule[]): Promise<Schedule[]>
+  /** Answers the automations that it had to switch off. */
+  disableSchedulesWithMissingTargetTv(deviceKeys: string[]): Promise<Schedule[]>
   shutdown(): Promise<void>
 }
 
@@ -24,7 +35,17 @@ export const schedulerStandIn: SchedulerPort = {
   async initialize() {
     console.info('[Scheduler] Not built yet: no automation runs')
   },
+  async setSessionUser() {},
   async getSchedulesSyncSnapshot() {
+    return []
+  },
+  async getSyncableSchedulesSnapshot() {
+    return []
+  },
+  async replaceCurrentUserAccountSchedules() {
+    return []
+  },
+  async disableSchedulesWithMissingTargetTv() {
     return []
   },
   async shutdown() {},

@@ -1,8 +1,10 @@
 import type { Host } from '../host'
 import { assistantHandlers } from './assistant'
+import { authHandlers } from './auth'
 import { collectionsHandlers } from './collections'
 import { dialogHandlers } from './dialog'
 import { fileHandlers } from './file'
+import { installationHandlers } from './installation'
 import type { Handlers } from './registry'
 import { settingsHandlers } from './settings'
 import { shellHandlers } from './shell'
@@ -19,6 +21,8 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   shellHandlers,
   collectionsHandlers,
   assistantHandlers,
+  authHandlers,
+  installationHandlers,
 ]
 
 export function setupIpcHandlers(host: Host): void {

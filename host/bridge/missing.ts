@@ -10,8 +10,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'updater.getStatus',
   'updater.install',
   'updater.moveToApplications',
-  'installation.getInfo',
-  'installation.identify',
   'assistant.getStatus',
   'assistant.setEnabled',
   'assistant.installClaudeDesktop',
@@ -111,20 +109,11 @@ export const withoutHandler: AnyHandlerName[] = [
   'tvArtSettings.getCachedArtSettings',
   'tvArtSettings.clearCachedArtSettings',
   'diagnostics.sendReport',
-  'auth.startOAuth',
-  'auth.syncSession',
-  'auth.clearSessionUser',
-  'auth.readSavedSession',
-  'auth.saveSession',
-  'auth.clearSavedSession',
-  'auth.pendingCallback',
-  'auth.callbackTaken',
 ]
 
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */
 export const withoutStep: { member: AnyHandlerName; step: string }[] = [
   { member: 'settings.updateTvPreferences', step: 'forgets the pairing tokens of TVs that were removed' },
-  { member: 'settings.updateTvPreferences', step: 'sends the TV list to the account' },
   { member: 'settings.updateLibraryPreferences', step: 'moves the library to its new folder' },
   { member: 'settings.replaceWalls', step: 'removes the scenes and recent sends of walls that are gone' },
   { member: 'settings.replaceWalls', step: 'sends the walls to the account' },

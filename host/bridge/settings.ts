@@ -2,16 +2,17 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 /** A person who changes a setting must hear when it wasn't saved. */
-export const settingsHandlers = ({ settings, ofWindow }: Host): Handlers => {
+export const settingsHandlers = ({ settings, ofWindow, accountState }: Host): Handlers => {
   const saved = settings.rejecting()
   return {
     'settings.get': () => settings.getSettings(),
     'settings.updateTvPreferences': async (_context, patch) => {
-      const record = await saved.updateTvPreferences(patch)
+      const before = settings.current().tv
+      await saved.updateTvPreferences(patch)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
         ofWindow.mainConnection?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
       }
-      return record
+      return accountState.tvPreferencesChanged(before)
     },
     'settings.updateLibraryPreferences': (_context, patch) => saved.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),

@@ -23,11 +23,11 @@ export async function beTheOnlyCopy({ desktop, argv, storage }: Host): Promise<'
 
 /** Whatever comes during the start waits for its window, or there would be two. */
 export function listenToLaunches(host: Host): void {
-  const { desktop, signIn, windows, tray } = host
-  desktop.on('open-url', (url) => void signIn.handleIncomingAuthCallbackUrl(url))
+  const { desktop, signInCallbacks, windows, tray } = host
+  desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv) => {
     const url = extractAuthCallbackUrlFromArgv(argv)
-    if (url) signIn.handleIncomingAuthCallbackUrl(url)
+    if (url) signInCallbacks.handleIncomingAuthCallbackUrl(url)
     void windows.opened.then(() => {
       // Without a tray this is the only way back to a window.
       if (windows.getActiveWindow() || !tray.exists) showMainWindow(host)

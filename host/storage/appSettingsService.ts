@@ -88,7 +88,8 @@ export class AppSettingsService {
     return this.updateSessionUser(null)
   }
 
-  private current(): AppSettings {
+  /** The record as it is in this very turn, for those who must not wait between reading and writing. */
+  current(): AppSettings {
     return normalizeSettings(structuredClone(this.storage.view(KEY)))
   }
 }

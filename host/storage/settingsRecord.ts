@@ -69,7 +69,7 @@ function normalizeSavedTv(value: unknown): SavedTv {
   }
 }
 
-function normalizeSessionUser(value: unknown): SessionUser | null {
+export function normalizeSessionUser(value: unknown): SessionUser | null {
   const user = membersOf(value)
   const id = trimmedText(user.id)
   return id ? { id, email: trimmedText(user.email) || null } : null

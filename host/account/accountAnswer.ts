@@ -1,0 +1,45 @@
+export interface Sent {
+  method: string
+  authorization: string
+  body?: unknown
+}
+
+export interface AccountAnswer {
+  ok: boolean
+  status: number
+  statusText: string
+  text: string
+  /** Null when the text is no JSON. */
+  json: unknown
+}
+
+/** One request to the account server with its whole answer, within one time limit. */
+export async function askAccountServer(
+  url: string,
+  { method, authorization, body }: Sent,
+  timeoutMs: number,
+): Promise<AccountAnswer> {
+  const signal = AbortSignal.timeout(timeoutMs)
+  try {
+    const response = await fetch(url, {
+      method,
+      headers: { 'Content-Type': 'application/json', Authorization: authorization },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal,
+    })
+    const { ok, status, statusText } = response
+    const text = await response.text()
+    return { ok, status, statusText, text, json: parse(text) }
+  } catch (error) {
+    if (signal.aborted) throw new Error("The account server didn't answer in time.")
+    throw error
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,54 @@
+import type { SessionSync } from '../../shared/bridge/application'
+import type { SessionUser } from '../../shared/bridge/settings'
+import type { SchedulerPort } from '../automations/schedulerPort'
+import type { TrayPort } from '../desktop/trayPort'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import { normalizeSessionUser } from '../storage/settingsRecord'
+import type { AccountCloudSyncService } from './accountCloudSyncService'
+import type { AccountState } from './accountState'
+import { reasonOf } from './reasonOf'
+import type { SignInCallbacks } from './signInCallbacks'
+
+interface Services {
+  settings: AppSettingsService
+  account: AccountCloudSyncService
+  accountState: AccountState
+  callbacks: SignInCallbacks
+  scheduler: SchedulerPort
+  tray: TrayPort
+}
+
+/** Who is signed in, as the window reports it after each sign-in, token refresh and sign-out. */
+export class AccountSession {
+  constructor(private readonly services: Services) {}
+
+  /** The session counts at once, for everybody; only then is the account read. */
+  async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
+    const { settings, account, accountState, callbacks, scheduler, tray } = this.services
+    const user = normalizeSessionUser(payload && 'user' in payload ? payload.user : payload)
+    const before = settings.current().auth.sessionUser
+    const stored = settings.updateSessionUser(user)
+    account.setSession(user, payload?.accessToken)
+    const armed = scheduler.setSessionUser(user)
+    if (user) callbacks.forgetPending()
+    if (user && user.id !== before?.id) accountState.noteFreshSignIn(user.id)
+    await Promise.all([stored, armed])
+
+    try {
+      await accountState.hydrateAccountStateFromCloud()
+    } catch (error) {
+      console.warn(`Failed to hydrate account state from cloud: ${reasonOf(error)}`)
+    }
+    await tray.updateTrayContextMenu()
+    return user
+  }
+
+  async clearSessionUser(): Promise<{ ok: true }> {
+    const { settings, account, scheduler, tray } = this.services
+    const cleared = settings.clearSessionUser()
+    account.clearSession()
+    await Promise.all([cleared, scheduler.setSessionUser(null)])
+    await tray.updateTrayContextMenu()
+    return { ok: true }
+  }
+}

@@ -1,0 +1,276 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Schedule } from '../../shared/bridge/automations'
+import type { AppSettings, TvPreferences } from '../../shared/bridge/settings'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { SchedulerPort } from '../automations/schedulerPort'
+import type { TrayPort } from '../desktop/trayPort'
+import type { WindowServices } from '../desktop/windowServices'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import { normalizeSettings } from '../storage/settingsRecord'
+import { buildTvDeviceKey } from '../tv/identity'
+import type { WallSyncPort } from '../walls/wallSyncPort'
+import type { AccountCloudSyncService } from './accountCloudSyncService'
+import type { OwedTvs } from './owedTvs'
+import { reasonOf } from './reasonOf'
+import {
+  buildRemoteTvStatePayload,
+  isRemoteTvStateEmpty,
+  isSameAccountTv,
+  keepLocalOnlyFields,
+  layTvChanges,
+  mapRemoteTvStateToLocalPreferences,
+  mergeLocalTvsIntoRemote,
+  type RemoteTvState,
+  type TvPreferencesDraft,
+} from './remoteTvState'
+
+export interface HydratedState {
+  automations: Schedule[]
+  tvState: RemoteTvState
+}
+
+interface Services {
+  account: AccountCloudSyncService
+  settings: AppSettingsService
+  owed: OwedTvs
+  scheduler: SchedulerPort
+  tray: TrayPort
+  walls: WallSyncPort
+  ofWindow: WindowServices
+}
+
+/** The user that some work began with has signed out. */
+class SignedOutMeanwhile extends Error {
+  constructor() {
+    super('The user has signed out')
+  }
+}
+
+/**
+ * Keeps this computer's TVs and automations in line with the signed-in user's account. All of it runs in one
+ * queue, and before each request and each write it makes sure that the user it began with is still there.
+ */
+export class AccountState {
+  private readonly queue = new SerialQueue()
+  private waitingHydration: { userId: string; done: Promise<HydratedState | null> } | null = null
+  private waitingPush: { userId: string; done: Promise<void> } | null = null
+  /** The user's list as it was before changes that no request has carried yet. */
+  private beforeChanges: TvPreferences | null = null
+
+  constructor(private readonly services: Services) {}
+
+  /** Somebody has signed in here who wasn't before: their account is to get this computer's TVs. */
+  noteFreshSignIn(userId: string): void {
+    this.beforeChanges = null
+    this.services.owed.begin(userId, this.localTvs().selectedTVs)
+  }
+
+  /** Reports of one user that wait for their turn share one hydration. */
+  async hydrateAccountStateFromCloud(): Promise<HydratedState | null> {
+    const userId = this.signedInUser()
+    if (!userId) return null
+    if (this.waitingHydration?.userId === userId) return this.waitingHydration.done
+    const entry = {
+      userId,
+      done: this.queue
+        .run(() => {
+          if (this.waitingHydration === entry) this.waitingHydration = null
+          return this.hydrate(userId)
+        })
+        .then(async (state) => {
+          await this.reconcileWalls(userId)
+          return state
+        })
+        .catch(ignoreSignOut),
+    }
+    this.waitingHydration = entry
+    return entry.done
+  }
+
+  /** After the user has changed their TVs; `before` is the list as it was. Answers the settings as they are then. */
+  async tvPreferencesChanged(before: TvPreferences): Promise<AppSettings> {
+    const { account, owed, settings } = this.services
+    const user = account.getSessionUser()
+    const { selectedTVs } = this.localTvs()
+    const isNew = (tv: (typeof selectedTVs)[number]) =>
+      !before.selectedTVs.some((other) => isSameAccountTv(other, tv))
+    if (user) owed.add(user.id, selectedTVs.filter(isNew))
+    if (account.hasAuthenticatedSession()) {
+      this.beforeChanges ??= before
+      await this.syncTvPreferencesToCloud().catch((error: unknown) =>
+        console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`),
+      )
+    }
+    return settings.getSettings()
+  }
+
+  /** Sends this computer's list. Changes that wait for their turn go together. */
+  private async syncTvPreferencesToCloud(): Promise<void> {
+    const userId = this.signedInUser()
+    if (!userId) return
+    if (this.waitingPush?.userId === userId) return this.waitingPush.done
+    const entry = {
+      userId,
+      done: this.queue.run(() => {
+        if (this.waitingPush === entry) this.waitingPush = null
+        return this.push(userId)
+          .catch(ignoreSignOut)
+          .then(() => {})
+      }),
+    }
+    this.waitingPush = entry
+    return entry.done
+  }
+
+  private async push(userId: string): Promise<void> {
+    const { account, owed } = this.services
+    this.stay(userId)
+    try {
+      // Before the first join this computer's list knows nothing of the TVs that the account already has.
+      const joined = !owed.isJoining(userId)
+      if (!joined) await this.joinTvs(userId, await account.getTvs({ requireList: true }))
+      if (!joined && !this.beforeChanges) return
+      this.stay(userId)
+      const state = buildRemoteTvStatePayload(this.localTvs())
+      this.beforeChanges = null
+      await this.takeTvs(userId, await account.replaceTvs(state))
+    } catch (error) {
+      if (!this.waitingPush) this.beforeChanges = null
+      throw error
+    }
+  }
+
+  private async hydrate(userId: string): Promise<HydratedState> {
+    const { account } = this.services
+    this.stay(userId)
+    const [accountAutomations, accountTvs] = await Promise.all([
+      account.getAutomations({ requireList: true }),
+      account.getTvs({ requireList: true }),
+    ])
+    const automations = await this.joinAutomations(userId, accountAutomations)
+    return { automations, tvState: await this.joinTvs(userId, accountTvs) }
+  }
+
+  /** The account's automations hold; an account without any gets back those that this computer has of it. */
+  private async joinAutomations(userId: string, fromAccount: Schedule[]): Promise<Schedule[]> {
+    const { account, scheduler } = this.services
+    this.stay(userId)
+    if (fromAccount.length > 0) {
+      await scheduler.replaceCurrentUserAccountSchedules(fromAccount)
+      return fromAccount
+    }
+    const own = await scheduler.getSyncableSchedulesSnapshot()
+    this.stay(userId)
+    const created = await Promise.all(
+      own.map((schedule) =>
+        account.createAutomation(schedule).catch((error: unknown) => {
+          console.warn(`Failed to migrate automation to cloud: ${reasonOf(error)}`)
+          return null
+        }),
+      ),
+    )
+    this.stay(userId)
+    const onAccount = created.filter((schedule) => schedule !== null)
+    const refused = own.filter((_, index) => created[index] === null)
+    await scheduler.replaceCurrentUserAccountSchedules(onAccount, refused)
+    return onAccount
+  }
+
+  private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
+    const { account, owed } = this.services
+    this.stay(userId)
+    const local = this.localTvs()
+    const { state, added, removed } = isRemoteTvStateEmpty(remote)
+      ? { state: buildRemoteTvStatePayload(local), added: local.selectedTVs.length, removed: 0 }
+      : mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
+    const answer = added || removed ? await account.replaceTvs(state) : remote
+    await this.takeTvs(userId, answer)
+    owed.noteJoined(userId)
+    return answer
+  }
+
+  /** Makes an answer of the account this computer's list, with what the user has changed since. */
+  private async takeTvs(userId: string, remote: RemoteTvState): Promise<void> {
+    const { owed } = this.services
+    this.stay(userId)
+    const local = this.localTvs()
+    owed.settle(userId, remote.tvs, local)
+    const { state } = mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
+    const answered = this.completed(mapRemoteTvStateToLocalPreferences(state))
+    const next = this.beforeChanges
+      ? this.completed(layTvChanges(this.beforeChanges, local, answered))
+      : answered
+    // What is still to be sent counts from the account's list now.
+    this.beforeChanges = isDeepStrictEqual(next, answered) ? null : answered
+    await this.applyLocalTvPreferences(userId, next)
+  }
+
+  private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
+    const { settings, ofWindow } = this.services
+    const record = await settings.replaceTvPreferences(tv)
+    ofWindow.mainConnection?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
+    await this.disableSchedulesWithRemovedTargets(userId, record)
+  }
+
+  private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {
+    const { scheduler, account, tray } = this.services
+    this.stay(userId)
+    const keys = tv.selectedTVs.flatMap((saved) => buildTvDeviceKey(saved) ?? [])
+    let disabled: Schedule[]
+    try {
+      disabled = await scheduler.disableSchedulesWithMissingTargetTv(keys)
+    } catch (error) {
+      console.warn(`Failed to disable schedules with missing TVs: ${reasonOf(error)}`)
+      return
+    }
+    if (disabled.length === 0) return
+    for (const { id, storageScope, lastError } of disabled) {
+      if (storageScope !== 'account') continue
+      this.stay(userId)
+      await account
+        .updateAutomation(id, { enabled: false, lastError: lastError || 'Target TV is no longer available' })
+        .catch((error: unknown) =>
+          console.warn(`Failed to sync auto-disable for schedule ${id}: ${reasonOf(error)}`),
+        )
+    }
+    await tray.updateTrayContextMenu()
+  }
+
+  /** Last, because walls name TVs, and outside the queue: a TV's change must not wait for pictures of walls. */
+  private async reconcileWalls(userId: string): Promise<void> {
+    const { walls } = this.services
+    this.stay(userId)
+    try {
+      await walls.moveSetupsIntoScenes()
+      this.stay(userId)
+      await walls.reconcile()
+    } catch (error) {
+      if (error instanceof SignedOutMeanwhile) throw error
+      console.warn(`[WallSync] Couldn't sync walls with the account: ${reasonOf(error)}`)
+    }
+  }
+
+  /** As the settings will keep it, with what only this computer has learned about its TVs. */
+  private completed(tv: TvPreferencesDraft): TvPreferences {
+    const selectedTVs = keepLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
+    return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
+  }
+
+  private localTvs(): TvPreferences {
+    return this.services.settings.current().tv
+  }
+
+  private signedInUser(): string | null {
+    const { account } = this.services
+    return account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
+  }
+
+  private stay(userId: string): void {
+    if (this.signedInUser() !== userId) throw new SignedOutMeanwhile()
+  }
+}
+
+function ignoreSignOut(error: unknown): null {
+  if (error instanceof SignedOutMeanwhile) return null
+  throw error
+}

@@ -1,0 +1,148 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { hostname } from 'node:os'
+import type { Desktop, PlatformName } from '../../platform/desktop'
+import type { IdentifyRequest, InstallationInfo } from '../../shared/bridge/application'
+import type { Configuration } from '../configuration'
+import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { askAccountServer } from './accountAnswer'
+import { bearer, trimmedOrNull } from './bearer'
+import { reasonOf } from './reasonOf'
+
+const ID_KEY = 'app.installation.id'
+const VERSION_KEY = 'app.installation.lastReportedVersion'
+const DAY_MS = 86_400_000
+
+const systems: Record<PlatformName, { platform: string; osName: string }> = {
+  darwin: { platform: 'macos', osName: 'macOS' },
+  win32: { platform: 'windows', osName: 'Windows' },
+  linux: { platform: 'linux', osName: 'Linux' },
+}
+
+export interface Heartbeat {
+  eventType?: string
+  authToken?: string | null
+  lastUpdateFromVersion?: string
+}
+
+type Settings = Pick<
+  Configuration,
+  'accountServer' | 'applicationIdentity' | 'developmentMode' | 'releaseChannel'
+>
+
+/** Gives this installation an id of its own and tells the makers that it is in use. No report ever bothers the user. */
+export class AppInstallationService {
+  private timer: NodeJS.Timeout | null = null
+
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly storage: AtomicStorageService,
+    private readonly configuration: Settings,
+    private readonly timeoutMs = 30_000,
+  ) {}
+
+  /** Read, made and stored without waiting: several ask within the first second, and two ids are two installations. */
+  getInstallationId(): string {
+    const known = this.storage.view<string>(ID_KEY, 'string')
+    if (known) return known
+    const id = randomUUID()
+    void this.storage.atomicWrite(ID_KEY, id, 'string')
+    return id
+  }
+
+  getInfo(): InstallationInfo {
+    return {
+      installationId: this.getInstallationId(),
+      appVersion: this.desktop.version,
+      platform: systems[this.desktop.platform].platform,
+      distributionChannel: this.distributionChannel(),
+      releaseChannel: this.configuration.releaseChannel,
+    }
+  }
+
+  async sendHeartbeat({
+    eventType = 'heartbeat',
+    authToken,
+    lastUpdateFromVersion,
+  }: Heartbeat = {}): Promise<unknown> {
+    const { accountServer, applicationIdentity } = this.configuration
+    const token = trimmedOrNull(authToken)
+    const version = this.desktop.version
+    const { ok, status, statusText, text, json } = await askAccountServer(
+      `${accountServer}/api/app-installations/heartbeat`,
+      {
+        method: 'POST',
+        authorization: token ? `${applicationIdentity}, ${bearer(token)}` : applicationIdentity,
+        body: this.report(eventType, lastUpdateFromVersion),
+      },
+      this.timeoutMs,
+    )
+    if (!ok) throw new Error(`Install heartbeat failed (${status}): ${text || statusText}`)
+    // Only what has arrived counts: a lost report is made again at the next launch.
+    await this.storage.atomicWrite(VERSION_KEY, version, 'string')
+    return json
+  }
+
+  trackLaunch(): Promise<unknown> {
+    const before = this.storage.view<string>(VERSION_KEY, 'string')
+    const launch: Heartbeat = !before
+      ? { eventType: 'install' }
+      : before === this.desktop.version
+        ? { eventType: 'launch' }
+        : { eventType: 'update', lastUpdateFromVersion: before }
+    return this.sendQuietly(launch, 'Installation launch tracking failed:')
+  }
+
+  identify({ authToken, eventType = 'login' }: IdentifyRequest = {}): Promise<unknown> {
+    return this.sendQuietly({ eventType, authToken }, 'Installation identify tracking failed:')
+  }
+
+  startHeartbeatTimer(): void {
+    this.timer ??= setInterval(
+      () => void this.sendQuietly({}, 'Installation heartbeat failed:'),
+      DAY_MS,
+    ).unref()
+  }
+
+  stopHeartbeatTimer(): void {
+    if (this.timer) clearInterval(this.timer)
+    this.timer = null
+  }
+
+  private async sendQuietly(heartbeat: Heartbeat, label: string): Promise<unknown> {
+    try {
+      return await this.sendHeartbeat(heartbeat)
+    } catch (error) {
+      console.warn(label, reasonOf(error))
+      return null
+    }
+  }
+
+  private report(eventType: string, lastUpdateFromVersion?: string) {
+    const { desktop, configuration } = this
+    const { platform, osName } = systems[desktop.platform]
+    const packaged = desktop.buildKind !== 'source'
+    return {
+      installation_id: this.getInstallationId(),
+      app_version: desktop.version,
+      platform,
+      os_name: osName,
+      os_version: desktop.osRelease,
+      arch: process.arch,
+      release_channel: configuration.releaseChannel,
+      distribution_channel: this.distributionChannel(),
+      auto_update_supported: packaged && !isStoreBuild(desktop),
+      is_store_build: isStoreBuild(desktop),
+      device_name_hash: createHash('sha256').update(hostname()).digest('hex'),
+      event_type: eventType,
+      ...(lastUpdateFromVersion && { last_update_from_version: lastUpdateFromVersion }),
+      metadata: { packaged },
+    }
+  }
+
+  private distributionChannel(): InstallationInfo['distributionChannel'] {
+    if (isMas(this.desktop)) return 'mas'
+    if (isWindowsStore(this.desktop)) return 'windows-store'
+    return this.configuration.developmentMode ? 'development' : 'direct'
+  }
+}

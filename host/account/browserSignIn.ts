@@ -1,0 +1,108 @@
+import { createServer } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
+import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
+import { logFailedSignIn, SIGN_IN_FAILED_MESSAGE, signInPage } from './signInLinks'
+
+export interface BrowserSignInOptions {
+  accountServer: string
+  openExternal: (url: string) => Promise<void>
+  /** Takes what the sign-in has come to. */
+  deliver: (payload: AuthCallbackPayload) => void
+  port: number
+  lifeMs?: number
+  /** After the answer, so that the browser gets the whole page. */
+  closeDelayMs?: number
+}
+
+/** A sign-in in the system's browser, which ends at a small server of ours on this machine. */
+export class BrowserSignIn {
+  /** The server of the newest start; earlier ones deliver nothing any more. */
+  private current: Server | null = null
+
+  constructor(private readonly options: BrowserSignInOptions) {}
+
+  async start(provider: SignInProvider): Promise<{ port: number }> {
+    const { accountServer, openExternal, port, lifeMs = 5 * 60_000 } = this.options
+    const earlier = this.current
+    const server = createServer((request, response) => this.answer(server, provider, request, response))
+    this.current = server
+    if (earlier) close(earlier)
+    try {
+      await listen(server, port)
+      setTimeout(() => close(server), lifeMs).unref()
+      await openExternal(signInPage(accountServer, provider, `http://127.0.0.1:${port}/auth/callback`))
+    } catch (error) {
+      close(server)
+      throw error
+    }
+    return { port }
+  }
+
+  private answer(
+    server: Server,
+    provider: SignInProvider,
+    request: IncomingMessage,
+    response: ServerResponse,
+  ): void {
+    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+    // A sign-in ends with a page that the user sees, never with a picture or a script of another page.
+    const destination = request.headers['sec-fetch-dest'] ?? 'document'
+    if (request.method !== 'GET' || pathname !== '/auth/callback' || destination !== 'document') {
+      response.writeHead(404).end()
+      return
+    }
+    const errorCode = searchParams.get('error')
+    const accessToken = searchParams.get('access_token')
+    if (errorCode) logFailedSignIn(errorCode, searchParams.get('error_description'))
+    response.writeHead(200, {
+      'Content-Type': 'text/html; charset=utf-8',
+      'Cache-Control': 'no-store',
+      'Referrer-Policy': 'no-referrer',
+    })
+    response.end(closingPage(Boolean(errorCode)))
+    setTimeout(() => close(server), this.options.closeDelayMs ?? 1000)
+
+    if (this.current !== server) return
+    if (errorCode) this.options.deliver({ provider, error: SIGN_IN_FAILED_MESSAGE, errorCode })
+    else if (accessToken) {
+      this.options.deliver({ provider, accessToken, refreshToken: searchParams.get('refresh_token') })
+    }
+  }
+}
+
+function listen(server: Server, port: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    // Stays on: an error that nobody hears would end the host.
+    server.on('error', (error) => {
+      reject(error)
+      if (server.listening) console.warn('[SignIn] The callback server reported:', error.message)
+    })
+    server.listen(port, '127.0.0.1', resolve)
+  })
+}
+
+/** Browsers keep connections open; those would hold the port. */
+function close(server: Server): void {
+  server.close()
+  server.closeAllConnections()
+}
+
+/** The address in the browser's history holds the tokens, so the page takes it back before it closes itself. */
+const closingPage = (failed: boolean): string => `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>Sign In Complete</title>
+<style>
+  body { margin: 0; min-height: 100vh; display: grid; place-content: center; gap: 12px; text-align: center;
+    background: #1a1f28; color: #f3efe6; font: 16px/1.5 system-ui, sans-serif }
+  h1 { margin: 0; font-size: 28px; font-weight: 600 }
+  p { margin: 0 }
+</style>
+<h1>${failed ? 'Sign In Failed' : 'Sign In Complete'}</h1>
+<p>${failed ? SIGN_IN_FAILED_MESSAGE : 'You can close this tab and return to the app.'}</p>
+<script>
+  history.replaceState(null, '', '/')
+  window.close()
+</script>
+</html>
+`

@@ -1,0 +1,46 @@
+import type { Desktop } from '../../platform/desktop'
+import type { SignInProvider, SignInStart } from '../../shared/bridge/application'
+import { shouldUseNativeMacOAuth } from '../desktop/storeBuild'
+import { BrowserSignIn } from './browserSignIn'
+import { MacNativeAuthService } from './macNativeAuthService'
+import type { SignInCallbacks } from './signInCallbacks'
+import { AUTH_CALLBACK_SCHEME, checkProvider, extractAuthCallbackPayload, signInPage } from './signInLinks'
+
+export interface ProviderSignInOptions {
+  accountServer: string
+  /** Where the browser comes back to. */
+  port: number
+}
+
+/** Signing in with Google or Apple. */
+export class ProviderSignIn {
+  private readonly browser: BrowserSignIn
+  private readonly native: MacNativeAuthService
+
+  constructor(
+    private readonly desktop: Desktop,
+    private readonly callbacks: SignInCallbacks,
+    private readonly options: ProviderSignInOptions,
+  ) {
+    this.native = new MacNativeAuthService(desktop)
+    this.browser = new BrowserSignIn({
+      ...options,
+      openExternal: (url) => desktop.openExternal(url),
+      deliver: (payload) => callbacks.queueAuthCallbackPayload(payload),
+    })
+  }
+
+  async startOAuth(provider: unknown): Promise<SignInStart> {
+    const known = checkProvider(provider)
+    return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
+  }
+
+  /** Answers only when the user has finished with the system's sheet. */
+  private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
+    const page = signInPage(this.options.accountServer, provider, `${AUTH_CALLBACK_SCHEME}://auth/callback`)
+    const signIn = provider === 'apple' ? this.native.signInWithApple : this.native.signInWithGoogle
+    const result = await signIn.call(this.native, page, AUTH_CALLBACK_SCHEME, { ephemeral: true })
+    this.callbacks.queueAuthCallbackPayload(extractAuthCallbackPayload(result.callbackUrl) ?? result)
+    return { provider, mode: 'web-auth-session' }
+  }
+}

@@ -1,0 +1,10 @@
+import type { Host } from '../host'
+import { AUTH_CALLBACK_SCHEME } from './signInLinks'
+
+/** Only macOS learns at run time which application opens a scheme's links. */
+export function registerAuthProtocolClient({ desktop }: Pick<Host, 'desktop'>): void {
+  if (desktop.platform !== 'darwin') return
+  if (!desktop.registerUrlScheme(AUTH_CALLBACK_SCHEME)) {
+    console.warn(`[SignIn] The system didn't take Orvella for "${AUTH_CALLBACK_SCHEME}" links`)
+  }
+}
