@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestHost } from '../testHost'
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
 import { registerPowerMonitorHandlers } from './lifecycle'
 
 const tv = { ip: '192.168.77.21', deviceKey: 'frame-1' }
@@ -29,7 +30,7 @@ async function hostWithTv(preferences = {}) {
     setAutoReconnectEnabled: (enabled: boolean) => void calls.push(`auto-reconnect ${enabled}`),
     resetForWake: () => void calls.push('reset'),
   }
-  host.ofWindow.mainConnection = connection
+  host.ofWindow.mainConnection = connection as unknown as SimpleTvConnection
   return {
     host,
     calls,

@@ -1,21 +1,13 @@
 import type { DesktopWindow } from '../../platform/desktop'
-import type { TvConnectResult, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-
-/** What the host itself asks of the main window's TV connection. */
-export interface MainConnectionPort {
-  readonly inUse: boolean
-  whenFree(): Promise<void>
-  connect(tv: TvRecord): Promise<TvConnectResult>
-  disconnect(): unknown
-  setAutoReconnectEnabled(enabled: boolean): void
-  /** Drops a socket that died while the computer slept. */
-  resetForWake(): void
-}
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
+import { makeArtLibrary, makeMainConnection } from '../tv/tvLink'
 
 /** Services that belong to a window. A new main window replaces them all; before the first there are none. */
 export interface WindowServices {
-  mainConnection: MainConnectionPort | null
+  mainConnection: SimpleTvConnection | null
+  artLibrary: TvArtLibraryService | null
 }
 
 export interface WindowService {
@@ -25,12 +17,12 @@ export interface WindowService {
 }
 
 export const mainWindowServices: WindowService[] = [
-  { name: 'make the main TV connection', run: null },
+  { name: 'make the main TV connection', run: makeMainConnection },
   { name: 'make the pool of TV connections', run: null },
   { name: 'start the reporter of test builds', run: null },
   { name: 'make the discovery of TVs', run: null },
   { name: 'make the thumbnail cache', run: null },
-  { name: 'make the art library', run: null },
+  { name: 'make the art library', run: makeArtLibrary },
 ]
 
 /** Onboarding only looks for TVs. */

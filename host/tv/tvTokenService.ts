@@ -121,6 +121,12 @@ export class TvTokenService {
     await this.options.store.atomicDelete(storeKey(ip))
   }
 
+  /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
+  async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
+    const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
+    for (const { ip } of removed) await this.clearTokenForTV(ip)
+  }
+
   isTokenValid(record: unknown): record is TvTokenRecord {
     if (!isObject(record) || !textOf(record.token)) return false
     return typeof record.expiresAt === 'number' && this.now() < record.expiresAt

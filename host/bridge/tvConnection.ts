@@ -1,0 +1,64 @@
+import type { TvRecord } from '../../shared/bridge/tv'
+import { getDialogIcon } from '../desktop/dialogIcon'
+import type { Host } from '../host'
+import { checkArtMode } from '../tv/artModeCheck'
+import { asSavedTv } from '../tv/identity'
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import { TvUnreachableError } from '../tv/tvErrors'
+import { makeConnection } from '../tv/tvLink'
+import type { Handlers, RequestContext } from './registry'
+
+/** There is none while only the onboarding window is open. */
+export function mainConnectionOf({ ofWindow }: Pick<Host, 'ofWindow'>): SimpleTvConnection {
+  if (!ofWindow.mainConnection) throw new Error('TV connection is not available')
+  return ofWindow.mainConnection
+}
+
+export const tvConnectionHandlers = (host: Host): Handlers => ({
+  'tvDiscovery.checkArtMode': (_context, tv) =>
+    checkArtMode(tv, () => makeConnection(host, { pooled: true })),
+
+  'tvConnection.connect': async (context, tv, token) => {
+    const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
+    try {
+      return await mainConnectionOf(host).connect(saved, token)
+    } catch (error) {
+      // An assistant tells of the failure itself.
+      if (error instanceof TvUnreachableError && !context.fromAssistant)
+        await showUnreachable(host, context, saved)
+      throw error
+    }
+  },
+  'tvConnection.disconnect': () => mainConnectionOf(host).disconnect(),
+  'tvConnection.getStatus': () => {
+    const connection = mainConnectionOf(host)
+    const { connectionState: state, currentTv: tv, inUse } = connection
+    const tvName = tv && (tv.customName || tv.name || tv.ip || 'TV')
+    return { state, ip: tv?.ip ?? null, tvKey: connection.getTvKey(), tvName, inUse }
+  },
+  'tvConnection.sendCommand': (_context, command) => mainConnectionOf(host).sendCommand(command),
+  'tvConnection.setAutoReconnect': (_context, enabled) =>
+    mainConnectionOf(host).setAutoReconnectEnabled(Boolean(enabled)),
+})
+
+async function showUnreachable(
+  { desktop, windows }: Host,
+  { page }: RequestContext,
+  tv: TvRecord,
+): Promise<void> {
+  const address = tv.ip ? `${tv.ip}:8001` : 'the selected TV'
+  await desktop.showMessageBox(
+    {
+      type: 'warning',
+      title: 'TV Not Reachable',
+      message: `Couldn't reach ${tv.customName || tv.name || 'Your TV'}.`,
+      detail: `Orvella couldn't reach ${address}.\n\nMake sure the TV is on, connected to the same network, and not asleep, then try again.`,
+      buttons: ['OK'],
+      defaultId: 0,
+      cancelId: 0,
+      noLink: true,
+      icon: getDialogIcon(desktop),
+    },
+    page?.window ?? windows.getActiveWindow(),
+  )
+}

@@ -1,0 +1,65 @@
+import type { DesktopWindow } from '../../platform/desktop'
+import type { Lan } from '../../platform/lan'
+import type { Host } from '../host'
+import { ImageLibraryService } from '../images/imageLibraryService'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { probingOnly } from './connectionDiagnostics'
+import { getTvIdentityKey } from './identity'
+import { ImageTransferService } from './imageTransferService'
+import { OwnRequests } from './ownRequests'
+import { SimpleTvConnection, type TvConnectionOptions, type TvConnectionServices } from './simpleTvConnection'
+import { TvArtLibraryService } from './tvArtLibraryService'
+import { defaultTimeLimits } from './timeLimits'
+import { TvTokenService } from './tvTokenService'
+import { WakeOnLanService } from './wakeOnLanService'
+
+export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
+  lan: Lan
+  storage: AtomicStorageService
+}
+
+/** What all TV connections of the host share. */
+export function createTvLink({ lan, storage, errorLog, breadcrumbs }: TvLinkGround): TvConnectionServices {
+  return {
+    lan,
+    errorLog,
+    breadcrumbs,
+    tokens: new TvTokenService({ lan, errorLog, store: storage }),
+    transfers: new ImageTransferService({ lan, images: new ImageLibraryService() }),
+    waker: new WakeOnLanService(lan, storage),
+    ownRequests: new OwnRequests(),
+    diagnosticsOf: () => probingOnly(lan, defaultTimeLimits),
+  }
+}
+
+/** A connection that knows TVs by the host's keys. */
+export function makeConnection(
+  { tvLink }: Pick<Host, 'tvLink'>,
+  options: TvConnectionOptions,
+): SimpleTvConnection {
+  const connection = new SimpleTvConnection(tvLink, options)
+  connection.setTvKeyResolver(getTvIdentityKey)
+  return connection
+}
+
+/** The connection that a main window shows, and that everything without one of its own works over. */
+export function makeMainConnection(host: Host, window: DesktopWindow): void {
+  const { pushes, ofWindow } = host
+  const connection = makeConnection(host, {
+    onEvent: (kind, payload) => {
+      if (kind === 'connection-change') pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
+      else if (kind === 'message') pushes.toWindow(window, 'tvConnection.onMessage', payload)
+      else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
+    },
+  })
+  connection.onArtmodeStatusChanged = (value) => {
+    const tvIp = connection.currentTv?.ip ?? null
+    pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
+  }
+  ofWindow.mainConnection = connection
+}
+
+/** Given a way to the main connection, since a new window brings a new one. */
+export function makeArtLibrary({ ofWindow }: Host): void {
+  ofWindow.artLibrary = new TvArtLibraryService(() => ofWindow.mainConnection)
+}
