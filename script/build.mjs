@@ -8,6 +8,7 @@ const stamp = join(root, 'dist', 'built-from')
 
 /** Programs that run on Node, by the name of their file in dist/. */
 const programs = {
+  run: 'script/run.ts',
   orvella: 'host/start.ts',
   home: 'simulators/main.ts',
   bench: 'bench/run.ts',
@@ -66,11 +67,12 @@ function fingerprint(page) {
     if (stats.isDirectory()) readdirSync(path).forEach((name) => visit(join(path, name)))
     else hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`)
   }
-  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', page && 'ui', 'script/build.mjs']
+  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', 'script', page && 'ui']
   for (const room of [...rooms, 'vite.config.ts', 'package-lock.json']) {
     if (room && existsSync(join(root, room))) visit(join(root, room))
   }
   return hash.digest('hex')
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll()
+if (process.argv[1] === fileURLToPath(import.meta.url))
+  await buildAll({ page: !process.argv.includes('--dev') })

@@ -41,6 +41,12 @@ export async function beOnlyCopy(
   }
 }
 
+/** Brings the copy that runs on this data forward; answers whether there is one. */
+export async function callRunningCopy(folder: string, argv: string[]): Promise<boolean> {
+  const running = readRunning(folder)
+  return running !== null && (await knock(running, argv))
+}
+
 /** Another program may have taken the port, or a copy that has only just started. */
 async function isRunningCopy(folder: string, port: number, argv: string[]): Promise<boolean> {
   for (const end = Date.now() + KNOCK_MS; Date.now() < end;) {

@@ -1,0 +1,85 @@
+import { spawn, spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { fileURLToPath } from 'node:url'
+import { parseArgs } from 'node:util'
+import { findBrowser } from '../platform/chromium/findBrowser'
+import { callRunningCopy } from '../platform/chromium/onlyCopy'
+
+const { env } = process
+const { lan, fresh, dev } = parseArgs({
+  options: {
+    lan: { type: 'boolean', default: false },
+    fresh: { type: 'boolean', default: false },
+    dev: { type: 'boolean', default: false },
+  },
+}).values
+
+installBrowser()
+if (dev) env.ORVELLA_DEV = '1'
+if (lan) {
+  if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
+  env.ORVELLA_LAN = 'real'
+} else {
+  await enterSimulatedHome()
+}
+await import('../host/start')
+
+/** Everything simulated has folders of its own: data, downloads, and what the TVs and the account remember. */
+async function enterSimulatedHome(): Promise<void> {
+  const folder =
+    env.ORVELLA_SIMULATED || join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
+  env.ORVELLA_DATA = join(folder, 'data')
+  env.ORVELLA_HOME = join(folder, 'home')
+  env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
+  if (await callRunningCopy(env.ORVELLA_DATA, process.argv.slice(2))) {
+    console.log(
+      fresh ? 'Orvella is open. Quit it first, then begin anew.' : 'Orvella is open already: here it comes.',
+    )
+    process.exit(fresh ? 1 : 0)
+  }
+  if (fresh) rmSync(folder, { recursive: true, force: true })
+  mkdirSync(env.ORVELLA_DOWNLOADS, { recursive: true })
+
+  const home = await startHome(join(folder, 'simulated'))
+  env.ORVELLA_LAN = home.home
+  env.API_BASE_URL = home.account
+  console.log(`The simulated home, with what hangs on its walls: ${home.home}`)
+  console.log(`Sign in as ${home.guest.email} with the password ${home.guest.password}`)
+}
+
+interface Home {
+  home: string
+  account: string
+  guest: { email: string; password: string }
+}
+
+/** In a process of its own, which ends with this one. */
+async function startHome(folder: string): Promise<Home> {
+  const program = fileURLToPath(new URL('home.js', import.meta.url))
+  const child = spawn(process.execPath, [program, '--folder', folder], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  child.unref()
+  for await (const line of createInterface({ input: child.stdout })) {
+    if (line.startsWith('{')) return JSON.parse(line) as Home
+  }
+  return fail('The simulated home could not be started.')
+}
+
+/** On Debian, root may fetch what the window needs. Everybody else gets told. */
+function installBrowser(): void {
+  const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
+  if (findBrowser() || !mayInstall || !env.DISPLAY) return
+  console.log('Installing Chromium, which shows the window …')
+  const quietly = { stdio: ['ignore', 'ignore', 'inherit'] as ('ignore' | 'inherit')[] }
+  spawnSync('apt-get', ['update', '-qq'], quietly)
+  spawnSync('apt-get', ['install', '-y', '-qq', 'chromium'], quietly)
+}
+
+function fail(reason: string): never {
+  console.error(reason)
+  process.exit(1)
+}
