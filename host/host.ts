@@ -25,6 +25,7 @@ import { AtomicStorageService } from './storage/atomicStorageService'
 import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
+import { createTvLink } from './tv/tvLink'
 import { wallSyncStandIn } from './walls/wallSyncPort'
 import type { WallSyncPort } from './walls/wallSyncPort'
 
@@ -52,7 +53,8 @@ export function createHost(ground: Ground) {
   const files = new FileSystemService(desktop, storage)
 
   const windows = new HostWindows()
-  const ofWindow: WindowServices = { mainConnection: null }
+  const ofWindow: WindowServices = { mainConnection: null, artLibrary: null }
+  const tvLink = createTvLink({ lan: ground.lan, storage, errorLog, breadcrumbs })
   const pushes = new Pushes(desktop, windows)
 
   const scheduler: SchedulerPort = schedulerStandIn
@@ -79,6 +81,7 @@ export function createHost(ground: Ground) {
     errorLog,
     breadcrumbs,
     files,
+    tvLink,
     account,
     accountState,
     accountSession: new AccountSession({

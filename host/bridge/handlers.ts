@@ -9,6 +9,9 @@ import type { Handlers } from './registry'
 import { settingsHandlers } from './settings'
 import { shellHandlers } from './shell'
 import { startupHandlers } from './startup'
+import { tvArtHandlers } from './tvArt'
+import { tvArtSettingsHandlers } from './tvArtSettings'
+import { tvConnectionHandlers } from './tvConnection'
 import { windowHandlers } from './window'
 
 /** Everything that answers the window. A new file of handlers is one more line here. */
@@ -21,6 +24,9 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   shellHandlers,
   collectionsHandlers,
   assistantHandlers,
+  tvConnectionHandlers,
+  tvArtHandlers,
+  tvArtSettingsHandlers,
   authHandlers,
   installationHandlers,
 ]

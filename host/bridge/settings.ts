@@ -2,13 +2,14 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 /** A person who changes a setting must hear when it wasn't saved. */
-export const settingsHandlers = ({ settings, ofWindow, accountState }: Host): Handlers => {
+export const settingsHandlers = ({ settings, ofWindow, accountState, tvLink }: Host): Handlers => {
   const saved = settings.rejecting()
   return {
     'settings.get': () => settings.getSettings(),
     'settings.updateTvPreferences': async (_context, patch) => {
       const before = settings.current().tv
-      await saved.updateTvPreferences(patch)
+      const { tv } = await saved.updateTvPreferences(patch)
+      await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
         ofWindow.mainConnection?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
       }
