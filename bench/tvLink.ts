@@ -1,0 +1,154 @@
+import { randomBytes } from 'node:crypto'
+import { EventEmitter, once } from 'node:events'
+import { get } from 'node:http'
+import { connect, createServer, type AddressInfo } from 'node:net'
+import { WebSocket } from 'ws'
+import type { Lan } from '../platform/lan'
+import { parseArtContentListPayload } from '../host/tv/artLibrary'
+import { ArtRequests } from '../host/tv/artRequests'
+import { ArtSocket } from '../host/tv/artSocket'
+import { OwnRequests } from '../host/tv/ownRequests'
+import { sendOverSideSocket } from '../host/tv/sideTransfer'
+import { createTestLink } from '../host/tv/testLink'
+import { defaultTimeLimits as limits } from '../host/tv/timeLimits'
+import { sideSocketHeader } from '../host/tv/uploadMessages'
+import { startHome } from '../simulators/home'
+
+interface Comparison {
+  oursMs: number
+  leastMs: number
+}
+
+/** In turns, so that a busy moment of the machine meets both. The first turns only warm up. */
+async function compare(rounds: number, ours: () => unknown, least: () => unknown): Promise<Comparison> {
+  const result = { oursMs: 0, leastMs: 0 }
+  for (let round = -3; round < rounds; round++) {
+    const start = performance.now()
+    await ours()
+    const between = performance.now()
+    await least()
+    if (round < 0) continue
+    result.oursMs += between - start
+    result.leastMs += performance.now() - between
+  }
+  return result
+}
+
+/** A TV's list of 2,000 pieces comes while 25 thumbnails are waited for. The least is to parse its text. */
+export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
+  const pieces = Array.from({ length: 2000 }, (_, i) => ({
+    content_id: `MY_F${i}`,
+    category_id: 'MY-C0002',
+    title: 'A picture whose record takes half a kilobyte. '.repeat(8),
+    file_name: `${i}.jpg`,
+    image_date: '2025:03:07 09:05:01',
+  }))
+  const wire = Object.assign(new EventEmitter(), {
+    readyState: WebSocket.OPEN,
+    send: (_data: string, sent: () => void) => sent(),
+  })
+  const receiver = { opened() {}, received() {}, failed() {}, closed() {} }
+  const options = { limits, now: Date.now }
+  const socket = new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, options)
+  const requests = new ArtRequests({
+    ...options,
+    socket: () => socket,
+    ownRequests: new OwnRequests(),
+    random: Math.random,
+  })
+  const event = 'd2d_service_message'
+  const tell = (answer: object) => Buffer.from(JSON.stringify({ event, data: JSON.stringify(answer) }))
+  const others = Array.from({ length: 25 }, (_, i) => requests.waitForD2dResponse(`${i}`, [], 60_000))
+  const frame = tell({ event: 'get_content_list', content_list: JSON.stringify(pieces) })
+
+  const result = await compare(
+    40,
+    async () => {
+      const answer = requests.ask('get_content_list', { category: null }, ['get_content_list'])
+      wire.emit('message', frame)
+      if (parseArtContentListPayload(await answer).items.length !== 2000)
+        throw new Error('Pieces are missing')
+    },
+    () => {
+      const message = JSON.parse(frame.toString()) as { data: string }
+      const answer = JSON.parse(message.data) as { content_list: string }
+      return JSON.parse(answer.content_list) as unknown
+    },
+  )
+  others.forEach((_, i) => wire.emit('message', tell({ event: 'get_thumbnail', request_id: `${i}` })))
+  await Promise.all(others)
+  return result
+}
+
+/** 8 MB to a TV's side socket. The least is to write them to a socket. */
+export async function pictureOverSideSocket(): Promise<Comparison> {
+  const picture = randomBytes(8_000_000)
+  const header = sideSocketHeader('JPEG', picture.length, 'key')
+  let arrived = () => {}
+  const tv = createServer((socket) => {
+    let left = header.length + picture.length
+    socket.on('data', ({ length }) => {
+      left -= length
+      if (left > 0) return
+      socket.destroy()
+      arrived()
+    })
+  }).listen(0, '127.0.0.1')
+  await once(tv, 'listening')
+  const { port } = tv.address() as AddressInfo
+  const untilArrived = () => new Promise<void>((resolve) => (arrived = resolve))
+  const lan = { tcp: (host: string, to: number) => ({ host, port: to }) } as unknown as Lan
+  try {
+    return await compare(
+      30,
+      () => {
+        const connInfo = { ip: '127.0.0.1', port }
+        const sent = sendOverSideSocket({ lan, connInfo, header, picture, limits, record() {} })
+        return Promise.all([untilArrived(), sent])
+      },
+      () => {
+        const socket = connect(port, '127.0.0.1', () => {
+          socket.write(header)
+          socket.write(picture)
+        })
+        return Promise.all([untilArrived(), once(socket, 'close')])
+      },
+    )
+  } finally {
+    tv.close()
+  }
+}
+
+/** A paired TV, from the click to "authorized". The least is one HTTP request and one secure handshake. */
+export async function connectingToPairedTv(): Promise<Comparison> {
+  const tv = { ip: '192.168.77.21' }
+  const home = await startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] })
+  try {
+    const link = createTestLink(home.lan)
+    const { connection, pair } = link.connection()
+    const token = await link.services.tokens.ensureTokenForTV(tv)
+    const rest = home.lan.tcp(tv.ip, 8001)!
+    const channel = home.lan.tcp(tv.ip, 8002)!
+    const url = `wss://${channel.host}:${channel.port}/api/v2/channels/com.samsung.art-app?name=QmVuY2g=&token=${token}`
+    return await compare(
+      30,
+      async () => {
+        await pair(tv)
+        connection.disconnect()
+      },
+      async () => {
+        const [response] = (await once(get({ ...rest, path: '/api/v2/', agent: false }), 'response')) as [
+          NodeJS.ReadableStream,
+        ]
+        await once(response.resume(), 'end')
+        const socket = new WebSocket(url, { rejectUnauthorized: false })
+        await new Promise<void>((resolve) =>
+          socket.on('message', (data: Buffer) => data.includes('ms.channel.ready') && resolve()),
+        )
+        socket.close()
+      },
+    )
+  } finally {
+    home.stop()
+  }
+}
