@@ -1,5 +1,5 @@
 import type { MatType } from './mat'
-import { shiftColor } from './color'
+import { hexToRgb, shiftColor } from './color'
 
 export interface MatBevel {
   width: number
@@ -26,32 +26,43 @@ export interface MatDetail {
   outerShadow: MatShadow | null
 }
 
+/** A tiny opening is cut from the same board, but its depth must not swallow the picture. */
+const depthOf = (openingShortSide: number, canvasShortSide: number) =>
+  Math.min(1, 0.4 + openingShortSide / canvasShortSide)
+
+/**
+ * What makes a flat colour look like board. Light comes from above, and a little from the left: it falls on the lower
+ * cut and leaves the upper one in shade.
+ */
 export function getMatDetail(
   color: string,
   type: MatType,
   openingShortSide: number,
   canvasShortSide: number,
 ): MatDetail {
-  const depth = Math.min(1, 0.4 + openingShortSide / canvasShortSide)
+  const depth = depthOf(openingShortSide, canvasShortSide)
   const size = (share: number) => Math.max(1, Math.round(canvasShortSide * share * depth))
-  const outerShadow = { size: Math.round(canvasShortSide * 0.03), opacity: 0.2 }
+  const outerShadow = { size: Math.round(canvasShortSide * 0.04), opacity: 0.14 }
+
   if (type === 'shadowbox') {
-    return {
-      bevel: null,
-      innerShadow: null,
-      openingShadow: { size: size(0.022), opacity: 0.45 },
-      outerShadow,
-    }
+    const { r, g, b } = hexToRgb(color)
+    // Black on a dark mat hardly shows.
+    const darkness = 1 - (r + g + b) / 3 / 255
+    const openingShadow = { size: size(0.022), opacity: 0.45 + 0.3 * darkness }
+    return { bevel: null, innerShadow: null, openingShadow, outerShadow }
   }
+
+  // The board's core is paler than its face.
+  const core = shiftColor(color, 0.6)
   return {
     bevel: {
-      width: size(0.006),
-      top: shiftColor(color, -0.2),
-      right: shiftColor(color, 0.4),
-      bottom: shiftColor(color, 0.7),
-      left: shiftColor(color, -0.1),
+      width: size(0.0055),
+      top: shiftColor(core, -0.2),
+      right: shiftColor(core, -0.07),
+      bottom: shiftColor(core, 0.5),
+      left: shiftColor(core, -0.12),
     },
-    innerShadow: { size: size(0.01), opacity: 0.4 },
+    innerShadow: { size: size(0.01), opacity: 0.45 },
     openingShadow: null,
     outerShadow,
   }

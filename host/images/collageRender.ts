@@ -1,0 +1,43 @@
+import type { OverlayOptions } from 'sharp'
+import type { CollageRenderOptions } from '../../shared/collageLayouts'
+import { getCollageGeometry } from '../../shared/collageLayouts'
+import { toOrientationMode } from '../../shared/frameMatting'
+import { encodeForPanel } from './encoding'
+import { layFrameShadow, layOpening, toRaw } from './openingLayers'
+import type { PictureTools } from './pictureTools'
+import { getOrientedDimensions, openFilling, readHeader, validateCropData } from './source'
+
+/** Several pictures in one mat. An empty slot shows plain mat. The sources' files are consumed. */
+export async function renderCollage(
+  { images, files }: PictureTools,
+  { orientationMode, collage, cells = [] }: CollageRenderOptions,
+  saveFolder: string | null,
+): Promise<string> {
+  const geometry = getCollageGeometry(toOrientationMode(orientationMode), collage)
+  const { target: canvas, cornerRadius: radius, detail, settings } = geometry
+  const filled = geometry.cells.flatMap((place) => {
+    const { imagePath, cropData } = cells[place.index] ?? {}
+    return imagePath ? [{ place, imagePath, cropData }] : []
+  })
+  if (filled.length === 0) throw new Error('Add at least one image to the collage before rendering.')
+
+  const target = await files.resolveSavePath('collage-final', saveFolder)
+  // One photo may fill several slots.
+  const sources = [...new Set(filled.map(({ imagePath }) => imagePath))]
+  await files.withAccess([...sources, target.saveDir], async () => {
+    const library = images.getImageLibrary()
+    const layers: OverlayOptions[] = []
+    // One after another, so that only one source is in memory at a time.
+    for (const { place, imagePath, cropData } of filled) {
+      const { width, height } = getOrientedDimensions(await readHeader(images, imagePath))
+      const crop = validateCropData(cropData, width, height)
+      const art = await toRaw(await openFilling(images, imagePath, place, crop))
+      layers.push(...(await layOpening(library, { place, canvas, radius }, art, detail)))
+    }
+    if (detail.outerShadow) layers.push(...(await layFrameShadow(library, canvas, detail.outerShadow)))
+    const mat = library({ create: { ...canvas, channels: 3, background: settings.mat.color } })
+    await files.save(target, await encodeForPanel(mat.composite(layers)).toBuffer())
+    for (const source of sources) await files.discard(source, 'Could not delete collage source:')
+  })
+  return target.outputPath
+}

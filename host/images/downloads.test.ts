@@ -1,0 +1,80 @@
+import { createServer } from 'node:http'
+import type { RequestListener } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { readFileSync, readdirSync } from 'node:fs'
+import { basename } from 'node:path'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import sharp from 'sharp'
+import { resolveArticDownload } from './downloads'
+import { createTestPictures, phonePhotos } from './testPictures'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+async function serve(answer: RequestListener): Promise<string> {
+  const server = createServer(answer)
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}/picture`
+}
+
+test('Whatever a server sends is kept as it is; a page of HTML fails when it is opened', async () => {
+  const { pictures } = createTestPictures()
+  let userAgent: string | undefined
+  const url = await serve((request, response) => {
+    userAgent = request.headers['user-agent']
+    response.end('<html>Sign in</html>')
+  })
+  const file = await pictures.downloadOriginal(url)
+  expect(userAgent).toBe('Orvella/1.0')
+  expect(basename(file)).toMatch(/^frame-original-\d+-[0-9a-f]{6}\.jpg$/)
+  expect(readFileSync(file, 'utf8')).toBe('<html>Sign in</html>')
+  await expect(pictures.renderForFrame(file)).rejects.toThrow('unsupported image format')
+})
+
+test('A download may fill a size at once', async () => {
+  const { pictures } = createTestPictures()
+  const photo = await phonePhotos.heic()
+  const file = await pictures.downloadAndResize(await serve((_request, response) => response.end(photo)), {
+    width: 90,
+    height: 160,
+  })
+  expect(await sharp(file).metadata()).toMatchObject({ format: 'jpeg', width: 90, height: 160 })
+})
+
+const failures: [string, RequestListener, string][] = [
+  [
+    'a missing picture',
+    (_request, response) => response.writeHead(404).end('gone'),
+    'Request failed with status code 404',
+  ],
+  ['a lost connection', (request) => request.socket.destroy(), "Orvella couldn't download the picture."],
+  [
+    'a server that stops in the middle',
+    (_request, response) => void response.writeHead(200, { 'Content-Length': 1000 }).write('half'),
+    'The picture took too long to download.',
+  ],
+]
+
+test.each(failures)('%s leaves no file and says what happened', async (_name, answer, message) => {
+  const { pictures, folder } = createTestPictures({ timeLimits: { original: 100, resized: 100 } })
+  await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
+  expect(readdirSync(folder)).toEqual([])
+})
+
+test('A museum’s picture comes through the account server, and may take its time', () => {
+  const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
+  expect(resolveArticDownload(museum, 60_000, 'https://api.test')).toEqual({
+    imageUrl: `https://api.test/api/image-proxy?url=${encodeURIComponent(museum)}`,
+    timeout: 300_000,
+  })
+  const other = { imageUrl: 'https://example.com/a.jpg', timeout: 60_000 }
+  expect(resolveArticDownload(other.imageUrl, other.timeout, 'https://api.test')).toEqual(other)
+})

@@ -1,0 +1,82 @@
+import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
+import type { Size } from '../../shared/frameMatting'
+import { normalizeUnsplashSourceUrl } from '../../shared/unsplashUrl'
+import { encodeForPanel } from './encoding'
+import type { PictureTools } from './pictureTools'
+import { assertImageWithinLimits } from './imageLibraryService'
+
+/** Keeps the picture as the server sent it. Whether it is one shows when it is opened. */
+export async function downloadOriginal(
+  { files, accountServer, timeLimits }: PictureTools,
+  imageUrl: string,
+  saveFolder: string | null,
+): Promise<string> {
+  const bytes = await fetchBytes(imageUrl, accountServer, timeLimits.original, 'Orvella/1.0')
+  const target = await files.resolveSavePath('frame-original', saveFolder)
+  await files.withAccess(target.saveDir, () => files.save(target, bytes))
+  return target.outputPath
+}
+
+/** For the way without a crop by hand: fetches a picture and fills a size with it. */
+export async function downloadAndResize(
+  { images, files, accountServer, timeLimits }: PictureTools,
+  imageUrl: string,
+  { width, height }: Size,
+  saveFolder: string | null,
+): Promise<string> {
+  const bytes = await fetchBytes(imageUrl, accountServer, timeLimits.resized, 'Kelvaro/1.0')
+  const library = images.getImageLibrary()
+  assertImageWithinLimits(await library(bytes).metadata())
+  const filled = library(await images.toDecodable(bytes))
+    .autoOrient()
+    .resize(width, height, { fit: 'cover', position: 'attention' })
+  const jpeg = await encodeForPanel(filled).toBuffer()
+  const target = await files.resolveSavePath('frame', saveFolder)
+  await files.withAccess(target.saveDir, () => files.save(target, jpeg))
+  return target.outputPath
+}
+
+/** A museum picture goes through the account server and gets the time that the museum needs. */
+export const resolveArticDownload = (
+  imageUrl: string,
+  defaultTimeout: number,
+  accountServer: string,
+): { imageUrl: string; timeout: number } =>
+  isArticImageUrl(imageUrl)
+    ? {
+        imageUrl: proxyArticImageUrl(imageUrl, accountServer),
+        timeout: Math.max(defaultTimeout, ARTIC_DOWNLOAD_TIMEOUT_MS),
+      }
+    : { imageUrl, timeout: defaultTimeout }
+
+async function fetchBytes(
+  sourceUrl: string,
+  accountServer: string,
+  timeLimit: number,
+  userAgent: string,
+): Promise<Buffer> {
+  const { imageUrl, timeout } = resolveArticDownload(
+    normalizeUnsplashSourceUrl(sourceUrl),
+    timeLimit,
+    accountServer,
+  )
+  const signal = AbortSignal.timeout(timeout)
+  const failed = (cause: unknown) => {
+    const reason = signal.aborted
+      ? 'The picture took too long to download. Try again.'
+      : "Orvella couldn't download the picture. Check your internet connection, then try again."
+    return new Error(reason, { cause })
+  }
+  const response = await fetch(imageUrl, { signal, headers: { 'User-Agent': userAgent } }).catch((error) => {
+    throw failed(error)
+  })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`Request failed with status code ${response.status}`)
+  }
+  return Buffer.from(
+    await response.arrayBuffer().catch((error) => {
+      throw failed(error)
+    }),
+  )
+}

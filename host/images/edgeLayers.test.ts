@@ -1,0 +1,72 @@
+import { expect, test } from 'vitest'
+import sharp from 'sharp'
+import type { OverlayOptions } from 'sharp'
+import { layEdges } from './edgeLayers'
+import { buildClippedDropShadow } from './openingLayers'
+import {
+  buildDropShadowSvg,
+  buildEdgeShadowSvg,
+  buildInnerShadowSvg,
+  buildMatBevelSvg,
+  buildRoundedInnerShadowSvg,
+  innerShadowReach,
+} from './svgLayers'
+
+const canvas = { width: 400, height: 300 }
+const bevel = { width: 7, top: '#111111', right: '#555555', bottom: '#eeeeee', left: '#333333' }
+
+const onPaper = (layers: OverlayOptions[]) =>
+  sharp({ create: { ...canvas, channels: 3, background: '#f3efe6' } })
+    .composite(layers)
+    .raw()
+    .toBuffer()
+
+const mostDifferent = (a: Buffer, b: Buffer) =>
+  a.reduce((most, value, i) => Math.max(most, Math.abs(value - b[i]!)), 0)
+
+test.each([
+  ['bevel', 7, (w: number, h: number) => buildMatBevelSvg(w, h, bevel)],
+  ['frame shadow', 30, (w: number, h: number) => buildEdgeShadowSvg(w, h, 30, 0.5)],
+  ['inner shadow', innerShadowReach(8, 0), (w: number, h: number) => buildInnerShadowSvg(w, h, 8, 0.5)],
+  [
+    'rounded inner shadow',
+    innerShadowReach(8, 40),
+    (w: number, h: number) => buildRoundedInnerShadowSvg(w, h, 8, 0.5, 40),
+  ],
+])('drawn out from a small one, a %s looks as if drawn whole', async (_name, reach, draw) => {
+  const place = { left: 20, top: 10, width: 340, height: 250 }
+  const drawnOut = await onPaper(await layEdges(sharp, { draw, place, reach }, canvas))
+  const whole = await onPaper([
+    { input: Buffer.from(draw(place.width, place.height)), left: place.left, top: place.top },
+  ])
+  expect(mostDifferent(drawnOut, whole)).toBeLessThanOrEqual(1)
+})
+
+test.each([0, 30])('a floating picture’s shadow ends at the canvas (corners %i)', async (radius) => {
+  const shadow = { size: 20, opacity: 0.5 }
+  const cell = { left: 12, top: 100, width: 300, height: 180 }
+  const clipped = await buildClippedDropShadow(sharp, cell, shadow, canvas, radius)
+
+  const { svg, pad } = buildDropShadowSvg(cell.width, cell.height, shadow.size, shadow.opacity, radius)
+  const beyond = {
+    left: pad - cell.left,
+    top: 0,
+    width: canvas.width,
+    height: canvas.height - cell.top + pad,
+  }
+  const whole = await sharp(Buffer.from(svg))
+    .extend({ top: 0, bottom: canvas.height, left: 0, right: canvas.width, background: '#0000' })
+    .toBuffer()
+  const cut = await sharp(whole).extract(beyond).toBuffer()
+  const picture = {
+    input: { create: { width: 300, height: 180, channels: 3, background: 'red' } },
+    left: 12,
+    top: 100,
+  } as const
+  expect(
+    mostDifferent(
+      await onPaper([...clipped, picture]),
+      await onPaper([{ input: cut, left: 0, top: 100 - pad }, picture]),
+    ),
+  ).toBeLessThanOrEqual(1)
+})

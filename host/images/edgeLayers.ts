@@ -1,0 +1,82 @@
+import type { OverlayOptions } from 'sharp'
+import type { Rect, Size } from '../../shared/frameMatting'
+import type { ImageLibrary } from './imageLibraryService'
+
+/** A layer that shows along its edges only, such as a shadow. */
+export interface EdgeLayer {
+  /** The layer as SVG, at any size. */
+  draw: (width: number, height: number) => string
+  /** Its place on the canvas; it may reach beyond. */
+  place: Rect
+  /** How far from its corners, along the edges and inward, it differs from the rest. */
+  reach: number
+}
+
+/**
+ * Blurring a layer as large as the panel takes a second, although its middle is empty and its edges are the same all
+ * along. So a small one is drawn, and its edges are drawn out to strips. What lies outside the canvas is left out.
+ */
+export async function layEdges(
+  library: ImageLibrary,
+  { draw, place, reach }: EdgeLayer,
+  canvas: Size,
+): Promise<OverlayOptions[]> {
+  const width = Math.min(place.width, 2 * reach + 1)
+  const height = Math.min(place.height, 2 * reach + 1)
+  const small = await library(Buffer.from(draw(width, height)))
+    .ensureAlpha()
+    .raw()
+    .toBuffer()
+  const pixels = new Uint32Array(Uint8Array.from(small).buffer)
+  const columns = drawnOut(width, place.width)
+  const rows = drawnOut(height, place.height)
+
+  return edgeStrips(place, reach)
+    .map((strip) => intersect(strip, { left: -place.left, top: -place.top, ...canvas }))
+    .filter((strip) => strip.width > 0 && strip.height > 0)
+    .map((strip) => {
+      const strippedPixels = new Uint32Array(strip.width * strip.height)
+      let at = 0
+      for (let y = strip.top; y < strip.top + strip.height; y++) {
+        const row = rows[y]! * width
+        for (let x = strip.left; x < strip.left + strip.width; x++)
+          strippedPixels[at++] = pixels[row + columns[x]!]!
+      }
+      return {
+        input: Buffer.from(strippedPixels.buffer),
+        raw: { width: strip.width, height: strip.height, channels: 4 },
+        left: place.left + strip.left,
+        top: place.top + strip.top,
+      }
+    })
+}
+
+/** For each pixel of the full length the one of the small length that it repeats: the middle one again and again. */
+function drawnOut(smallLength: number, length: number): number[] {
+  const middle = Math.floor(smallLength / 2)
+  const added = length - smallLength
+  return Array.from({ length }, (_, at) => (at <= middle ? at : Math.max(middle, at - added)))
+}
+
+/** The four edges, without the middle; the whole when nothing would be left between them. */
+function edgeStrips({ width, height }: Size, depth: number): Rect[] {
+  if (2 * depth >= Math.min(width, height)) return [{ left: 0, top: 0, width, height }]
+  const between = height - 2 * depth
+  return [
+    { left: 0, top: 0, width, height: depth },
+    { left: 0, top: height - depth, width, height: depth },
+    { left: 0, top: depth, width: depth, height: between },
+    { left: width - depth, top: depth, width: depth, height: between },
+  ]
+}
+
+function intersect(a: Rect, b: Rect): Rect {
+  const left = Math.max(a.left, b.left)
+  const top = Math.max(a.top, b.top)
+  return {
+    left,
+    top,
+    width: Math.min(a.left + a.width, b.left + b.width) - left,
+    height: Math.min(a.top + a.height, b.top + b.height) - top,
+  }
+}

@@ -1,0 +1,27 @@
+import type { Metadata, Sharp } from 'sharp'
+import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
+
+/** Transparent parts would turn black in a JPEG: they show the colour behind the picture. */
+const withoutTransparency = (picture: Sharp, behind: string) => picture.flatten({ background: behind })
+
+/** Huffman tables made to measure would double the time and save 2.5 % of the file. */
+export const encodeForPanel = (picture: Sharp, behind = DEFAULT_MAT_COLOR): Sharp =>
+  withoutTransparency(picture, behind).jpeg({ quality: 90, optimiseCoding: false })
+
+/** Small rather than quick. */
+export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
+  withoutTransparency(picture, DEFAULT_MAT_COLOR).jpeg({ quality, mozjpeg: true })
+
+/**
+ * A piece of a picture in the picture's own format. It is decoded again at the next step, so it is written fast and
+ * with a quality of which nothing shows in the finished picture.
+ */
+export function encodeCutOut(picture: Sharp, { format, compression }: Metadata): Sharp {
+  if (format === 'jpeg' || compression === 'hevc') {
+    return picture.jpeg({ quality: 95, chromaSubsampling: '4:4:4', optimiseCoding: false })
+  }
+  if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
+  if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
+  if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
+  return picture
+}

@@ -1,0 +1,73 @@
+import { existsSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import sharp from 'sharp'
+import type { FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
+import { createDefaultMatSettings, getFramePreviewLayout } from '../../shared/frameMatting'
+import type { Color, Pixels } from './testPictures'
+import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
+
+const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
+const square = { x: 0, y: 0, width: 90, height: 90 }
+const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(orientation), enabled: true })
+
+async function render(options: FrameRenderOptions): Promise<Pixels> {
+  const { pictures, put } = createTestPictures()
+  const photo = put('photo.jpg', await plain(160, 90).jpeg().toBuffer())
+  const result = await openPixels(await pictures.renderForFrame(photo, options))
+  expect(existsSync(photo)).toBe(false)
+  return result
+}
+
+test.each<[string, OrientationMode, FrameRenderOptions]>([
+  ['in a cut mat', 'landscape', { mat: mat('landscape'), background: 'black' }],
+  ['in a cut mat', 'portrait', { mat: mat('portrait') }],
+  ['cropped, floating', 'landscape', { mat: { ...mat('landscape'), type: 'shadowbox' }, cropData: square }],
+  ['filling the panel', 'landscape', { background: 'black' }],
+  ['cropped, filling the panel', 'portrait', { cropData: square }],
+])('%s, %s: the picture lies where the preview shows it', async (_name, orientationMode, options) => {
+  const result = await render({ ...options, orientationMode })
+  const { width, height } = panel[orientationMode]
+  expect([result.width, result.height]).toEqual([width, height])
+
+  const aspect = options.cropData ? 1 : null
+  const { opening, detail } = getFramePreviewLayout(width, height, orientationMode, options.mat, aspect)!
+  const cut = detail?.bevel?.width ?? 0
+  expectEdges(result, [
+    opening.left + cut,
+    opening.top + cut,
+    opening.left + opening.width - cut,
+    opening.top + opening.height - cut,
+  ])
+})
+
+test.each<[FrameRenderOptions, number[], Color]>([
+  [{ orientationMode: 'portrait', background: 'black' }, [0, 840, 2160, 3000], [0, 0, 0]],
+  [{ orientationMode: 'landscape', background: 'blur' }, [840, 0, 3000, 2160], [154, 0, 0]],
+])('The whole crop in the middle: %j', async (options, edges, around) => {
+  const result = await render({ ...options, cropData: square })
+  expectEdges(result, edges, 180)
+  expect(isAbout(result.at(10, 10), around)).toBe(true)
+})
+
+/** Where red begins and ends: left, top, right, bottom. */
+function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 105) {
+  const isRed = ([r, , b]: Color) => r > leastRed && r - b > 60
+  const row = Array.from({ length: width }, (_, x) => isRed(at(x, height / 2)))
+  const column = Array.from({ length: height }, (_, y) => isRed(at(width / 2, y)))
+  const found = [
+    row.indexOf(true),
+    column.indexOf(true),
+    row.lastIndexOf(true) + 1,
+    column.lastIndexOf(true) + 1,
+  ]
+  // The encoder mixes the colours of neighbouring pixels.
+  expect(found.map((edge, i) => Math.abs(edge - edges[i]!) <= 3)).toEqual([true, true, true, true])
+}
+
+test('Transparent parts show the mat’s colour', async () => {
+  const { pictures, put } = createTestPictures()
+  const glass = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
+  const photo = put('glass.png', await glass.png().toBuffer())
+  const { at } = await openPixels(await pictures.renderForFrame(photo, { mat: { color: '#2060a0' } }))
+  expect(isAbout(at(1000, 1000), [0x20, 0x60, 0xa0])).toBe(true)
+})

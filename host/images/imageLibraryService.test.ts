@@ -1,0 +1,80 @@
+import { join } from 'node:path'
+import { describe, expect, test, vi } from 'vitest'
+import { testFolder } from '../storage/testFolder'
+import { HeicDecoder } from './heicDecoder'
+import {
+  IMAGE_TOO_LARGE_MESSAGE,
+  ImageLibraryService,
+  assertImageWithinLimits,
+  normalizeImageLibraryError,
+} from './imageLibraryService'
+import { phonePhotos, plain } from './testPictures'
+import { writeFile } from 'node:fs/promises'
+
+describe('the size limits', () => {
+  test.each([
+    [10_000, 10_000, true],
+    [10_001, 100, false],
+    [400, 20_000, false],
+    [undefined, undefined, true],
+  ])('%s × %s: %s', (width, height, opens) => {
+    const test = () => assertImageWithinLimits({ width, height })
+    if (opens) expect(test()).toEqual({ width, height })
+    else expect(test).toThrow('Orvella supports images up to 10,000 × 10,000 pixels.')
+  })
+
+  test('the library’s own refusal gets the same text, other errors stay', () => {
+    const refusal = new Error('Input image exceeds pixel limit')
+    expect(normalizeImageLibraryError(refusal)).toMatchObject({
+      message: IMAGE_TOO_LARGE_MESSAGE,
+      code: 'IMAGE_TOO_LARGE',
+      cause: refusal,
+    })
+    const other = new Error('Input file is missing')
+    expect(normalizeImageLibraryError(other)).toBe(other)
+  })
+
+  test('hold for every picture, unless the caller names its own', async () => {
+    const library = new ImageLibraryService().getImageLibrary()
+    const giant = { width: 10_001, height: 10_000 }
+    const header = Buffer.from(
+      `<svg xmlns="http://www.w3.org/2000/svg" width="${giant.width}" height="${giant.height}"/>`,
+    )
+    await expect(library(header).metadata()).rejects.toThrow(/exceeds pixel limit/i)
+    expect(await library(header, { limitInputPixels: false }).metadata()).toMatchObject(giant)
+    expect(library.strategy.attention).toBeDefined()
+  })
+})
+
+test('a library that can’t be loaded is not tried again', () => {
+  const load = vi.fn(() => {
+    throw new Error('no binary for this system')
+  })
+  const images = new ImageLibraryService(load)
+  const failure = 'Image processing runtime could not be loaded. no binary for this system'
+  expect(() => images.getImageLibrary()).toThrow(failure)
+  expect(() => images.getImageLibrary()).toThrow(failure)
+  expect(load).toHaveBeenCalledTimes(1)
+})
+
+describe('HEIC', () => {
+  test('several questions about each of four photos cost one decode a photo', async () => {
+    const folder = testFolder()
+    const heic = new HeicDecoder()
+    const decode = vi.spyOn(heic, 'decode')
+    const images = new ImageLibraryService(undefined, heic)
+    const photos = [1, 2, 3, 4].map((name) => join(folder, `${name}.jpg`))
+    for (const photo of photos) await writeFile(photo, await phonePhotos.heic())
+    await Promise.all([...photos, ...photos].map((photo) => images.toSmallDecodable(photo)))
+    await images.toSmallDecodable(photos[0]!)
+    expect(decode).toHaveBeenCalledTimes(4)
+  })
+
+  test('a damaged one fails like any unreadable picture; others are not touched', async () => {
+    const images = new ImageLibraryService()
+    const photo = await phonePhotos.heic()
+    await expect(images.toDecodable(photo.subarray(0, -20))).rejects.toThrow('unsupported image format')
+    const avif = await plain(16, 16).avif({ effort: 0 }).toBuffer()
+    expect(await images.toDecodable(avif)).toBe(avif)
+  })
+})

@@ -1,0 +1,48 @@
+import { randomBytes } from 'node:crypto'
+import { mkdir, rm, unlink, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { FileSystemService } from '../storage/fileSystemService'
+
+export type FolderAccess = Pick<FileSystemService, 'promptToGrantFolderAccess' | 'withScopedAccess'>
+
+export interface SavePath {
+  saveDir: string
+  outputPath: string
+}
+
+/** Where finished pictures go, and what becomes of the files they were made from. */
+export class PictureFiles {
+  constructor(
+    private readonly access: FolderAccess,
+    private readonly tempFolder = tmpdir(),
+    private readonly write: (path: string, bytes: Uint8Array) => Promise<void> = writeFile,
+  ) {}
+
+  /** A new name in the folder, or in the temp folder. May ask the user for access to the folder. */
+  async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
+    const saveDir = await this.access.promptToGrantFolderAccess(saveFolder || this.tempFolder)
+    const name = `${fileNamePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`
+    return { saveDir, outputPath: join(saveDir, name) }
+  }
+
+  withAccess<T>(paths: string | string[], operation: () => Promise<T>): Promise<T> {
+    return this.access.withScopedAccess(paths, operation)
+  }
+
+  /** All of the picture or nothing: a full disk leaves no piece of it. */
+  async save({ saveDir, outputPath }: SavePath, bytes: Uint8Array): Promise<void> {
+    await mkdir(saveDir, { recursive: true })
+    try {
+      await this.write(outputPath, bytes)
+    } catch (error) {
+      await rm(outputPath, { force: true }).catch(() => {})
+      throw error
+    }
+  }
+
+  /** A source that stays behind is litter, not a failure. */
+  async discard(path: string, warning: string): Promise<void> {
+    await unlink(path).catch((error: unknown) => console.warn(warning, error))
+  }
+}

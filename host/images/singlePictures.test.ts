@@ -1,0 +1,122 @@
+import { existsSync, readdirSync, writeFileSync } from 'node:fs'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import sharp from 'sharp'
+import type { Rect } from '../../shared/frameMatting'
+import { IMAGE_TOO_LARGE_MESSAGE } from './imageLibraryService'
+import type { ImageProcessor } from './imageProcessor'
+import { getOrientedDimensions, validateCropData } from './source'
+import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const base64 = async (text: Promise<string>) => Buffer.from(await text, 'base64')
+const whole = { x: 0, y: 0, width: 64, height: 128 }
+const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<string | Buffer>][] = [
+  ['cropped', (pictures, photo) => pictures.cropImage(photo, whole)],
+  ['resized', (pictures, photo) => pictures.resizeImage(photo, { width: 54, height: 96 })],
+  ['rendered', (pictures, photo) => pictures.renderForFrame(photo, { orientationMode: 'portrait' })],
+  ['as a thumbnail', (pictures, photo) => base64(pictures.createThumbnailBase64(photo, 64))],
+  ['for an upload', (pictures, photo) => base64(pictures.exportForUploadBase64(photo))],
+]
+
+test.each(
+  (['jpeg', 'heic'] as const).flatMap((kind) => operations.map((operation) => [kind, ...operation] as const)),
+)(
+  'A phone’s %s, %s, stands upright in its colours, and tells no place, time or camera',
+  async (kind, _name, operate) => {
+    const { pictures, put } = createTestPictures()
+    const photo = put('photo.jpg', await phonePhotos[kind]())
+    expect(await pictures.getImageDimensions(photo)).toEqual({ width: 64, height: 128 })
+    const result = await operate(pictures, photo)
+    const { format, exif, orientation } = await sharp(result).metadata()
+    expect({ format, exif, orientation }).toEqual({ format: 'jpeg' })
+    const { width, height, at } = await openPixels(result)
+    expect(height).toBeGreaterThan(width)
+    expect(isAbout(at(width / 2, height * 0.3), RED)).toBe(true)
+    expect(isAbout(at(width / 2, height * 0.8), BLUE)).toBe(true)
+  },
+)
+
+describe('A source', () => {
+  test('keeps its format when it is cropped', async () => {
+    const { pictures, put } = createTestPictures()
+    const photo = put('photo.png', await plain(40, 30).png().toBuffer())
+    const piece = await pictures.cropImage(photo, { x: 35, y: -5, width: 20, height: 10.4 })
+    expect(await sharp(piece).metadata()).toMatchObject({ format: 'png', width: 5, height: 10 })
+    expect(existsSync(photo)).toBe(false)
+  })
+
+  test('beyond the limits is refused at once, and stays', async () => {
+    const { pictures, put } = createTestPictures()
+    const banner = put('banner.png', await plain(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
+    const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
+    await expect(pictures.getImageDimensions(banner)).rejects.toMatchObject(refused)
+    await expect(pictures.renderForFrame(banner)).rejects.toMatchObject(refused)
+    expect(existsSync(banner)).toBe(true)
+  })
+
+  test('stays when the disk is full, and no half picture does', async () => {
+    const { pictures, put, folder } = createTestPictures({
+      write: async (path, bytes) => {
+        writeFileSync(path, bytes.subarray(0, 100))
+        throw new Error('ENOSPC: no space left on device')
+      },
+    })
+    const photo = put('photo.jpg', await plain(16, 9).jpeg().toBuffer())
+    await expect(pictures.resizeImage(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
+    expect(readdirSync(folder)).toEqual(['photo.jpg'])
+  })
+})
+
+test.each([
+  ['relative.jpg', 480, 'Invalid thumbnail source path'],
+  ['/a.jpg', 63, 'Invalid thumbnail dimensions'],
+  ['/a.jpg', 480.5, 'Invalid thumbnail dimensions'],
+  ['/a.jpg', 1025, 'Invalid thumbnail dimensions'],
+])('A thumbnail of %s with %s pixels: %s', async (path, edge, failure) => {
+  await expect(createTestPictures().pictures.createThumbnailBase64(path, edge)).rejects.toThrow(failure)
+})
+
+test('The crop that a picture gets by itself is all of it, or as much as fits around what stands out', async () => {
+  const { pictures, put } = createTestPictures()
+  const fitting = put('fitting.jpg', await plain(160, 90).jpeg().toBuffer())
+  expect(await pictures.getAutoCropPct(fitting)).toEqual({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })
+
+  const flower = await plain(90, 90, [255, 240, 0]).png().toBuffer()
+  const meadow = plain(900, 1600, BLUE).composite([{ input: flower, left: 400, top: 1400 }])
+  const crop = await pictures.getAutoCropPct(put('meadow.jpg', await meadow.jpeg().toBuffer()))
+  expect(crop).toMatchObject({ xPct: 0, widthPct: 1 })
+  expect(crop.heightPct).toBeCloseTo(0.316, 2)
+  expect(crop.yPct).toBeGreaterThan(0.5)
+  expect(crop.yPct + crop.heightPct).toBeLessThanOrEqual(1)
+})
+
+test.each([
+  [
+    { width: 4000, height: 3000, orientation: 6 },
+    { width: 3000, height: 4000 },
+  ],
+  [
+    { width: 4000, height: 3000, orientation: 3 },
+    { width: 4000, height: 3000 },
+  ],
+  [
+    { width: 4000, height: 3000 },
+    { width: 4000, height: 3000 },
+  ],
+])('The upright size of %j', (header, size) => {
+  expect(getOrientedDimensions(header)).toEqual(size)
+})
+
+test.each<[Parameters<typeof validateCropData>, Rect | null]>([
+  [[{ x: 10.5, y: -4, width: 20.4, height: 400 }, 100, 50], { left: 11, top: 0, width: 20, height: 50 }],
+  [[{ x: 300, y: 0, width: 0, height: 1 }, 100, 50], { left: 99, top: 0, width: 1, height: 1 }],
+  [[null, 100, 50], null],
+])('The pixels of a crop: %j', (given, rect) => {
+  expect(validateCropData(...given)).toEqual(rect)
+})

@@ -1,0 +1,124 @@
+import { isAbsolute } from 'node:path'
+import type { CropData, CropPct, OrientationMode, Size } from '../../shared/frameMatting'
+import { encodeCutOut, encodeForPanel, encodeForUpload } from './encoding'
+import type { PictureTools } from './pictureTools'
+import { getOrientedDimensions, openFilling, openUpright, readHeader, validateCropData } from './source'
+
+export const DEFAULT_THUMBNAIL_EDGE_PX = 480
+const MIN_THUMBNAIL_EDGE_PX = 64
+const MAX_THUMBNAIL_EDGE_PX = 1024
+
+const AUTO_CROP_COPY_EDGE_PX = 640
+const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
+
+/** Cuts a rectangle out of the upright picture. The picture's file is consumed. */
+export async function cropImage(
+  { images, files }: PictureTools,
+  imagePath: string,
+  cropData: CropData,
+  saveFolder: string | null,
+): Promise<string> {
+  const target = await files.resolveSavePath('frame-cropped', saveFolder)
+  await files.withAccess([imagePath, target.saveDir], async () => {
+    const header = await readHeader(images, imagePath)
+    const { width, height } = getOrientedDimensions(header)
+    const cutOut = await openUpright(images, imagePath, validateCropData(cropData, width, height))
+    // To memory first: written straight to its ".jpg" name, everything would become a JPEG.
+    await files.save(target, await encodeCutOut(cutOut, header).toBuffer())
+    await files.discard(imagePath, 'Could not delete original file:')
+  })
+  return target.outputPath
+}
+
+/** Fills a size; what doesn't fit is cut where the picture shows least. The picture's file is consumed. */
+export async function resizeImage(
+  { images, files }: PictureTools,
+  imagePath: string,
+  dimensions: Size,
+  saveFolder: string | null,
+): Promise<string> {
+  const target = await files.resolveSavePath('frame-final', saveFolder)
+  await files.withAccess([imagePath, target.saveDir], async () => {
+    await readHeader(images, imagePath)
+    const filled = await openFilling(images, imagePath, dimensions)
+    await files.save(target, await encodeForPanel(filled).toBuffer())
+    await files.discard(imagePath, 'Could not delete cropped file:')
+  })
+  return target.outputPath
+}
+
+/** A small JPEG in base64. */
+export async function createThumbnailBase64(
+  { images, files }: PictureTools,
+  imagePath: string,
+  maxEdge: number,
+): Promise<string> {
+  if (!isAbsolutePath(imagePath)) throw new Error('Invalid thumbnail source path')
+  const edge = Number(maxEdge)
+  if (!Number.isInteger(edge) || edge < MIN_THUMBNAIL_EDGE_PX || edge > MAX_THUMBNAIL_EDGE_PX) {
+    throw new Error('Invalid thumbnail dimensions')
+  }
+  return files.withAccess(imagePath, async () => {
+    const picture = images
+      .getImageLibrary()(await images.toSmallDecodable(imagePath))
+      .autoOrient()
+      .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
+    return (await encodeForUpload(picture, 72).toBuffer()).toString('base64')
+  })
+}
+
+/**
+ * The whole picture as a fresh JPEG in base64. A photo's own file may tell where and when it was taken; encoding it
+ * anew leaves all of that here.
+ */
+export async function exportForUploadBase64(
+  { images, files }: PictureTools,
+  imagePath: string,
+): Promise<string> {
+  if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
+  return files.withAccess(imagePath, async () => {
+    const picture = await openUpright(images, imagePath)
+    return (await encodeForUpload(picture, 92).toBuffer()).toString('base64')
+  })
+}
+
+export const getImageDimensions = ({ images, files }: PictureTools, imagePath: string): Promise<Size> =>
+  files.withAccess(imagePath, async () => getOrientedDimensions(await readHeader(images, imagePath)))
+
+/** Where the picture would be cut to the panel's shape, seen on a small copy so that a batch is quick. */
+export function getAutoCropPct(
+  { images, files }: PictureTools,
+  imagePath: string,
+  orientationMode: OrientationMode,
+): Promise<CropPct> {
+  return files.withAccess(imagePath, async () => {
+    const library = images.getImageLibrary()
+    // A pipeline keeps only its last resize, so the copy is made by itself.
+    const { data, info: copy } = await library(await images.toSmallDecodable(imagePath))
+      .autoOrient()
+      .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+    const target = orientationMode === 'portrait' ? AUTO_CROP_TARGETS.portrait : AUTO_CROP_TARGETS.landscape
+    const { info: kept } = await library(data, { raw: copy })
+      .resize(target.width, target.height, { fit: 'cover', position: 'attention' })
+      .raw()
+      .toBuffer({ resolveWithObject: true })
+
+    const scale = Math.max(target.width / copy.width, target.height / copy.height)
+    const scaledWidth = copy.width * scale
+    const scaledHeight = copy.height * scale
+    const widthPct = clampUnit(target.width / scaledWidth)
+    const heightPct = clampUnit(target.height / scaledHeight)
+    return {
+      xPct: clampUnit(Math.min(1 - widthPct, -(kept.cropOffsetLeft ?? 0) / scaledWidth)),
+      yPct: clampUnit(Math.min(1 - heightPct, -(kept.cropOffsetTop ?? 0) / scaledHeight)),
+      widthPct,
+      heightPct,
+    }
+  })
+}
+
+const isAbsolutePath = (path: unknown) => typeof path === 'string' && isAbsolute(path)
+
+const clampUnit = (value: number) => Math.min(1, Math.max(0, value))

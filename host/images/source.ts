@@ -1,0 +1,60 @@
+import type { Metadata, Sharp } from 'sharp'
+import type { CropData, Rect, Size } from '../../shared/frameMatting'
+import type { ImageLibraryService } from './imageLibraryService'
+import { assertImageWithinLimits } from './imageLibraryService'
+
+/** The size as displayed: EXIF orientations 5 to 8 turn a picture by a quarter. */
+export function getOrientedDimensions({
+  width,
+  height,
+  orientation = 1,
+}: Pick<Metadata, 'width' | 'height' | 'orientation'>): Size {
+  const isTurned = orientation >= 5 && orientation <= 8 && width && height
+  return isTurned ? { width: height, height: width } : { width, height }
+}
+
+/** The whole pixels that a crop stands for, inside the picture; null without a crop or a size. */
+export function validateCropData(
+  cropData: CropData | null | undefined,
+  imgWidth: number,
+  imgHeight: number,
+): Rect | null {
+  if (!cropData || !imgWidth || !imgHeight) return null
+  const within = (value: number, min: number, max: number) => Math.min(max, Math.max(min, Math.round(value)))
+  const left = within(cropData.x, 0, imgWidth - 1)
+  const top = within(cropData.y, 0, imgHeight - 1)
+  return {
+    left,
+    top,
+    width: within(cropData.width, 1, imgWidth - left),
+    height: within(cropData.height, 1, imgHeight - top),
+  }
+}
+
+/** A picture beyond the limits fails here, before anything of it is decoded. */
+export const readHeader = async (images: ImageLibraryService, imagePath: string): Promise<Metadata> =>
+  assertImageWithinLimits(await images.getImageLibrary()(imagePath).metadata())
+
+/** The start of everything that decodes a source: upright, and cut to its crop. */
+export async function openUpright(
+  images: ImageLibraryService,
+  imagePath: string,
+  crop: Rect | null = null,
+): Promise<Sharp> {
+  const picture = images
+    .getImageLibrary()(await images.toDecodable(imagePath))
+    .autoOrient()
+  return crop ? picture.extract(crop) : picture
+}
+
+/** A source that fills a size. Without a crop by hand, what doesn't fit is cut where the picture shows least. */
+export const openFilling = async (
+  images: ImageLibraryService,
+  imagePath: string,
+  { width, height }: Size,
+  crop: Rect | null = null,
+): Promise<Sharp> =>
+  (await openUpright(images, imagePath, crop)).resize(width, height, {
+    fit: 'cover',
+    position: crop ? 'centre' : 'attention',
+  })

@@ -1,0 +1,178 @@
+import type { MatBevel } from '../../shared/frameMatting'
+
+/**
+ * What gives a mat its depth, as SVG documents of exactly the layer's size. Sizes are whole pixels; shadows are
+ * black.
+ */
+
+const atLeastOne = (value: number) => Math.max(1, Math.round(value))
+
+const halfShortSide = (width: number, height: number) => Math.floor(Math.min(width, height) / 2)
+
+const svgDocument = (width: number, height: number, content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`
+
+/** A width of a band inside a layer: at least 1, at most half the layer's short side. */
+const bandWithin = (size: number, width: number, height: number) =>
+  Math.max(1, Math.min(Math.round(size), halfShortSide(width, height)))
+
+const radiusWithin = (radius: number, width: number, height: number) =>
+  Math.max(0, Math.min(Math.round(radius), halfShortSide(width, height)))
+
+/** A blur fades out within three deviations. */
+const BLUR_REACH = 3
+
+const innerShadowBlur = (size: number) => atLeastOne(size * 0.6)
+const innerShadowBand = (size: number) => Math.round(size * 1.7)
+
+/** How far from a corner, along the edges, an inner shadow differs from the rest of the edge. */
+export const innerShadowReach = (size: number, radius: number) =>
+  radius + innerShadowBand(size) + BLUR_REACH * innerShadowBlur(size)
+
+const blurFilter = (deviation: number, reachPct: number) =>
+  `<filter id="blur" x="-${reachPct}%" y="-${reachPct}%" width="${100 + 2 * reachPct}%" height="${100 + 2 * reachPct}%">` +
+  `<feGaussianBlur stdDeviation="${deviation}"/></filter>`
+
+/** Four trapezoids that meet in the corners, like a cut mat. With soft edges the picture would show between them. */
+export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  const b = bandWithin(bevel.width, w, h)
+  const side = (color: string, points: string) =>
+    `<polygon fill="${color}" points="${points}" shape-rendering="crispEdges"/>`
+  return svgDocument(
+    w,
+    h,
+    side(bevel.top, `0,0 ${w},0 ${w - b},${b} ${b},${b}`) +
+      side(bevel.right, `${w},0 ${w},${h} ${w - b},${h - b} ${w - b},${b}`) +
+      side(bevel.bottom, `0,${h} ${w},${h} ${w - b},${h - b} ${b},${h - b}`) +
+      side(bevel.left, `0,0 0,${h} ${b},${h - b} ${b},${b}`),
+  )
+}
+
+/** Four bands, dark at the layer's edges and fading inward. Where they overlap they add up. */
+function edgeBands(width: number, height: number, band: number, opacity: number): string {
+  const fade = (id: string, direction: string) =>
+    `<linearGradient id="${id}" ${direction}>` +
+    `<stop offset="0" stop-color="#000" stop-opacity="${opacity}"/>` +
+    `<stop offset="1" stop-color="#000" stop-opacity="0"/></linearGradient>`
+  const rect = (fill: string, x: number, y: number, w: number, h: number) =>
+    `<rect x="${x}" y="${y}" width="${w}" height="${h}" fill="url(#${fill})"/>`
+  return (
+    '<defs>' +
+    fade('down', 'x1="0" y1="0" x2="0" y2="1"') +
+    fade('up', 'x1="0" y1="1" x2="0" y2="0"') +
+    fade('right', 'x1="0" y1="0" x2="1" y2="0"') +
+    fade('left', 'x1="1" y1="0" x2="0" y2="0"') +
+    '</defs>' +
+    rect('down', 0, 0, width, band) +
+    rect('up', 0, height - band, width, band) +
+    rect('right', 0, 0, band, height) +
+    rect('left', width - band, 0, band, height)
+  )
+}
+
+/** The frame's shadow on the mat. */
+export function buildEdgeShadowSvg(width: number, height: number, size: number, opacity: number): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  return svgDocument(w, h, edgeBands(w, h, bandWithin(size, w, h), opacity))
+}
+
+/** The mat's soft shadow on the picture behind it. */
+export function buildInnerShadowSvg(width: number, height: number, size: number, opacity: number): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  const bands = edgeBands(w, h, bandWithin(innerShadowBand(size), w, h), opacity)
+  return svgDocument(
+    w,
+    h,
+    `<defs>${blurFilter(innerShadowBlur(size), 20)}</defs><g filter="url(#blur)">${bands}</g>`,
+  )
+}
+
+const roundedRectPath = (x: number, y: number, width: number, height: number, r: number) =>
+  `M${x + r},${y}H${x + width - r}A${r},${r} 0 0 1 ${x + width},${y + r}` +
+  `V${y + height - r}A${r},${r} 0 0 1 ${x + width - r},${y + height}` +
+  `H${x + r}A${r},${r} 0 0 1 ${x},${y + height - r}V${y + r}A${r},${r} 0 0 1 ${x + r},${y}Z`
+
+/** A ring instead of mitred sides, which mean nothing on a curve. It is lit like the straight bevel. */
+export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBevel, radius: number): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  const b = bandWithin(bevel.width, w, h)
+  const r = radiusWithin(radius, w, h)
+  const ring =
+    roundedRectPath(0, 0, w, h, r) + roundedRectPath(b, b, w - 2 * b, h - 2 * b, Math.max(0, r - b))
+  const stop = (offset: number, color: string) => `<stop offset="${offset}" stop-color="${color}"/>`
+  const light =
+    '<linearGradient id="light" x1="0" y1="0" x2="1" y2="1">' +
+    stop(0, bevel.top) +
+    stop(0.5, bevel.left) +
+    stop(0.5, bevel.right) +
+    stop(1, bevel.bottom) +
+    '</linearGradient>'
+  return svgDocument(w, h, `<defs>${light}</defs><path fill="url(#light)" fill-rule="evenodd" d="${ring}"/>`)
+}
+
+/** A dark ring along the rounded edge, clipped so that nothing spills onto the mat. */
+export function buildRoundedInnerShadowSvg(
+  width: number,
+  height: number,
+  size: number,
+  opacity: number,
+  radius: number,
+): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  const r = radiusWithin(radius, w, h)
+  const band = bandWithin(innerShadowBand(size), w, h)
+  const half = band / 2
+  return svgDocument(
+    w,
+    h,
+    `<defs><clipPath id="opening"><rect width="${w}" height="${h}" rx="${r}"/></clipPath>` +
+      `${blurFilter(innerShadowBlur(size), 20)}</defs><g clip-path="url(#opening)">` +
+      `<rect x="${-half}" y="${-half}" width="${w + band}" height="${h + band}" rx="${r + half}" fill="none" ` +
+      `stroke="#000" stroke-opacity="${opacity}" stroke-width="${band * 2}" filter="url(#blur)"/></g>`,
+  )
+}
+
+/** Opaque where a picture with rounded corners stays. */
+export function buildRoundedMaskSvg(width: number, height: number, radius: number): string {
+  const w = atLeastOne(width)
+  const h = atLeastOne(height)
+  return svgDocument(
+    w,
+    h,
+    `<rect width="${w}" height="${h}" rx="${radiusWithin(radius, w, h)}" fill="#fff"/>`,
+  )
+}
+
+const dropShadowBlur = (size: number) => atLeastOne(size * 0.5)
+const dropShadowFall = (size: number) => Math.round(size * 0.6)
+const dropShadowPad = (size: number) => Math.max(2, dropShadowFall(size) + 2 * dropShadowBlur(size))
+
+export const dropShadowReach = (size: number, radius: number) =>
+  dropShadowPad(size) + dropShadowFall(size) + radius + BLUR_REACH * dropShadowBlur(size)
+
+/** The picture's shadow on the mat, with `pad` around the picture's own place. Light comes from above. */
+export function buildDropShadowSvg(
+  openingWidth: number,
+  openingHeight: number,
+  size: number,
+  opacity: number,
+  radius = 0,
+): { svg: string; pad: number } {
+  const w = atLeastOne(openingWidth)
+  const h = atLeastOne(openingHeight)
+  const pad = dropShadowPad(size)
+  const svg = svgDocument(
+    w + 2 * pad,
+    h + 2 * pad,
+    `<defs>${blurFilter(dropShadowBlur(size), 50)}</defs>` +
+      `<rect x="${pad}" y="${pad + dropShadowFall(size)}" width="${w}" height="${h}" rx="${Math.max(0, Math.round(radius))}" ` +
+      `fill="#000" fill-opacity="${opacity}" filter="url(#blur)"/>`,
+  )
+  return { svg, pad }
+}

@@ -1,0 +1,85 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { testFolder } from '../storage/testFolder'
+import { ImageLibraryService } from './imageLibraryService'
+import { ImageProcessor } from './imageProcessor'
+import type { FolderAccess } from './pictureFiles'
+import { PictureFiles } from './pictureFiles'
+import type { PictureTools } from './pictureTools'
+
+export type Color = [red: number, green: number, blue: number]
+
+export const RED: Color = [230, 60, 40]
+export const BLUE: Color = [40, 90, 200]
+
+/**
+ * Photos as a phone writes them: 64 × 128 and red over blue when upright, but stored lying on their side. The HEIC has
+ * Display P3 colours, the JPEG tells place, time and camera.
+ */
+export const phonePhotos = {
+  heic: () => Promise.resolve(readFileSync(new URL('phonePhoto.heic', import.meta.url))),
+  jpeg: () =>
+    plain(128, 64, BLUE)
+      .composite([
+        { input: { create: { width: 64, height: 64, channels: 3, background: rgb(RED) } }, left: 0, top: 0 },
+      ])
+      .withExif({ IFD0: { Make: 'Phone' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '52/1 31/1 0/1' } })
+      .withMetadata({ orientation: 6 })
+      .jpeg({ quality: 95, chromaSubsampling: '4:4:4' })
+      .toBuffer(),
+}
+
+const rgb = ([r, g, b]: Color) => ({ r, g, b })
+
+export const plain = (width: number, height: number, color: Color = RED) =>
+  sharp({ create: { width, height, channels: 3, background: rgb(color) } })
+
+/** A processor whose temp folder is the test's own, and a way to put pictures there. */
+export function createTestPictures({
+  write,
+  timeLimits,
+}: { write?: ConstructorParameters<typeof PictureFiles>[2]; timeLimits?: PictureTools['timeLimits'] } = {}) {
+  const folder = testFolder()
+  const everywhere: FolderAccess = {
+    promptToGrantFolderAccess: (path) => Promise.resolve(path),
+    withScopedAccess: async (_paths, operation) => operation(),
+  }
+  return {
+    folder,
+    pictures: new ImageProcessor({
+      images: new ImageLibraryService(),
+      files: new PictureFiles(everywhere, folder, write),
+      accountServer: 'http://127.0.0.1:9',
+      ...(timeLimits && { timeLimits }),
+    }),
+    put(name: string, bytes: Uint8Array): string {
+      const path = join(folder, name)
+      writeFileSync(path, bytes)
+      return path
+    },
+  }
+}
+
+export interface Pixels {
+  width: number
+  height: number
+  at(x: number, y: number): Color
+}
+
+/** The colours of a finished picture. */
+export async function openPixels(picture: string | Buffer): Promise<Pixels> {
+  const { data, info } = await sharp(picture).raw().toBuffer({ resolveWithObject: true })
+  return {
+    width: info.width,
+    height: info.height,
+    at(x, y) {
+      const start = (Math.round(y) * info.width + Math.round(x)) * 3
+      return [data[start]!, data[start + 1]!, data[start + 2]!]
+    },
+  }
+}
+
+/** Encoding shifts colours a little; a wrong profile or a wrong picture shifts them more. */
+export const isAbout = (color: Color, expected: Color, tolerance = 8) =>
+  color.every((channel, i) => Math.abs(channel - expected[i]!) <= tolerance)
