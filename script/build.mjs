@@ -1,5 +1,14 @@
 import { createHash } from 'node:crypto'
-import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -17,7 +26,34 @@ const programs = {
 /** Builds what has changed since the last time: page, layer of menus and dialogs, programs. */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprint(page)
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === sources) return
+  if (isBuiltFrom(sources)) return
+  mkdirSync(join(root, 'dist'), { recursive: true })
+  const release = await takeTurn(join(root, 'dist', 'building'))
+  try {
+    if (!isBuiltFrom(sources)) await build(page)
+    writeFileSync(stamp, sources)
+  } finally {
+    release()
+  }
+}
+
+const isBuiltFrom = (sources) => existsSync(stamp) && readFileSync(stamp, 'utf8') === sources
+
+/** One build at a time, also when several programs want one. A turn that nobody gave back ends after a minute. */
+async function takeTurn(lock) {
+  for (;;) {
+    try {
+      mkdirSync(lock)
+      return () => rmSync(lock, { recursive: true, force: true })
+    } catch {
+      const since = existsSync(lock) ? Date.now() - statSync(lock).mtimeMs : 0
+      if (since > 60_000) rmSync(lock, { recursive: true, force: true })
+      await new Promise((resolve) => setTimeout(resolve, 100))
+    }
+  }
+}
+
+async function build(page) {
   const { build } = await import('vite')
   const quiet = { logLevel: 'warn', configFile: false, root }
   await Promise.all([
@@ -55,8 +91,6 @@ export async function buildAll({ page = true } = {}) {
   if (existsSync(join(root, 'host/icons'))) {
     cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   }
-  mkdirSync(join(root, 'dist'), { recursive: true })
-  writeFileSync(stamp, sources)
 }
 
 /** Tells any two states of the sources apart without reading them. */
