@@ -1,0 +1,127 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ScriptedWindow } from '../../platform/scripted/window'
+import { decode } from '../../shared/bridge/wire'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { createMainWindow } from '../desktop/windows'
+import { createHost } from '../host'
+import { scriptedGround } from '../testHost'
+import { defaultTimeLimits } from '../tv/timeLimits'
+import { setupIpcHandlers } from './handlers'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const first = { ip: '192.168.77.21', name: 'As the window knows it', deviceInfo: { id: 'a device id' } }
+
+async function openWindow(tvs: TvOptions[]) {
+  const home = await startHome({ tvs })
+  const ground = {
+    ...scriptedGround(),
+    lan: home.lan,
+  }
+  const host = createHost(ground)
+  host.storage.open()
+  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10 }
+  setupIpcHandlers(host)
+  const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
+  onTestFinished(() => {
+    host.ofWindow.mainConnection?.disconnect()
+    home.stop()
+  })
+  return {
+    host,
+    desktop: ground.desktop,
+    tv: home.tvs[0]!,
+    heard: (name: string) =>
+      page.sent
+        .map((frame) => decode(frame) as [string, string, [Record<string, unknown>]])
+        .flatMap(([, event, [payload]]) => (event === name ? [payload] : [])),
+    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, { page, fromAssistant: false }, args),
+    askAsAssistant: (name: string, ...args: unknown[]) =>
+      host.handlers.call(name, { page, fromAssistant: true }, args),
+  }
+}
+
+test('the window connects a TV, follows the state, and sees its art under the host’s key', async () => {
+  const { host, tv, ask, heard } = await openWindow([{ kind: 'frame-2022', person: 'allows', pieces: 3 }])
+  expect(await ask('tvConnection.getStatus')).toEqual({
+    state: 'disconnected',
+    ip: null,
+    tvKey: null,
+    tvName: null,
+    inUse: false,
+  })
+  await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: first.ip, customName: 'Hallway' }] })
+  await ask('tvConnection.connect', first)
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
+  const status = { state: 'authorized', tvKey: first.ip, inUse: false }
+  expect(await ask('tvConnection.getStatus')).toEqual({ ...status, ip: first.ip, tvName: 'Hallway' })
+  expect(heard('tvConnection.onConnectionChange').at(-1)).toMatchObject({
+    ...status,
+    tv: { customName: 'Hallway' },
+  })
+  expect(heard('tvConnection.onAuthorizationPrompt').map(({ phase }) => phase)).toEqual([
+    'connection_waiting_for_approval',
+    'authorization_complete',
+  ])
+
+  const list = (await ask('tvArt.getArtList')) as Record<string, unknown>[]
+  expect(list[0]).toMatchObject({ content_id: 'MY_F0001', display_title: tv.gallery.pieces[0]!.title })
+  await ask('tvArt.selectImage', 'MY_F0002', 'MY-C0002')
+  await ask('tvArt.selectImage', 'MY_F0003', 'MY-C0002', false)
+  expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
+    { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },
+  ])
+  tv.art.setArtMode(false)
+  await vi.waitFor(() =>
+    expect(heard('tvArtSettings.onArtmodeStatusChange').at(-1)).toMatchObject({
+      value: 'off',
+      tvIp: first.ip,
+    }),
+  )
+})
+
+test('a TV that can’t be reached is told in a box, unless an assistant asked', async () => {
+  const { tv, desktop, ask, askAsAssistant } = await openWindow([{}])
+  tv.setPower('standby')
+  const failure = 'TV is not reachable at 192.168.77.21:8001'
+  await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+  await expect(ask('tvConnection.connect', first)).rejects.toThrow(failure)
+  expect(desktop.callsTo('showMessageBox')).toMatchObject([
+    [
+      {
+        type: 'warning',
+        title: 'TV Not Reachable',
+        message: "Couldn't reach As the window knows it.",
+        detail:
+          "Orvella couldn't reach 192.168.77.21:8001.\n\nMake sure the TV is on, connected to the same network, and not asleep, then try again.",
+        buttons: ['OK'],
+      },
+      { id: expect.any(Number) },
+    ],
+  ])
+})
+
+test.each([
+  { kind: 'samsung-2025', answer: { supported: true, artMode: 'on' } },
+  { kind: 'frame-2019', answer: { supported: true, apiVersion: '0.97' } },
+  { kind: 'frame-2024', person: 'denies', answer: { supported: false, reason: 'no-answer' } },
+] as const)('whether a $kind shows art', async ({ answer, ...options }) => {
+  const { host, tv, ask } = await openWindow([{ person: 'allows', ...options }])
+  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, answer: 100 }
+  expect(await ask('tvDiscovery.checkArtMode', { ip: first.ip })).toEqual(answer)
+  await vi.waitFor(() => expect(tv.channels.clients.size).toBe(0))
+  expect(await ask('tvDiscovery.checkArtMode', { ip: '' })).toEqual({ supported: false, reason: 'no-tv' })
+})
+
+test('a TV that is no longer saved pairs afresh', async () => {
+  const { host, ask } = await openWindow([{ kind: 'frame-2024', person: 'allows' }])
+  const saved = [{ ip: first.ip }, { ip: '192.168.77.22' }]
+  await ask('settings.updateTvPreferences', { selectedTVs: saved })
+  for (const tv of saved) await host.tvLink.tokens.storeToken(tv, 'a token')
+  await ask('settings.updateTvPreferences', { autoReconnectEnabled: false })
+  await ask('settings.updateTvPreferences', { selectedTVs: saved.slice(1) })
+  const tokens = await Promise.all(saved.map((tv) => host.tvLink.tokens.getStoredToken(tv)))
+  expect(tokens).toEqual([null, 'a token'])
+})
