@@ -13,7 +13,7 @@ interface Services {
   settings: AppSettingsService
   account: AccountCloudSyncService
   accountState: AccountState
-  callbacks: SignInCallbacks
+  callbacks: Pick<SignInCallbacks, 'forgetPending'>
   scheduler: SchedulerPort
   tray: TrayPort
 }

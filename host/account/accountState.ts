@@ -36,7 +36,7 @@ interface Services {
   scheduler: SchedulerPort
   tray: TrayPort
   walls: WallSyncPort
-  ofWindow: WindowServices
+  ofWindow: Pick<WindowServices, 'mainConnection'>
 }
 
 /** The user that some work began with has signed out. */

@@ -59,11 +59,8 @@ export async function startWebServer(
     requests.push(request)
     const fault = faultFor(request)
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs))
-    if (fault?.silent === 'at once' && !fault.carriedOut) return
-    let reply: Answer
-    const refused = fault?.status !== undefined && fault.status >= 400
-    if (refused && !fault.carriedOut) reply = {}
-    else reply = await answer(request)
+    const refuses = (fault?.status ?? 200) >= 400 || fault?.silent === 'at once'
+    const reply = (fault?.carriedOut ?? !refuses) ? await answer(request) : {}
     if (fault?.silent === 'at once') return
     const { status, headers, bytes } = spoiled(reply, fault)
     request.status = status

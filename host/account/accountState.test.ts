@@ -1,0 +1,253 @@
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import type { Schedule } from '../../shared/bridge/automations'
+import { startAccountServer } from '../../simulators/account/server'
+import type { Fault } from '../../simulators/web/faults'
+import { testFolder } from '../storage/testFolder'
+import { createComputer } from './testComputer'
+
+const anna = { email: 'anna@home.example', password: 'gallery' }
+const ben = { email: 'ben@home.example', password: 'sunset' }
+const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((deviceKey, index) => ({
+  deviceKey,
+  ip: `192.168.77.${21 + index}`,
+})) as [Tv, Tv, Tv, Tv]
+type Tv = { deviceKey: string; ip: string }
+
+const automation = (id: string, tv?: Tv) =>
+  ({
+    id,
+    name: id,
+    enabled: true,
+    storageScope: 'account',
+    targetType: tv ? 'specific-tv' : 'primary-tv',
+    targetDeviceKey: tv?.deviceKey ?? null,
+  }) as Schedule
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.restoreAllMocks())
+
+/** An account server, and computers that report to it. */
+async function start() {
+  const server = await startAccountServer({ people: [anna, ben] })
+  onTestFinished(() => server.close())
+  const asked = () =>
+    server.requests
+      .filter(({ path }) => path.startsWith('/api/user-'))
+      .map(({ method, path }) => `${method} ${path}`)
+
+  async function tokenOf(person: typeof anna): Promise<string> {
+    const login = { method: 'POST', body: JSON.stringify(person) }
+    const answer = await fetch(`${server.origin}/api/auth/login`, login)
+    return ((await answer.json()) as { session: { access_token: string } }).session.access_token
+  }
+
+  return {
+    server,
+    asked,
+    anna: server.person(anna.email),
+    ben: server.person(ben.email),
+    computer: (folder = testFolder()) => createComputer({ accountServer: server.origin, folder }),
+    accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
+    /** What the window does after a sign-in and after each token refresh. */
+    async report(here: Computer, person = anna) {
+      const { id, email } = server.person(person.email)
+      return here.session.syncAuthenticatedSession({
+        user: { id, email },
+        accessToken: await tokenOf(person),
+      })
+    },
+    /** Settles as soon as the server has got one more request than now. */
+    async nextRequest() {
+      const before = asked().length
+      await vi.waitFor(() => expect(asked().length).toBeGreaterThan(before), { interval: 1 })
+    },
+  }
+}
+type Computer = ReturnType<typeof createComputer>
+
+describe('TVs', () => {
+  it('of this computer and of the account become one list at a fresh sign-in', async () => {
+    const { anna, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a, b], a.ip)
+    anna.tvList.tvs = [{ ...b, deviceKey: `manual:${b.ip}` }, d]
+    await report(here)
+    expect(accountTvs()).toEqual([`manual:${b.ip}`, 'd', 'a'])
+    expect(here.tvs()).toEqual(accountTvs())
+    expect(here.settings.current().tv.primaryTvIp).toBe(a.ip)
+  })
+
+  it('added offline, and by another device meanwhile, are all kept, with their automations', async () => {
+    const { server, anna, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a])
+    await report(here)
+    here.scheduler.own = [automation('on b', b)]
+
+    const mend = server.fault('/api/*', { breaks: true, carriedOut: false })
+    await here.changeTvs([a, b])
+    mend()
+    anna.tvList.tvs.push(d)
+    await report(here)
+    expect(here.tvs()).toEqual(['a', 'd', 'b'])
+    expect(accountTvs()).toEqual(['a', 'd', 'b'])
+    expect(here.scheduler.own[0]?.enabled).toBe(true)
+  })
+
+  it('added before the window has handed over a token are kept, also over a restart', async () => {
+    const { anna, computer, report, accountTvs } = await start()
+    const folder = testFolder()
+    const first = computer(folder)
+    anna.tvList.tvs = [d]
+    await first.session.syncAuthenticatedSession({ user: { id: anna.id } })
+    await first.changeTvs([b])
+
+    const second = computer(folder)
+    await report(second)
+    expect(accountTvs()).toEqual(['d', 'b'])
+    expect(second.tvs()).toEqual(['d', 'b'])
+  })
+
+  it('removed on another device go here too, and their automations are switched off on both sides', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    anna.automations = [{ ...automation('on b', b) }, { ...automation('on b too', b) }]
+    await report(here)
+    anna.tvList.tvs = [a]
+    const { updates } = here.tray
+    await report(here)
+    expect(here.tvs()).toEqual(['a'])
+    const off = { enabled: false, lastError: 'Target TV is no longer available' }
+    expect(anna.automations).toMatchObject([off, off])
+    // Once for the automations, once for the report itself.
+    expect(here.tray.updates - updates).toBe(2)
+  })
+
+  it('changed while a request is under way stay changed', async () => {
+    const { server, computer, report, accountTvs, nextRequest } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    await report(here)
+    server.fault('PUT /api/user-tvs', { delayMs: 60, times: 1 })
+    const first = here.changeTvs([a, b, c])
+    await nextRequest()
+    await Promise.all([here.changeTvs([a, c]), first])
+    expect(here.tvs()).toEqual(['a', 'c'])
+    expect(accountTvs()).toEqual(['a', 'c'])
+  })
+
+  it('changed while the account is read stay changed, and what the account brings comes along', async () => {
+    const { server, anna, computer, report, accountTvs, nextRequest } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    await report(here)
+    anna.tvList.tvs.push(d)
+    server.fault('GET /api/user-tvs', { delayMs: 60, times: 1 })
+    const reported = report(here)
+    await nextRequest()
+    await Promise.all([here.changeTvs([a]), reported])
+    expect(here.tvs()).toEqual(['a', 'd'])
+    expect(accountTvs()).toEqual(['a', 'd'])
+  })
+})
+
+describe('Automations', () => {
+  const own = () => ['1', '2', '3', '4', '5'].map((id) => automation(id))
+  const seen = async ({ scheduler }: Computer) =>
+    (await scheduler.getSchedulesSyncSnapshot()).map(({ id }) => id).sort()
+
+  it('go back to an account that has none; those that it refuses stay here', async () => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    here.scheduler.ofUsers.set(anna.id, own())
+    server.fault('POST /api/user-automations', { status: 500, times: 3 })
+    await report(here)
+    expect(anna.automations).toHaveLength(2)
+    expect(here.scheduler.own).toHaveLength(3)
+    expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
+  })
+
+  it('are there once when the account took them and its answer was lost', async () => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    here.scheduler.ofUsers.set(anna.id, own())
+    server.fault('POST /api/user-automations', { body: 'cut off', times: 5 })
+    await report(here)
+    await report(here)
+    expect(anna.automations).toHaveLength(5)
+    expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
+    expect(here.scheduler.own).toEqual([])
+  })
+
+  it('of one user never reach the next one', async () => {
+    const { server, anna, ben, computer, report, asked, nextRequest } = await start()
+    const here = computer()
+    anna.automations = own().map((one) => ({ ...one }))
+    server.fault('GET /api/user-automations', { delayMs: 60, times: 1 })
+    const first = report(here)
+    await nextRequest()
+    await here.session.clearSessionUser()
+    await Promise.all([report(here, { email: ben.email, password: 'sunset' }), first])
+    expect(await seen(here)).toEqual([])
+    expect(ben.automations).toEqual([])
+    const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
+    expect(asked()).toEqual([...reads, ...reads])
+  })
+})
+
+const faults: Fault[] = [
+  { status: 500 },
+  { silent: 'at once' },
+  { silent: 'in the body' },
+  { breaks: true },
+  { body: 'empty' },
+  { body: 'html' },
+  { body: 'cut off' },
+  { body: 'ok' },
+]
+
+it.each([
+  'GET /api/user-automations',
+  'GET /api/user-tvs',
+  'PUT /api/user-tvs',
+  'POST /api/user-automations',
+])('However %s fails, nothing is lost and nothing is there twice', async (route) => {
+  const outcomes = faults.map(async (fault) => {
+    const { server, anna, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    anna.tvList.tvs = [c]
+    here.scheduler.ofUsers.set(anna.id, [automation('1', a), automation('2')])
+    const mend = server.fault(route, fault)
+    await report(here)
+    await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
+    await report(here)
+    mend()
+    await report(here)
+    const automations = await here.scheduler.getSchedulesSyncSnapshot()
+    return {
+      fault,
+      here: here.tvs().sort(),
+      account: accountTvs().sort(),
+      automations: automations.map(({ id, enabled }) => `${id} ${enabled}`).sort(),
+    }
+  })
+  const tvs = ['a', 'b', 'c', 'd']
+  expect(await Promise.all(outcomes)).toEqual(
+    faults.map((fault) => ({ fault, here: tvs, account: tvs, automations: ['1 true', '2 true'] })),
+  )
+})
+
+it('With nothing to change a session report costs two reads, and waiting reports share them', async () => {
+  const { anna, computer, report, asked } = await start()
+  const here = computer()
+  await here.changeTvs([a, b])
+  anna.automations = [{ ...automation('1') }]
+  await report(here)
+  const before = asked().length
+  await Promise.all([report(here), report(here), report(here)])
+  const reads = asked().slice(before)
+  expect(reads.every((one) => one.startsWith('GET'))).toBe(true)
+  expect(reads.length).toBeLessThanOrEqual(4)
+})
