@@ -53,7 +53,12 @@ export function createHost(ground: Ground) {
   const files = new FileSystemService(desktop, storage)
 
   const windows = new HostWindows()
-  const ofWindow: WindowServices = { mainConnection: null, artLibrary: null }
+  const ofWindow: WindowServices = {
+    mainConnection: null,
+    discovery: null,
+    thumbnailCache: null,
+    artLibrary: null,
+  }
   const tvLink = createTvLink({ lan: ground.lan, storage, errorLog, breadcrumbs })
   const pushes = new Pushes(desktop, windows)
 

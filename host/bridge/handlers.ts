@@ -12,6 +12,8 @@ import { startupHandlers } from './startup'
 import { tvArtHandlers } from './tvArt'
 import { tvArtSettingsHandlers } from './tvArtSettings'
 import { tvConnectionHandlers } from './tvConnection'
+import { tvDiscoveryHandlers } from './tvDiscovery'
+import { tvThumbnailHandlers } from './tvThumbnails'
 import { windowHandlers } from './window'
 
 /** Everything that answers the window. A new file of handlers is one more line here. */
@@ -25,7 +27,9 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   collectionsHandlers,
   assistantHandlers,
   tvConnectionHandlers,
+  tvDiscoveryHandlers,
   tvArtHandlers,
+  tvThumbnailHandlers,
   tvArtSettingsHandlers,
   authHandlers,
   installationHandlers,

@@ -18,8 +18,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'scheduler.update',
   'scheduler.delete',
   'scheduler.runNow',
-  'tvDiscovery.startScan',
-  'tvDiscovery.discoverByIP',
   'image.download',
   'image.downloadOriginal',
   'image.crop',
@@ -74,10 +72,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'walls.saveCurrent',
   'walls.keepSetup',
   'walls.deleteSetup',
-  'tvArt.getCachedThumbnail',
-  'tvArt.clearThumbnailCache',
-  'tvArt.getThumbnailCacheStats',
-  'tvArt.listCachedThumbnails',
   'diagnostics.sendReport',
 ]
 
@@ -88,7 +82,6 @@ export const withoutStep: { member: AnyHandlerName; step: string }[] = [
   { member: 'settings.replaceWalls', step: 'sends the walls to the account' },
   { member: 'tvArt.getArtList', step: 'compares the record of sent art and names pieces by it' },
   { member: 'tvArt.getCurrentArt', step: 'names the piece by the record of sent art' },
-  { member: 'tvArt.getThumbnail', step: 'keeps thumbnails' },
-  { member: 'tvArt.deleteArt', step: 'forgets what was kept of the piece' },
-  { member: 'tvArt.deleteArtList', step: 'forgets what was kept of the pieces' },
+  { member: 'tvArt.deleteArt', step: 'forgets that the piece was sent' },
+  { member: 'tvArt.deleteArtList', step: 'forgets that the pieces were sent' },
 ]

@@ -1,4 +1,5 @@
 import type { DisplayLabels, TvAnswer, TvArtItem } from '../../shared/bridge/tv'
+import type { HostTvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
 import type { Handlers } from './registry'
@@ -10,6 +11,10 @@ export const tvArtHandlers = (host: Host): Handlers => {
     if (!host.ofWindow.artLibrary) throw new Error('TV connection is not available')
     return host.ofWindow.artLibrary
   }
+  /** The TV gives the ids of deleted pieces to the next ones. */
+  const forget = (tvKey: HostTvKey | null, contentIds: string[]) =>
+    Promise.all(contentIds.map((id) => host.ofWindow.thumbnailCache?.deleteThumbnail(tvKey, id)))
+
   return {
     'tvArt.getArtList': async () => {
       try {
@@ -23,7 +28,6 @@ export const tvArtHandlers = (host: Host): Handlers => {
       const current = await tv().getCurrentArt()
       return current && withOwnLabels(current)
     },
-    'tvArt.getThumbnail': (_context, contentId) => tv().getThumbnail(contentId),
     'tvArt.selectImage': async (_context, contentId, categoryId = null, show = true) => {
       const connection = tv()
       const tvIp = connection.currentTv?.ip ?? null
@@ -34,8 +38,18 @@ export const tvArtHandlers = (host: Host): Handlers => {
       }
       return answer
     },
-    'tvArt.deleteArt': (_context, contentId) => tv().deleteArt(contentId),
-    'tvArt.deleteArtList': (_context, contentIds) => tv().deleteArtList(contentIds),
+    'tvArt.deleteArt': async (_context, contentId) => {
+      const tvKey = tv().getTvKey()
+      const answer = await tv().deleteArt(contentId)
+      await forget(tvKey, [contentId])
+      return answer
+    },
+    'tvArt.deleteArtList': async (_context, contentIds) => {
+      const tvKey = tv().getTvKey()
+      const result = await tv().deleteArtList(contentIds)
+      await forget(tvKey, result.deleted)
+      return result
+    },
     'tvArt.getMatteList': (_context, contentId = '') => tv().getMatteList(contentId),
     'tvArt.changeMatte': (_context, contentId, matteId) => tv().changeMatte(contentId, matteId),
     'tvArt.getArtItemSettings': (_context, contentIds, options) =>

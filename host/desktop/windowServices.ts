@@ -2,11 +2,16 @@ import type { DesktopWindow } from '../../platform/desktop'
 import type { Host } from '../host'
 import type { SimpleTvConnection } from '../tv/simpleTvConnection'
 import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
-import { makeArtLibrary, makeMainConnection } from '../tv/tvLink'
+import type { TvDiscoveryService } from '../tv/tvDiscoveryService'
+import { makeArtLibrary, makeDiscovery, makeMainConnection, makeThumbnailCache } from '../tv/tvLink'
+import type { TvThumbnailCache } from '../tv/tvThumbnailCache'
 
 /** Services that belong to a window. A new main window replaces them all; before the first there are none. */
 export interface WindowServices {
   mainConnection: SimpleTvConnection | null
+  /** The onboarding window has one, too. */
+  discovery: TvDiscoveryService | null
+  thumbnailCache: TvThumbnailCache | null
   artLibrary: TvArtLibraryService | null
 }
 
@@ -20,12 +25,12 @@ export const mainWindowServices: WindowService[] = [
   { name: 'make the main TV connection', run: makeMainConnection },
   { name: 'make the pool of TV connections', run: null },
   { name: 'start the reporter of test builds', run: null },
-  { name: 'make the discovery of TVs', run: null },
-  { name: 'make the thumbnail cache', run: null },
+  { name: 'make the discovery of TVs', run: makeDiscovery },
+  { name: 'make the thumbnail cache', run: makeThumbnailCache },
   { name: 'make the art library', run: makeArtLibrary },
 ]
 
 /** Onboarding only looks for TVs. */
 export const gateWindowServices: WindowService[] = [
-  { name: 'make the discovery of TVs for onboarding', run: null },
+  { name: 'make the discovery of TVs for onboarding', run: makeDiscovery },
 ]

@@ -9,7 +9,9 @@ import { ImageTransferService } from './imageTransferService'
 import { OwnRequests } from './ownRequests'
 import { SimpleTvConnection, type TvConnectionOptions, type TvConnectionServices } from './simpleTvConnection'
 import { TvArtLibraryService } from './tvArtLibraryService'
+import { TvDiscoveryService } from './tvDiscoveryService'
 import { defaultTimeLimits } from './timeLimits'
+import { TvThumbnailCache } from './tvThumbnailCache'
 import { TvTokenService } from './tvTokenService'
 import { WakeOnLanService } from './wakeOnLanService'
 
@@ -57,6 +59,21 @@ export function makeMainConnection(host: Host, window: DesktopWindow): void {
     pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
   }
   ofWindow.mainConnection = connection
+}
+
+export function makeDiscovery(host: Host, window: DesktopWindow): void {
+  const { desktop, lan, breadcrumbs, pushes, ofWindow } = host
+  ofWindow.discovery = new TvDiscoveryService({
+    desktop,
+    lan,
+    breadcrumbs,
+    found: (tv) => pushes.toWindow(window, 'tvDiscovery.onTvFound', tv),
+    progress: (progress) => pushes.toWindow(window, 'tvDiscovery.onScanProgress', progress),
+  })
+}
+
+export function makeThumbnailCache({ desktop, ofWindow }: Host): void {
+  ofWindow.thumbnailCache = new TvThumbnailCache(desktop.paths.userData)
 }
 
 /** Given a way to the main connection, since a new window brings a new one. */

@@ -1,3 +1,4 @@
+import { mkdirSync, type Dirent } from 'node:fs'
 import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CachedThumbnail } from '../../shared/bridge/tv'
@@ -148,7 +149,7 @@ export class TvThumbnailCache {
   }
 
   private async tvFolders(): Promise<string[]> {
-    const entries = await readdir(this.root, { withFileTypes: true })
+    const entries = await entriesIn(this.root)
     return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(this.root, name))
   }
 
@@ -201,7 +202,7 @@ export class TvThumbnailCache {
   /** Earlier versions kept thumbnails without their TV, or without the piece's date. */
   private async removeUnattributed(): Promise<void> {
     try {
-      await mkdir(this.root, { recursive: true })
+      mkdirSync(this.root, { recursive: true })
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
       for (const folder of await this.tvFolders()) {
         const files = (await filesIn(folder)).filter((file) => isPicture(file) && !file.includes('__'))
@@ -215,11 +216,14 @@ export class TvThumbnailCache {
 
 const isPicture = (file: string) => /\.jpg$/i.test(file)
 
-/** A TV without a folder has no thumbnails yet. */
 async function filesIn(folder: string): Promise<string[]> {
+  return (await entriesIn(folder)).filter((entry) => entry.isFile()).map(({ name }) => name)
+}
+
+/** A TV without a folder has no thumbnails yet. */
+async function entriesIn(folder: string): Promise<Dirent[]> {
   try {
-    const entries = await readdir(folder, { withFileTypes: true })
-    return entries.filter((entry) => entry.isFile()).map(({ name }) => name)
+    return await readdir(folder, { withFileTypes: true })
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
     throw error
