@@ -19,6 +19,9 @@ import type { Quitting } from './desktop/quit'
 import { trayStandIn } from './desktop/trayPort'
 import type { TrayPort } from './desktop/trayPort'
 import type { WindowServices } from './desktop/windowServices'
+import { ImageLibraryService } from './images/imageLibraryService'
+import { ImageProcessor } from './images/imageProcessor'
+import { PictureFiles } from './images/pictureFiles'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
@@ -51,6 +54,7 @@ export function createHost(ground: Ground) {
   const errorLog = new ErrorLogService({ home })
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
+  const images = new ImageLibraryService()
 
   const windows = new HostWindows()
   const ofWindow: WindowServices = {
@@ -86,6 +90,12 @@ export function createHost(ground: Ground) {
     errorLog,
     breadcrumbs,
     files,
+    images,
+    pictures: new ImageProcessor({
+      images,
+      files: new PictureFiles(files, desktop.paths.temp),
+      accountServer: configuration.accountServer,
+    }),
     tvLink,
     account,
     accountState,

@@ -4,6 +4,7 @@ import { authHandlers } from './auth'
 import { collectionsHandlers } from './collections'
 import { dialogHandlers } from './dialog'
 import { fileHandlers } from './file'
+import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
 import type { Handlers } from './registry'
 import { settingsHandlers } from './settings'
@@ -21,6 +22,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   settingsHandlers,
   startupHandlers,
   fileHandlers,
+  imageHandlers,
   dialogHandlers,
   windowHandlers,
   shellHandlers,

@@ -1,0 +1,34 @@
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+export const imageHandlers = ({ pictures, errorLog }: Host): Handlers => {
+  /** A failure of these is kept in the error log, with the picture it was about. */
+  const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
+    try {
+      return await work
+    } catch (error) {
+      errorLog.captureError(error, { scope, imagePath })
+      throw error
+    }
+  }
+  return {
+    'image.download': (_context, url, dimensions, saveFolder) =>
+      pictures.downloadAndResize(url, dimensions, saveFolder),
+    'image.downloadOriginal': (_context, url, saveFolder) => pictures.downloadOriginal(url, saveFolder),
+    'image.crop': (_context, imagePath, cropData, saveFolder) =>
+      pictures.cropImage(imagePath, cropData, saveFolder),
+    'image.resize': (_context, imagePath, dimensions, saveFolder) =>
+      pictures.resizeImage(imagePath, dimensions, saveFolder),
+    'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
+      pictures.renderForFrame(imagePath, options, saveFolder),
+    'image.renderCollage': (_context, options, saveFolder) => pictures.renderCollage(options, saveFolder),
+    'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
+      pictures.getAutoCropPct(imagePath, orientationMode),
+    'image.getDimensions': (_context, imagePath) =>
+      recorded('getImageDimensions', imagePath, pictures.getImageDimensions(imagePath)),
+    'image.createThumbnail': (_context, imagePath, maxEdge) =>
+      recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),
+    'image.exportForUpload': (_context, imagePath) =>
+      recorded('exportForUploadBase64', imagePath, pictures.exportForUploadBase64(imagePath)),
+  }
+}
