@@ -7,7 +7,10 @@ import { builtPage } from '../platform/chromium/pageServer'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
 import { dataFolderName, readConfiguration } from './configuration'
+import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
 import { startOrvella } from './main'
+
+guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
 
 // From a source checkout the network leads into a simulated home; the real one has to be asked for.
 const { env } = process

@@ -4,6 +4,6 @@ import type { Desktop } from '../../platform/desktop'
 
 /** The application's icon for message boxes. Without the file they have none of their own. */
 export function getDialogIcon({ paths }: Desktop): string | undefined {
-  const icon = join(paths.app, 'icons', 'AppIcon.icns')
+  const icon = join(paths.app, 'icons', 'orvella.svg')
   return existsSync(icon) ? icon : undefined
 }
