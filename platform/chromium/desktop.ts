@@ -129,6 +129,8 @@ export class ChromiumDesktop implements Desktop {
         'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
       )
     }
+    // A smoke test runs beside an open copy: without the lock there is no server, and no window.
+    if (!this.launchKey) return
     const { origin, cookie } = this.server
     const flags = (start: Omit<BrowserStart, 'profile' | 'loopbackOnly'>) =>
       browserFlags(
