@@ -112,10 +112,10 @@ export class ArtSettings {
     return this.getCachedArtSettings()
   }
 
-  getCachedArtSettings(): CachedArtSettings | null {
+  getCachedArtSettings(maxAgeMs = this.context.limits.artSettingsFresh): CachedArtSettings | null {
     const { cached } = this
     if (!cached || cached.tvIp !== this.context.tvIp()) return null
-    return this.context.now() - cached.timestamp < this.context.limits.artSettingsFresh ? cached : null
+    return this.context.now() - cached.timestamp < maxAgeMs ? cached : null
   }
 
   clearCachedArtSettings(): void {

@@ -6,6 +6,9 @@ import { notConnectedError, withoutToken } from './tvErrors'
 
 export type FrameListener = (frame: IncomingFrame) => void
 
+const SOCKET_STATES = ['CONNECTING', 'OPEN', 'CLOSING', 'CLOSED'] as const
+export type SocketState = (typeof SOCKET_STATES)[number]
+
 export interface ArtSocketReceiver {
   opened(): void
   received(frame: IncomingFrame): void
@@ -49,6 +52,10 @@ export class ArtSocket {
       clearInterval(this.heartbeat)
       receiver.closed(code, reason.toString())
     })
+  }
+
+  get state(): SocketState {
+    return SOCKET_STATES[this.socket.readyState]
   }
 
   get isOpen(): boolean {

@@ -3,7 +3,7 @@ import type { Lan } from '../../platform/lan'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 import type { ErrorLogService } from '../storage/errorLogService'
-import type { ConnectionDiagnostics, TvProbe } from './connectionDiagnostics'
+import type { ConnectionDiagnostics, TvDiagnosticInfo, TvProbe } from './connectionDiagnostics'
 import {
   detectModel,
   fetchDeviceInformation,
@@ -31,7 +31,7 @@ export interface PreCheckResult {
   token: string | null
   isUsingStoredToken: boolean
   device: DeviceInformation | null
-  diagnostics: Record<string, unknown>
+  diagnostics: TvDiagnosticInfo
 }
 
 const MORE_PROBES = 2

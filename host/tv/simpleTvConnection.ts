@@ -13,14 +13,15 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import type { BreadcrumbService } from '../storage/breadcrumbService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
+import { summarizeArtCapabilities } from './artCapabilities'
 import { ArtLibrary, type ArtListOptions } from './artLibrary'
 import { ArtModeState } from './artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from './artSettings'
-import { ArtSocket } from './artSocket'
+import { ArtSocket, type SocketState } from './artSocket'
 import { openChannel } from './channel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
-import { detectModel, deviceIdForIp, pairsByToken, type DeviceInformation } from './deviceInformation'
+import { deviceIdForIp, type DeviceInformation } from './deviceInformation'
 import type { ImageTransferService } from './imageTransferService'
 import type { IncomingFrame } from './incomingFrame'
 import { InUseMark } from './inUseMark'
@@ -170,6 +171,15 @@ export class SimpleTvConnection {
     return this.profile.apiVersionAssumed
   }
 
+  /** Which art requests the TV accepts, as far as that has shown. */
+  get artCapabilities() {
+    return summarizeArtCapabilities(this.profile.capabilities)
+  }
+
+  get socketState(): SocketState | 'NO_SOCKET' {
+    return this.socket?.state ?? 'NO_SOCKET'
+  }
+
   // The way to a TV
 
   /** Resolves when the channel is open. The TV may still be asking its viewer for the approval then. */
@@ -295,11 +305,8 @@ export class SimpleTvConnection {
     }
   }
 
-  async is2024OrNewerTV(tv: TvRecord): Promise<boolean> {
-    const model = await detectModel(this.services.lan, tv, null, this.services.limits.modelQuestion)
-    Object.assign(tv, model)
-    return pairsByToken(model)
-  }
+  gatherDiagnosticInfo: ConnectionDiagnostics['gatherDiagnosticInfo'] = (tv, options) =>
+    this.diagnostics.gatherDiagnosticInfo(tv, options)
 
   // The art on the TV
 
@@ -329,7 +336,7 @@ export class SimpleTvConnection {
   getArtmodeSettings = (settingName?: string) => this.settings.getArtmodeSettings(settingName)
   getArtmodeStatus = () => this.settings.getArtmodeStatus()
   getCurrentRotation = () => this.settings.getCurrentRotation()
-  getCachedArtSettings = () => this.settings.getCachedArtSettings()
+  getCachedArtSettings = (maxAgeMs?: number) => this.settings.getCachedArtSettings(maxAgeMs)
   clearCachedArtSettings = () => this.settings.clearCachedArtSettings()
   setBrightness = (value: number) => this.settings.write('set_brightness', value)
   setColorTemperature = (value: number) => this.settings.write('set_color_temperature', value)

@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { ImageLibraryService } from '../images/imageLibraryService'
-import { probingOnly } from './connectionDiagnostics'
+import { ConnectionDiagnostics } from './connectionDiagnostics'
 import { ImageTransferService } from './imageTransferService'
 import { OwnRequests } from './ownRequests'
 import {
@@ -16,14 +16,11 @@ import { TvTokenService } from './tvTokenService'
 /** Short enough for tests, long enough for a busy machine. */
 const shortLimits: TvTimeLimits = {
   ...defaultTimeLimits,
-  probe: 300,
+  probe: 500,
   probePause: 20,
-  modelQuestion: 300,
   reconnect: 30,
   rePairing: 30,
-  answer: 400,
-  artList: 600,
-  legacyAnswer: 60,
+  legacyAnswer: 300,
   sideTransferLinger: 50,
 }
 
@@ -32,9 +29,11 @@ export function createTestLink(lan: Lan, limits: Partial<TvTimeLimits> = {}) {
   const stored = new Map<string, unknown>()
   const logged: unknown[] = []
   const log = (...entry: unknown[]) => void logged.push(entry)
+  // Changes take effect at once, so a test can grow patient.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
-  const services: TvConnectionServices = {
+  const transfers = new ImageTransferService({ ...options, images: new ImageLibraryService() })
+  const services: TvConnectionServices & { limits: TvTimeLimits } = {
     ...options,
     errorLog,
     breadcrumbs: { addBreadcrumbWithStorage: log } as unknown as TvConnectionServices['breadcrumbs'],
@@ -47,10 +46,10 @@ export function createTestLink(lan: Lan, limits: Partial<TvTimeLimits> = {}) {
         atomicDelete: async (key) => stored.delete(key) || true,
       },
     }),
-    transfers: new ImageTransferService({ ...options, images: new ImageLibraryService() }),
+    transfers,
     waker: { wake: () => false, resolveAndRememberMac: async () => null },
     ownRequests: new OwnRequests(),
-    diagnosticsOf: () => probingOnly(lan, options.limits),
+    diagnosticsOf: (connection) => new ConnectionDiagnostics(connection, { ...options, transfers }),
   }
 
   return {

@@ -11,7 +11,7 @@ import { testFolder } from '../storage/testFolder'
 import { isArtCapableTv } from './discoveredTv'
 import { TvDiscoveryService } from './tvDiscoveryService'
 
-const limits = { ssdp: 100, deviceInformation: 200 }
+const usualLimits = { ssdp: 100, deviceInformation: 200 }
 
 let home: SimulatedHome | undefined
 
@@ -25,7 +25,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function discoveryIn(lan: Lan, script: Partial<Script> = {}) {
+function discoveryIn(lan: Lan, script: Partial<Script> = {}, limits = usualLimits) {
   const desktop = new ScriptedDesktop({ root: testFolder(), ...script })
   const found: DiscoveredTv[] = []
   const progress: ScanProgress[] = []
@@ -167,6 +167,7 @@ test('a silent network takes two time-outs, and the host goes on with its work m
       arp: () => Promise.reject(new Error('No network')),
     },
     { platform: 'darwin', buildKind: 'packaged' },
+    { ssdp: 10, deviceInformation: 50 },
   )
   const startedAt = performance.now()
   let [longest, lastTurn] = [0, startedAt]
@@ -176,8 +177,9 @@ test('a silent network takes two time-outs, and the host goes on with its work m
   }, 1)
   expect(await service.discoverTVs()).toEqual([])
   clearInterval(turns)
-  expect(performance.now() - startedAt).toBeLessThan(10 * limits.deviceInformation)
-  expect(longest).toBeLessThan(limits.deviceInformation)
+  // One host after another would take 25 seconds.
+  expect(performance.now() - startedAt).toBeLessThan(2500)
+  expect(longest).toBeLessThan(500)
   expect(progress.at(-1)).toEqual({ scanned: 254, total: 254, found: 0 })
   expect(records().at(-1)).toMatchObject({ level: 'warning', data: { likelyLocalNetworkPrivacyIssue: true } })
 

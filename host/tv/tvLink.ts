@@ -3,7 +3,7 @@ import type { Lan } from '../../platform/lan'
 import type { Host } from '../host'
 import { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { probingOnly } from './connectionDiagnostics'
+import { ConnectionDiagnostics } from './connectionDiagnostics'
 import { getTvIdentityKey } from './identity'
 import { ImageTransferService } from './imageTransferService'
 import { OwnRequests } from './ownRequests'
@@ -22,15 +22,17 @@ export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'b
 
 /** What all TV connections of the host share. */
 export function createTvLink({ lan, storage, errorLog, breadcrumbs }: TvLinkGround): TvConnectionServices {
+  const transfers = new ImageTransferService({ lan, images: new ImageLibraryService() })
   return {
     lan,
     errorLog,
     breadcrumbs,
     tokens: new TvTokenService({ lan, errorLog, store: storage }),
-    transfers: new ImageTransferService({ lan, images: new ImageLibraryService() }),
+    transfers,
     waker: new WakeOnLanService(lan, storage),
     ownRequests: new OwnRequests(),
-    diagnosticsOf: () => probingOnly(lan, defaultTimeLimits),
+    diagnosticsOf: (connection) =>
+      new ConnectionDiagnostics(connection, { lan, transfers, limits: defaultTimeLimits }),
   }
 }
 

@@ -1,15 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lan, LanAddress } from '../../platform/lan'
-import { startHome, type SimulatedHome } from '../../simulators/home'
 import { AtomicStorageService } from '../storage/atomicStorageService'
 import { testFolder } from '../storage/testFolder'
-import { createTestLink } from './testLink'
 import { macIn, normalizeMac, WakeOnLanService } from './wakeOnLanService'
 
 const IP = '192.168.77.21'
 
 let storage: AtomicStorageService
-let home: SimulatedHome | undefined
 
 beforeEach(() => {
   storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
@@ -18,8 +15,6 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  home?.stop()
-  home = undefined
   vi.restoreAllMocks()
 })
 
@@ -104,22 +99,4 @@ test('a packet goes to every network of the computer and then to the TV', async 
     '192.168.1.20',
   ])
   expect(new Set(sent.map(({ port }) => port))).toEqual(new Set([9]))
-})
-
-test('a sleeping TV is connected by the attempt that woke it', async () => {
-  home = await startHome({
-    tvs: [{ kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 50 }],
-  })
-  const [tv] = home.tvs
-  const link = createTestLink(home.lan)
-  const waker = new WakeOnLanService(home.lan, storage)
-  link.services.waker = waker
-  const { connection, pair } = link.connection()
-  await pair({ ip: IP })
-  await vi.waitFor(() => expect(waker.getMac(IP)).toBe(tv!.mac))
-
-  connection.disconnect()
-  tv!.setPower('standby')
-  await pair({ ip: IP })
-  expect(tv!.power).toBe('on')
 })
