@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
 
@@ -20,8 +21,11 @@ async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
     ],
   })
   onTestFinished(() => home.stop())
-  const connection = await createTestLink(home.lan, limits).connection().pair(first)
-  return { connection, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
+  const link = createTestLink(home.lan, limits)
+  const clock = { time: 0 }
+  link.services.now = () => clock.time
+  const connection = await link.connection().pair(first)
+  return { clock, connection, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
 }
 
 const idsOf = (items: { content_id: string }[]) => [...new Set(items.map((item) => item.content_id))]
@@ -78,7 +82,7 @@ test('a body without a list is an empty library to those who only look, never to
 })
 
 test('the list is read once for all who ask within its time, and follows our own changes', async () => {
-  const { connection, tv } = await pair({}, { artListFresh: 150 })
+  const { clock, connection, tv } = await pair()
   await Promise.all([connection.getArtList(), connection.getArtList(strict)])
   const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string]
   await connection.deleteArt(one)
@@ -95,12 +99,13 @@ test('the list is read once for all who ask within its time, and follows our own
   expect(idsOf(list)).not.toContain('MY_F0098')
   expect(tv.requests('get_content_list')).toHaveLength(1)
 
-  await vi.waitFor(async () => expect(idsOf(await connection.getArtList())).not.toContain('MY_F0099'))
+  clock.time += 5001
+  expect(idsOf(await connection.getArtList())).not.toContain('MY_F0099')
   expect(tv.requests('get_content_list')).toHaveLength(2)
 })
 
 test('what a silent TV still lists after a delete has not been deleted', async () => {
-  const { connection, tv } = await pair({}, { artList: 80 })
+  const { connection, tv } = await pair({}, { artList: 250 })
   const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
   tv.gallery.pieces[1]!.stays = 'silently'
   expect(await connection.deleteArtList(ids)).toEqual({ deleted: [ids[0], ids[2]], failed: [ids[1]] })
@@ -111,7 +116,7 @@ test('what a silent TV still lists after a delete has not been deleted', async (
 })
 
 test('work that began on one TV is not continued on the next', async () => {
-  const { connection, tv, otherTv } = await pair({}, { artList: 80, answer: 80 })
+  const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
   for (const request of ['get_content_list', 'delete_image_list']) tv.next(request, { silent: true }, 3)
   const work = Promise.allSettled([
@@ -120,7 +125,7 @@ test('work that began on one TV is not continued on the next', async () => {
     connection.getArtContentDetails(one),
     connection.deleteArtList([one]),
   ])
-  await vi.waitFor(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
+  await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
   expect(await work).toMatchObject([
@@ -139,7 +144,7 @@ test.each([
   { answer: { error: '-9' }, versions: ['2.03', '2.03'], assumed: true, questions: 1 },
   { answer: { silent: true }, versions: ['2.03', '2.03'], assumed: true, questions: 2 },
 ])('the version of the art application: $answer', async ({ answer, versions, assumed, questions }) => {
-  const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 40 })
+  const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
   expect([await connection.getApiVersion(), await connection.getApiVersion()]).toEqual(versions)
   expect(connection.apiVersionAssumed).toBe(assumed)
   expect(tv.requests('api_version')).toHaveLength(questions)

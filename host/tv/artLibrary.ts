@@ -164,10 +164,6 @@ export class ArtLibrary {
     return this.context.requests.ask('set_photo_filter', fields, events, undefined, randomUUID())
   }
 
-  getCachedArtList(): TvArtItem[] | null {
-    return this.list.fresh(this.context.tvIp())?.items ?? null
-  }
-
   clearCachedArtList(): void {
     this.list.clear()
     this.reading = null

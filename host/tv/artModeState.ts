@@ -1,10 +1,13 @@
 import type { TvAnswer } from '../../shared/bridge/tv'
+import { eventOf } from './incomingFrame'
 import { textOf } from './jsonObject'
 
 export const isArtmodeAnswer = (event: string): boolean => event.includes('artmode_status')
 
 /** The art-mode value in something that a TV says, in lower case, or null when it says none. */
-export function artmodeValueOf({ event = '', value, status }: TvAnswer): string | null {
+export function artmodeValueOf(answer: TvAnswer): string | null {
+  const { value, status } = answer
+  const event = eventOf(answer)
   if (event === 'go_to_standby') return 'off'
   const texts = event === 'art_mode_changed' ? [status, value] : isArtmodeAnswer(event) ? [value, status] : []
   return (

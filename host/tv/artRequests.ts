@@ -1,6 +1,6 @@
 import type { TvAnswer } from '../../shared/bridge/tv'
 import type { ArtSocket } from './artSocket'
-import { answeredId, type IncomingFrame } from './incomingFrame'
+import { answeredId, eventOf, type IncomingFrame } from './incomingFrame'
 import type { ArtRequest, OwnRequests } from './ownRequests'
 import type { TvTimeLimits } from './timeLimits'
 import { notConnectedError, TvError } from './tvErrors'
@@ -83,8 +83,6 @@ export class ArtRequests {
 
   private answers(answer: TvAnswer, requestId: string, answerEvents: readonly string[]): boolean {
     if (answeredId(answer) === requestId) return true
-    return (
-      answerEvents.includes(answer.event ?? '') && this.context.ownRequests.answersByName(answer, requestId)
-    )
+    return answerEvents.includes(eventOf(answer)) && this.context.ownRequests.answersByName(answer, requestId)
   }
 }

@@ -3,6 +3,7 @@ import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { SLIDESHOW_UNSUPPORTED_MESSAGE } from './artCapabilities'
 import { slideshowFields } from './artSettings'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
 
@@ -29,7 +30,7 @@ const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
 
 test('a newer TV gets no older requests; a refusal later is passed on', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
-  await vi.waitFor(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.next('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   await connection.setSlideshowStatus('15', 'shuffled')
@@ -44,7 +45,7 @@ test('an older TV is asked in its own way, and refused requests only once', asyn
     kind: 'frame-2021',
     answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
   })
-  await vi.waitFor(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   expect(connection.getCachedArtSettings()?.artmodeSettings).toEqual({
     legacy: true,
     data: [
@@ -72,7 +73,7 @@ test('silence and refused writes say nothing about what a TV knows', async () =>
       kind: 'frame-2022',
       answers: { get_slideshow_status: { silent: true }, get_artmode_settings: { silent: true } },
     },
-    { answer: 50 },
+    { answer: 200 },
   )
   expect(await connection.getSlideshowStatus()).toBeNull()
   expect(await connection.getArtmodeSettings()).toBeNull()
@@ -93,7 +94,7 @@ test('a TV without a slideshow says so once', async () => {
 
 test('what was read ahead belongs to its TV, and is dropped by a change during the read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
-  await vi.waitFor(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
+  await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
   otherTv.next('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
   expect(connection.getCachedArtSettings()).toBeNull()
@@ -105,17 +106,17 @@ test('what was read ahead belongs to its TV, and is dropped by a change during t
 })
 
 test('art mode is known from what a TV tells, for that TV only', async () => {
-  const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 40 })
+  const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
   const told: string[] = []
   connection.onArtmodeStatusChanged = (value) => told.push(value)
   expect(await connection.getArtmodeStatus()).toBeNull()
   tv.art.setArtMode(false)
   tv.art.tell('art_mode_changed', { status: 'OFF' })
-  await vi.waitFor(() => expect(told).toEqual(['off']))
+  await soon(() => expect(told).toEqual(['off']))
   expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   tv.art.tell('art_mode_changed', { status: 'ON' })
   tv.art.tell('go_to_standby', {})
-  await vi.waitFor(() => expect(told).toEqual(['off', 'on', 'off']))
+  await soon(() => expect(told).toEqual(['off', 'on', 'off']))
 
   connection.disconnect()
   await connection.connect(first)

@@ -6,6 +6,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
 import { formatDate, sideSocketHeader, uploadFileType } from './uploadMessages'
@@ -79,12 +80,12 @@ test.each([
 ] as const)(
   'when $uploadFault, the error says so and the next picture arrives',
   async ({ uploadFault, error }) => {
-    const { tv, send } = await pair(
-      { kind: 'frame-2022', uploadFault },
-      { uploadConfirmation: 400, sideTransfer: 150 },
-    )
-    const { path } = await pictureFile(8_000_000)
+    const { link, tv, send } = await pair({ kind: 'frame-2022', uploadFault }, { sideTransfer: 300 })
+    const { limits } = link.services
+    if (error.source.startsWith('^Upload timeout')) limits.uploadConfirmation = 200
+    const { path } = await pictureFile(uploadFault === 'never reads' ? 8_000_000 : 500_000)
     await expect(send(path)).rejects.toThrow(error)
+    limits.uploadConfirmation = limits.sideTransfer = 10_000
     tv.behaviour.uploadFault = null
     expect(await send(path)).toMatchObject({ success: true })
   },
@@ -96,7 +97,7 @@ test('a channel that closes fails its own upload at once', async () => {
   otherTv.behaviour.confirmAfterMs = 100
   const { path } = await pictureFile()
   const uploads = Promise.allSettled([send(path), send(path, other)])
-  await vi.waitFor(() => expect(tv.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
   tv.closeChannels(1000)
   const [lost, kept] = await uploads
   expect(lost).toMatchObject({
@@ -125,12 +126,12 @@ test('a late confirmation of one picture is not taken for another', async () => 
     tv.art.tell('image_added', { request_id: request!.id, content_id: 'MY_F0002', category_id: 'MY-C0002' })
 
   const sent = send(next.path)
-  await vi.waitFor(() => expect(tv.requests('send_image')).toHaveLength(2))
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(2))
   confirm()
   await expect(sent).rejects.toThrow('Upload timeout')
 
   const again = send(lost.path)
-  await vi.waitFor(() => expect(tv.requests('send_image')).toHaveLength(3))
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(3))
   confirm()
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
@@ -138,11 +139,11 @@ test('a late confirmation of one picture is not taken for another', async () => 
 test('a picture does not follow a connection to another TV, nor does its confirmation', async () => {
   const { connection, tv, otherTv, send } = await pair(
     { kind: 'frame-2022', answers: { api_version: { delayMs: 100 } } },
-    { uploadConfirmation: 300 },
+    { uploadConfirmation: 300, answer: 400 },
   )
   const { path } = await pictureFile()
   const early = send(path).catch((error: Error) => error.message)
-  await vi.waitFor(() => expect(tv.requests('api_version')).toHaveLength(1))
+  await soon(() => expect(tv.requests('api_version')).toHaveLength(1))
   await connection.connect(second)
   expect(await early).toBe('Not connected to TV')
   expect(otherTv.requests('send_image')).toEqual([])
@@ -151,7 +152,7 @@ test('a picture does not follow a connection to another TV, nor does its confirm
   await connection.waitUntilAuthorized(1000)
   tv.behaviour.uploadFault = 'never confirms'
   const late = send(path)
-  await vi.waitFor(() => expect(tv.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
   late.catch(() => {})
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)

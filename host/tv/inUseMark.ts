@@ -12,10 +12,6 @@ export class InUseMark {
     return this.holders.size > 0
   }
 
-  get reasons(): string[] {
-    return [...this.holders].map(({ reason }) => reason)
-  }
-
   async whileInUse<T>(reason: string, work: () => Promise<T>): Promise<T> {
     const holder = { reason }
     this.holders.add(holder)
@@ -30,7 +26,10 @@ export class InUseMark {
 
   /** When it settles, nobody works with the connection. Take the mark in the same turn to be the next. */
   async whenFree(): Promise<void> {
-    while (this.inUse) await new Promise<void>((resolve) => this.waiting.push(resolve))
+    while (this.inUse) {
+      console.log(`[Simple] Waiting for: ${[...this.holders].map(({ reason }) => reason).join(', ')}`)
+      await new Promise<void>((resolve) => this.waiting.push(resolve))
+    }
   }
 
   private letGo(): void {

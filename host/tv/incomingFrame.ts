@@ -1,6 +1,6 @@
 import type { TvAnswer, TvMessage } from '../../shared/bridge/tv'
 import { tryParseInlineBinaryThumbnailFrame, type InlineThumbnail } from './inlineThumbnail'
-import { parseObject } from './jsonObject'
+import { parseObject, textOf } from './jsonObject'
 import { messageOf } from './tvErrors'
 
 /** What a TV sent, read once for everyone who looks at it. */
@@ -28,6 +28,9 @@ export function readFrame(raw: Buffer): IncomingFrame {
   }
   return frame
 }
+
+/** What an answer or an event calls itself. */
+export const eventOf = (answer: TvAnswer): string => textOf(answer.event) ?? ''
 
 /** The request that an answer names. */
 export function answeredId(answer: TvAnswer): string | null {

@@ -2,7 +2,7 @@ import type { TvAnswer, TvMessage } from '../../shared/bridge/tv'
 import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from './artModeState'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionDiagnostics'
-import { answeredId, ART_MESSAGE, type IncomingFrame } from './incomingFrame'
+import { answeredId, ART_MESSAGE, eventOf, type IncomingFrame } from './incomingFrame'
 import { parseObject, type JsonObject } from './jsonObject'
 import type { Pairing } from './pairing'
 import { reachableHost } from './tvAddress'
@@ -31,13 +31,16 @@ export async function dispatchFrame(
   const { message, answer } = frame
   recordFrame(frame, context.recorder)
   if (!message) return
-  if (answer) {
-    handleUploadEvent(answer, socket, context)
-    if (context.isCurrent(socket)) handleArtmodeEvent(answer, socket, context)
+  try {
+    if (answer) {
+      handleUploadEvent(answer, socket, context)
+      if (context.isCurrent(socket)) handleArtmodeEvent(answer, socket, context)
+    }
+    const pairing = context.pairing.handle(message.event, socket)
+    if (pairing) await pairing
+  } finally {
+    context.forward(message)
   }
-  const pairing = context.pairing.handle(message.event, socket)
-  if (pairing) await pairing
-  context.forward(message)
 }
 
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
@@ -55,7 +58,7 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
 function handleArtmodeEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   const value = artmodeValueOf(answer)
   if (value) context.artMode.learn(socket.tv.ip, value)
-  if (answer.event?.includes('wakeup')) context.askArtmodeStatus().catch(() => {})
+  if (eventOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
 }
 
 function recordFrame(frame: IncomingFrame, recorder: Pick<ConnectionRecorder, 'frame'>): void {
@@ -70,7 +73,7 @@ function recordFrame(frame: IncomingFrame, recorder: Pick<ConnectionRecorder, 'f
   const messageEvent = message.event ?? null
   recorder.frame({ phase: 'parsed', messageEvent, payload })
   if (answer) {
-    const event = answer.event ?? ''
+    const event = eventOf(answer)
     const tellsArtmode = isArtmodeAnswer(event) || event === 'art_mode_changed'
     recorder.frame({
       phase: 'd2d-parsed',

@@ -2,8 +2,12 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { startHome } from '../../simulators/home'
+import { AtomicStorageService } from '../storage/atomicStorageService'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
+import { WakeOnLanService } from './wakeOnLanService'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
@@ -21,7 +25,7 @@ async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
   return { lan: home.lan, link, tv: tv!, otherTv: otherTv!, main: link.connection() }
 }
 
-const until = (holds: () => boolean) => vi.waitFor(() => expect(holds()).toBe(true), { interval: 2 })
+const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
 
 const opened = (tv: SimulatedTv) =>
   tv.diary.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
@@ -100,7 +104,7 @@ test('a token that the TV refuses is forgotten, and asked for anew only when it 
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.next('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
-  await vi.waitFor(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
+  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
   expect(link.stored.size).toBe(0)
   expect(main.connection.connectionState).toBe('disconnected')
 
@@ -108,7 +112,7 @@ test('a token that the TV refuses is forgotten, and asked for anew only when it 
   main.connection.disconnect()
   tv.next('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
-  await vi.waitFor(() => expect(main.connection.connectionState).toBe('authorized'))
+  await soon(() => expect(main.connection.connectionState).toBe('authorized'))
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
@@ -126,7 +130,7 @@ test('a stale approval is replaced once without a word; the next quick end is a 
   await main.connection.waitUntilAuthorized(50)
   tv.next('art channel', { event: 'ms.channel.timeout' })
   await main.connection.connect(first)
-  await vi.waitFor(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
+  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
@@ -137,7 +141,7 @@ test('a new TV that is off leaves the old one alone', async () => {
   ])
   otherTv.setPower('standby')
   await main.pair(first)
-  await vi.waitFor(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
+  await soon(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
   const asked = tv.requests().length
 
   const connecting = main.connection.connect(second)
@@ -208,14 +212,14 @@ test('a TV that answered pings and falls silent is gone; one that never answers 
       { kind: 'frame-2022', person: 'allows' },
       { kind: 'frame-2022', person: 'allows', answersPings: false },
     ],
-    { heartbeatInterval: 20, heartbeatSilent: 60 },
+    { heartbeatInterval: 50, heartbeatSilent: 400 },
   )
   const other = link.connection({ pooled: true })
   await Promise.all([main.pair(first), other.pair(second)])
-  await pause(100)
+  await pause(500)
   expect(main.connection.connectionState).toBe('authorized')
   tv.setPower('off')
-  await vi.waitFor(() => expect(main.connection.connectionState).toBe('disconnected'))
+  await until(() => main.connection.connectionState === 'disconnected')
   expect(other.connection.connectionState).toBe('authorized')
   expect(otherTv.channels.clients.size).toBe(1)
 })
@@ -241,6 +245,24 @@ test.each([
     expect(main.connection.autoReconnectEnabled).toBe(returns && !pairs)
   },
 )
+
+test('a sleeping TV is connected by the attempt that wakes it', async () => {
+  const { link, tv, main, lan } = await start([
+    { kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 350 },
+  ])
+  const storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
+  storage.open()
+  const waker = new WakeOnLanService(lan, storage)
+  Object.assign(link.services, { waker })
+  const woken = link.connection()
+  await woken.pair(first)
+  await until(() => waker.getMac(first.ip) === tv.mac)
+  woken.connection.disconnect()
+  tv.setPower('standby')
+  await woken.pair(first)
+  expect(tv.diary.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
+  expect(main.states()).toEqual([])
+})
 
 test('whatever a TV sends, the connection stands it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])

@@ -2,7 +2,8 @@ import { isIP } from 'node:net'
 import type { Lan, LanAddress } from '../../platform/lan'
 
 /** Addresses also come from the account and from assistants: only an IP address or a plain host name is one. */
-export const isTvAddress = (host: string): boolean => isIP(host) !== 0 || /^[a-z0-9.-]+$/i.test(host)
+export const isTvAddress = (host: unknown): boolean =>
+  typeof host === 'string' && (isIP(host) !== 0 || /^[a-z0-9.-]+$/i.test(host))
 
 /** Where a connection to this port of a TV has to go, or null when nothing can answer there. */
 export function findTv(lan: Lan, host: string, port: number): LanAddress | null {

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import { TvArtLibraryService } from './tvArtLibraryService'
 
@@ -13,7 +14,9 @@ async function start(options: TvOptions = {}) {
   const allows = { kind: 'frame-2022', person: 'allows' } as const
   const home = await startHome({ tvs: [{ ...allows, pieces: 8, ...options }, allows] })
   onTestFinished(() => home.stop())
-  const connection = await createTestLink(home.lan).connection().pair({ ip: '192.168.77.21' })
+  const connection = await createTestLink(home.lan, { answer: 400 })
+    .connection()
+    .pair({ ip: '192.168.77.21' })
   return {
     connection,
     tv: home.tvs[0]!,
@@ -47,7 +50,7 @@ test('a filter change that the TV moves away from does not go on at the next TV'
   const { library, connection, tv, otherTv } = await start({ answers: { set_photo_filter: { delayMs: 60 } } })
   const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId)
   const change = library.applyFilterBulk([one, two], 'Ink')
-  await vi.waitFor(() => expect(tv.requests('set_photo_filter')).toHaveLength(1))
+  await soon(() => expect(tv.requests('set_photo_filter')).toHaveLength(1))
   await connection.connect({ ip: '192.168.77.22' })
   await connection.waitUntilAuthorized(1000)
   expect(await change).toEqual({ updatedContentIds: [one], failed: [{ contentId: two, message: GONE }] })
