@@ -12,6 +12,7 @@ import {
 } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
+import { classes } from '../parts/classes'
 import { Card } from '../parts/Card'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { Dialog } from '../parts/Dialog'
@@ -30,24 +31,44 @@ import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { Tooltip } from '../parts/Tooltip'
 import { Toaster } from '../shell/Toaster'
+import { SampleGrid } from './SampleGrid'
 import styles from './Samples.module.css'
 
 export interface SamplePicture {
   src: string
   title: string
+  aspect: number
+}
+
+interface Work {
+  id: string
+  title: string
+  width: number
+  height: number
+}
+
+/** Addressed as "samples/?art=http://127.0.0.1:4000&tiles=2000", with a server of simulated art. */
+const address = new URLSearchParams(location.search)
+const art = address.get('art') ?? ''
+
+async function loadPictures(): Promise<SamplePicture[]> {
+  const works = (await (await fetch(`${art}/works`)).json()) as Work[]
+  return works.map(({ id, title, width, height }) => ({
+    src: `${art}/works/${id}.jpg?h=480`,
+    title,
+    aspect: width / height,
+  }))
 }
 
 /** Every small component in one place, with real pictures. */
 export function Samples() {
   const [pictures, setPictures] = useState<SamplePicture[]>([])
   useEffect(() => {
-    fetch('/samples.json')
-      .then((answer) => answer.json() as Promise<SamplePicture[]>)
-      .then(setPictures, () => setPictures([]))
+    loadPictures().then(setPictures, (error: unknown) => console.error('No art:', error))
   }, [])
 
   return (
-    <main className={styles.page}>
+    <main className={classes('main-content', styles.page)}>
       <h1>Samples</h1>
       <Buttons />
       <Settings />
@@ -55,6 +76,9 @@ export function Samples() {
       <Dialogs pictures={pictures} />
       <Pictures pictures={pictures} />
       <Waiting />
+      <Sample title="A grid to zoom and select">
+        <SampleGrid pictures={pictures} size={Number(address.get('tiles') ?? 200)} />
+      </Sample>
       <Toaster />
       <Tooltip />
     </main>

@@ -1,0 +1,53 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Page } from 'playwright-core'
+import { build, preview } from 'vite'
+import { findBrowser } from '../platform/chromium/findBrowser'
+
+/** The page of samples in a real browser, with pictures of plain colour, so that nothing has to be painted first. */
+export async function openSamplesPage({ tiles = 200, width = 1000, height = 600 } = {}): Promise<{
+  page: Page
+  close(): Promise<void>
+}> {
+  const folder = await mkdtemp(join(tmpdir(), 'orvella-samples-'))
+  const samples = {
+    configFile: 'vite.config.ts',
+    logLevel: 'error',
+    build: { outDir: folder, rollupOptions: { input: 'ui/samples/index.html' } },
+    preview: { host: '127.0.0.1', port: 0 },
+  } as const
+  await build(samples)
+  const [server, browser] = await Promise.all([
+    preview(samples),
+    chromium.launch({
+      executablePath: findBrowser() ?? undefined,
+      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    }),
+  ])
+  const page = await browser.newPage({ viewport: { width, height } })
+  const works = Array.from({ length: 40 }, (_, id) => ({
+    id,
+    title: `Work ${id}`,
+    width: 10 + (id % 7),
+    height: 10,
+  }))
+  await page.route('**/works', (route) => route.fulfill({ json: works }))
+  await page.route('**/works/*.jpg*', (route) => {
+    const colour = `hsl(${(Number(/(\d+)\.jpg/.exec(route.request().url())?.[1]) * 47) % 360} 40% 50%)`
+    return route.fulfill({
+      contentType: 'image/svg+xml',
+      body: `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320"><rect width="480" height="320" fill="${colour}"/></svg>`,
+    })
+  })
+  await page.goto(`${server.resolvedUrls!.local[0]}samples/?tiles=${tiles}`)
+  await page.waitForSelector('[data-zoom-item]')
+  return {
+    page,
+    async close() {
+      await browser.close()
+      await server.close()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { openSamplesPage } from './samplesPage'
+
+const FRAMES = 90
+
+/**
+ * How long a frame takes while two fingers zoom a grid of 2,000 thumbnails. The least is to scale the same grid
+ * by CSS alone.
+ */
+export async function pinchBesideCss(): Promise<{ oursMs: number; leastMs: number }> {
+  const { page, close } = await openSamplesPage({ tiles: 2000, width: 1400, height: 900 })
+  try {
+    await page.locator('[data-id="tile-300"]').evaluate((tile) => tile.scrollIntoView({ block: 'center' }))
+    await page.waitForTimeout(500)
+    return await page.evaluate(async (frames) => {
+      const grid = document.querySelector<HTMLElement>('[data-zoom-grid]')!
+      const frame = () => new Promise(requestAnimationFrame)
+      const measure = async (draw: (index: number) => void) => {
+        await frame()
+        const start = performance.now()
+        for (let index = 0; index < frames; index++) {
+          draw(index)
+          await frame()
+        }
+        return (performance.now() - start) / frames
+      }
+      const inAndOut = (index: number) => (index % 30 < 15 ? -1 : 1)
+
+      const oursMs = await measure((index) => {
+        const event = { deltaY: inAndOut(index), clientX: 700, clientY: 450, ctrlKey: true }
+        grid.dispatchEvent(new WheelEvent('wheel', { ...event, bubbles: true, cancelable: true }))
+      })
+      await new Promise((resolve) => setTimeout(resolve, 600))
+
+      let travel = 0
+      grid.style.willChange = 'transform'
+      const leastMs = await measure((index) => {
+        travel -= inAndOut(index)
+        grid.style.transform = `scale(${Math.exp(travel / 100)})`
+      })
+      return { oursMs, leastMs }
+    }, FRAMES)
+  } finally {
+    await close()
+  }
+}

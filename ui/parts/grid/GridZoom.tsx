@@ -1,0 +1,41 @@
+import { useRef } from 'react'
+import { ZoomIn, ZoomOut } from 'lucide-react'
+import { classes } from '../classes'
+import { IconButton } from '../IconButton'
+import { useGridPinchZoom } from './useGridPinchZoom'
+import styles from './GridZoom.module.css'
+
+interface GridZoomProps {
+  onZoomIn(): void
+  onZoomOut(): void
+  canZoomIn?: boolean
+  canZoomOut?: boolean
+  /** None while the grid chooses their number by itself. */
+  columns?: number | null
+  minColumns?: number
+  maxColumns?: number
+  onSetColumns?(columns: number): void
+  className?: string
+}
+
+/** Smaller and larger thumbnails, by button or by a pinch over the screen that it stands in. */
+export function GridZoom({
+  onZoomIn,
+  onZoomOut,
+  canZoomIn = true,
+  canZoomOut = true,
+  columns,
+  minColumns = 1,
+  maxColumns = 8,
+  onSetColumns,
+  className,
+}: GridZoomProps) {
+  const group = useRef<HTMLDivElement>(null)
+  useGridPinchZoom(group, { columns, minColumns, maxColumns, onSetColumns })
+  return (
+    <div ref={group} role="group" aria-label="Thumbnail size" className={classes(styles.zoom, className)}>
+      <IconButton label="Smaller thumbnails" icon={<ZoomOut />} disabled={!canZoomOut} onClick={onZoomOut} />
+      <IconButton label="Larger thumbnails" icon={<ZoomIn />} disabled={!canZoomIn} onClick={onZoomIn} />
+    </div>
+  )
+}

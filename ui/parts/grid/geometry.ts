@@ -1,0 +1,59 @@
+export interface Point {
+  x: number
+  y: number
+}
+
+export interface Box {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export const motion = { duration: 220, easing: 'cubic-bezier(0.2, 0, 0, 1)' }
+export const prefersStillness = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches
+
+const area = ({ left, top, right, bottom }: Box) => Math.max(0, right - left) * Math.max(0, bottom - top)
+
+const overlap = (a: Box, b: Box): Box => ({
+  left: Math.max(a.left, b.left),
+  top: Math.max(a.top, b.top),
+  right: Math.min(a.right, b.right),
+  bottom: Math.min(a.bottom, b.bottom),
+})
+
+export const intersects = (a: Box, b: Box) => area(overlap(a, b)) > 0
+
+/** The part of a box that lies inside the bounds, from 0 to 1. */
+export const visiblePart = (box: Box, bounds: Box) => area(overlap(box, bounds)) / area(box) || 0
+
+export const scaledAbout = ({ x, y }: Point, scale: number, box: Box): Box => ({
+  left: x + (box.left - x) * scale,
+  top: y + (box.top - y) * scale,
+  right: x + (box.right - x) * scale,
+  bottom: y + (box.bottom - y) * scale,
+})
+
+export function distanceTo(box: Box, { x, y }: Point): number {
+  return Math.hypot(Math.max(box.left - x, 0, x - box.right), Math.max(box.top - y, 0, y - box.bottom))
+}
+
+export function findAncestor(element: Element | null, accepts: (ancestor: HTMLElement) => boolean) {
+  let ancestor = element?.parentElement ?? null
+  while (ancestor && !accepts(ancestor)) ancestor = ancestor.parentElement
+  return ancestor
+}
+
+export const scrollsDown = (element: Element) => /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
+
+/** What can be seen of a grid: the box of what scrolls it, within the window. */
+export function visibleBounds(element: Element): Box {
+  const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
+  const scroller = findAncestor(element, scrollsDown)
+  return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow
+}
+
+/** Before places are measured; all of them first, because each one would lay out the page anew. */
+export function endAnimations(elements: Iterable<Element>): void {
+  for (const element of elements) for (const animation of element.getAnimations()) animation.cancel()
+}

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { columnsAfterPinch, pinch } from './pinch'
+
+const limits = { startColumns: 4, minColumns: 1, maxColumns: 8 }
+const drawnAt = (scale: number) => pinch(0, -100 * Math.log(scale), limits).scale
+
+test.each([
+  [1.1, 3],
+  [1.05, 4],
+  [1, 4],
+  [0.93, 5],
+  [4, 1],
+  [0.5, 8],
+])('a grid of 4 columns drawn at %d settles on %i', (scale, columns) => {
+  expect(drawnAt(scale)).toBeCloseTo(scale, 10)
+  expect(columnsAfterPinch(scale, limits)).toBe(columns)
+})
+
+test('fingers that go on past a limit meet more and more resistance, and turn back without delay', () => {
+  let travel = 0
+  let scale = 1
+  for (let event = 0; event < 50; event++) ({ travel, scale } = pinch(travel, -30, limits))
+  expect(scale).toBeGreaterThan(4.4)
+  expect(scale).toBeLessThan(4.48)
+  expect(columnsAfterPinch(scale, limits)).toBe(1)
+  expect(pinch(travel, 40, limits).scale).toBeLessThan(4)
+})

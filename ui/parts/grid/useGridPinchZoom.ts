@@ -1,0 +1,155 @@
+import { useEffect, useRef, type RefObject } from 'react'
+import { flushSync } from 'react-dom'
+import {
+  endAnimations,
+  intersects,
+  motion,
+  prefersStillness,
+  scaledAbout,
+  visibleBounds,
+  visiblePart,
+  type Box,
+  type Point,
+} from './geometry'
+import { countColumns, gridSelector, itemSelector, setZoomAnchor } from './grids'
+import { columnsAfterPinch, pinch } from './pinch'
+
+export interface PinchZoomOptions {
+  /** None while the grid chooses their number by itself. */
+  columns?: number | null
+  minColumns: number
+  maxColumns: number
+  onSetColumns?(columns: number): void
+}
+
+interface Gesture {
+  grid: HTMLElement
+  startColumns: number
+  travel: number
+  scale: number
+  origin: Point
+  point: Point
+  bounds: Box
+  items: { element: HTMLElement; box: Box; shown: number }[]
+}
+
+const quietTime = 140
+const covers = '[role="dialog"], [aria-modal="true"], [class*="modal" i], [class*="overlay" i]'
+
+let lastTaken: WheelEvent | null = null
+
+/**
+ * Turns a pinch anywhere over the element's screen into a live zoom of the screen's grid. While the fingers move
+ * nothing is rendered: the grid is only drawn larger or smaller, until it settles on a number of columns.
+ */
+export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: PinchZoomOptions): void {
+  const current = useRef(options)
+  useEffect(() => {
+    current.current = options
+  })
+
+  useEffect(() => {
+    let gesture: Gesture | null = null
+    let timer: number | undefined
+
+    const onWheel = (event: WheelEvent) => {
+      if (!event.ctrlKey || event.defaultPrevented || event === lastTaken) return
+      const area = owner.current?.closest<HTMLElement>('.main-content')
+      if (!area || !owner.current?.getClientRects().length) return
+      if (!(event.target instanceof Element) || !area.contains(event.target) || event.target.closest(covers))
+        return
+      lastTaken = event
+      event.preventDefault()
+
+      gesture ??= begin(area, event, current.current.columns)
+      if (!gesture) return
+      const limits = { ...current.current, startColumns: gesture.startColumns }
+      Object.assign(gesture, pinch(gesture.travel, event.deltaY, limits))
+      gesture.point = { x: event.clientX, y: event.clientY }
+      draw(gesture)
+      window.clearTimeout(timer)
+      timer = window.setTimeout(settle, quietTime)
+    }
+
+    const settle = () => {
+      if (!gesture) return
+      const ended = gesture
+      gesture = null
+      const { onSetColumns, minColumns, maxColumns } = current.current
+      const { startColumns, scale } = ended
+      const columns = columnsAfterPinch(scale, { startColumns, minColumns, maxColumns })
+      if (columns === startColumns || !onSetColumns || !ended.grid.isConnected) {
+        bounceBack(ended, () => gesture !== null)
+        return
+      }
+      setZoomAnchor(ended.point)
+      // At once, so that the old columns are never painted in their own size in between.
+      flushSync(() => {
+        onSetColumns(columns)
+        clear(ended)
+      })
+    }
+
+    window.addEventListener('wheel', onWheel, { passive: false })
+    return () => {
+      window.removeEventListener('wheel', onWheel)
+      window.clearTimeout(timer)
+      if (gesture) clear(gesture)
+    }
+  }, [owner])
+}
+
+function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['columns']): Gesture | null {
+  const grid = [...area.querySelectorAll<HTMLElement>(gridSelector)].find(
+    (one) => one.getClientRects().length,
+  )
+  if (!grid) return null
+  endAnimations([grid])
+  const startColumns = columns || countColumns(grid)
+  if (!startColumns) return null
+
+  const elements = [...grid.querySelectorAll<HTMLElement>(itemSelector)]
+  endAnimations(elements)
+  const point = { x: event.clientX, y: event.clientY }
+  const place = grid.getBoundingClientRect()
+  const bounds = visibleBounds(grid)
+  const items = elements
+    .map((element) => ({ element, box: element.getBoundingClientRect() }))
+    .filter(({ box }) => box.width > 0 && intersects(box, bounds))
+    .map((item) => ({ ...item, shown: visiblePart(item.box, bounds) }))
+  grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
+  grid.style.willChange = 'transform'
+  return { grid, startColumns, travel: 0, scale: 1, origin: point, point, bounds, items }
+}
+
+function draw({ grid, scale, origin, bounds, items }: Gesture) {
+  grid.style.transform = `scale(${scale})`
+  for (const { element, box, shown } of items) {
+    const visible = Math.min(1, visiblePart(scaledAbout(origin, scale, box), bounds) / shown)
+    const opacity = visible * visible * (3 - 2 * visible)
+    element.style.opacity = opacity >= 0.999 ? '' : opacity.toFixed(3)
+  }
+}
+
+function clear({ grid, items }: Gesture) {
+  for (const { element } of items) element.style.opacity = ''
+  Object.assign(grid.style, { transform: '', transformOrigin: '', willChange: '' })
+}
+
+function bounceBack(gesture: Gesture, hasNewGesture: () => boolean) {
+  const { grid, scale, items } = gesture
+  if (prefersStillness()) {
+    clear(gesture)
+    return
+  }
+  for (const { element } of items) {
+    const { opacity } = element.style
+    element.style.opacity = ''
+    if (opacity) element.animate([{ opacity }, { opacity: 1 }], motion)
+  }
+  grid.style.transform = ''
+  grid.style.willChange = ''
+  grid.animate([{ transform: `scale(${scale})` }, { transform: 'none' }], motion).onfinish = () => {
+    if (!hasNewGesture()) grid.style.transformOrigin = ''
+  }
+}

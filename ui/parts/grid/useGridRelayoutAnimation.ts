@@ -1,0 +1,150 @@
+import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
+import {
+  distanceTo,
+  endAnimations,
+  findAncestor,
+  intersects,
+  motion,
+  prefersStillness,
+  scrollsDown,
+  visibleBounds,
+  type Point,
+} from './geometry'
+import { takeZoomAnchor } from './grids'
+
+interface RelayoutOptions {
+  gridSelector: string
+  itemSelector: string
+  /** Carried by something inside each item; its value names the item. */
+  keyAttribute: string
+  /** What tells one layout of the grid from another. */
+  readColumns?(grid: HTMLElement): string | number
+}
+
+interface Item {
+  element: HTMLElement
+  box: DOMRect
+  opacity: number
+}
+
+interface Snapshot {
+  grid: HTMLElement
+  columns: string | number
+  items: Map<string, Item>
+}
+
+/** A longer way than this many times its size would only confuse: the item appears in its new place instead. */
+const longestWay = 1.25
+
+const readTracks = (grid: HTMLElement) => getComputedStyle(grid).gridTemplateColumns
+
+/**
+ * Lets the items of a grid slide to their new places when its number of columns changes. The owner calls the
+ * answered function right before it changes that number.
+ */
+export function useGridRelayoutAnimation(
+  container: RefObject<HTMLElement | null>,
+  columnsValue: unknown,
+  { gridSelector, itemSelector, keyAttribute, readColumns = readTracks }: RelayoutOptions,
+): () => void {
+  const kept = useRef<Snapshot | null>(null)
+  const look = useRef<() => Snapshot | null>(() => null)
+  useLayoutEffect(() => {
+    look.current = () => {
+      const grid = container.current?.querySelector<HTMLElement>(gridSelector)
+      return grid ? takeSnapshot(grid, itemSelector, keyAttribute, readColumns) : null
+    }
+  })
+
+  useLayoutEffect(() => {
+    const before = kept.current
+    kept.current = null
+    if (!before) return
+    const anchor = takeZoomAnchor()
+    let after = look.current()
+    if (!after || after.columns === before.columns) return
+    if (anchor && keepInPlace(anchor, before, after)) after = look.current()
+    if (after) animate(before, after)
+  }, [columnsValue])
+
+  return useCallback(() => {
+    kept.current = prefersStillness() ? null : look.current()
+  }, [])
+}
+
+function takeSnapshot(
+  grid: HTMLElement,
+  itemSelector: string,
+  keyAttribute: string,
+  readColumns: (grid: HTMLElement) => string | number,
+): Snapshot {
+  const elements = [...grid.querySelectorAll<HTMLElement>(itemSelector)]
+  endAnimations([grid, ...elements])
+  const items = new Map<string, Item>()
+  for (const element of elements) {
+    const key = element.querySelector(`[${keyAttribute}]`)?.getAttribute(keyAttribute)
+    if (key == null) continue
+    items.set(key, {
+      element,
+      box: element.getBoundingClientRect(),
+      opacity: element.style.opacity ? Number(element.style.opacity) : 1,
+    })
+  }
+  return { grid, columns: readColumns(grid), items }
+}
+
+/** Scrolls so that the picture under the point stays under it; answers whether anything moved. */
+function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
+  let nearest: { old: DOMRect; now: DOMRect; distance: number } | null = null
+  for (const [key, { box }] of before.items) {
+    const now = after.items.get(key)?.box
+    const distance = distanceTo(box, point)
+    if (now && (!nearest || distance < nearest.distance)) nearest = { old: box, now, distance }
+  }
+  const scroller = findAncestor(
+    after.grid.firstElementChild ?? after.grid,
+    (ancestor) => ancestor.scrollHeight > ancestor.clientHeight && scrollsDown(ancestor),
+  )
+  if (!scroller || !nearest?.old.height || !nearest.now.height) return false
+  const { old, now } = nearest
+  const part = Math.min(1, Math.max(0, (point.y - old.top) / old.height))
+  const start = scroller.scrollTop
+  scroller.scrollTop += now.top - (point.y - part * now.height)
+  return scroller.scrollTop !== start
+}
+
+function animate(before: Snapshot, after: Snapshot) {
+  const [first] = after.items.values()
+  if (!first) return
+  const bounds = visibleBounds(first.element)
+  for (const [key, { element, box }] of after.items) {
+    if (!box.width || !box.height || !intersects(box, bounds)) continue
+    const old = before.items.get(key)
+    if (
+      !old ||
+      !intersects(old.box, bounds) ||
+      wayBetween(old.box, box) > longestWay * Math.max(box.width, box.height)
+    ) {
+      element.animate([{ opacity: 0 }, { opacity: 1 }], motion)
+      continue
+    }
+    const x = old.box.left - box.left
+    const y = old.box.top - box.top
+    const scale = old.box.width / box.width
+    if (Math.abs(x) < 0.5 && Math.abs(y) < 0.5 && Math.abs(scale - 1) < 0.005 && old.opacity === 1) continue
+    element.animate(
+      [
+        {
+          transformOrigin: '0 0',
+          transform: `translate(${x}px, ${y}px) scale(${scale}, ${old.box.height / box.height})`,
+          opacity: old.opacity,
+        },
+        { transformOrigin: '0 0', transform: 'none', opacity: 1 },
+      ],
+      motion,
+    )
+  }
+}
+
+const wayBetween = (a: DOMRect, b: DOMRect) =>
+  Math.hypot(a.left + a.width / 2 - b.left - b.width / 2, a.top + a.height / 2 - b.top - b.height / 2)

@@ -1,0 +1,50 @@
+// @vitest-environment jsdom
+import { act, renderHook } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { useImageSelection } from './useImageSelection'
+
+const list = ['sea', 20, 'sky', 3, 'hill'].map((id) => ({ id }))
+const [sea, twenty, sky, three, hill] = list as [Item, Item, Item, Item, Item]
+type Item = (typeof list)[number]
+
+function grid() {
+  const { result } = renderHook(() => useImageSelection<Item>())
+  return {
+    selection: () => result.current,
+    does: (action: (selection: typeof result.current) => void) => act(() => action(result.current)),
+    ids: () => result.current.getSelectedArray().map(({ id }) => id),
+  }
+}
+
+test('a range counts from the last picture that was clicked, and adds to what is selected', async () => {
+  const { does, ids } = grid()
+  await does(({ selectRange }) => selectRange(three, list))
+  expect(ids()).toEqual([3])
+  await does(({ selectRange }) => selectRange(twenty, list))
+  expect(ids()).toEqual([3, 20, 'sky'])
+
+  await does(({ selectSingle }) => selectSingle(sea, list))
+  await does(({ toggleSelection }) => toggleSelection(hill, list))
+  await does(({ selectRange }) => selectRange(three, list))
+  expect(ids()).toEqual([3, 'sea', 'hill'])
+  await does(({ toggleSelection }) => toggleSelection(sea, list))
+  await does(({ selectRange }) => selectRange(sky, list))
+  expect(ids()).toEqual([3, 20, 'hill', 'sea', 'sky'])
+  await does(({ selectRange }) => selectRange({ id: 'elsewhere' }, list))
+  expect(ids()).toHaveLength(5)
+})
+
+test('a drag rectangle gives back what it leaves, and nothing else', async () => {
+  const { does, ids, selection } = grid()
+  await does(({ selectSingle }) => selectSingle(sky, list))
+  await does(({ handleDragSelect }) => handleDragSelect(['hill', '20', 'unknown'], [], list))
+  expect(ids()).toEqual([20, 'sky', 'hill'])
+  await does(({ handleDragSelect }) => handleDragSelect([], ['20', 'sea'], list))
+  expect(ids()).toEqual(['sky', 'hill'])
+
+  await does(({ resetSelection }) => resetSelection())
+  const { selectedImages } = selection()
+  await does(({ resetSelection }) => resetSelection())
+  expect(selection().selectedImages).toBe(selectedImages)
+  expect(selection()).toMatchObject({ selectedCount: 0 })
+})
