@@ -43,9 +43,15 @@ export class ArtLibrary {
     this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
   }
 
+  /** A screen full of thumbnails asks for it at once; the TV is asked once. */
   async getApiVersion(): Promise<string> {
     const profile = this.context.profile()
     if (profile.apiVersion) return profile.apiVersion
+    profile.apiVersionQuestion ??= this.askApiVersion(profile)
+    return profile.apiVersionQuestion
+  }
+
+  private async askApiVersion(profile: TvProfile): Promise<string> {
     const version = await this.context.requests
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => textOf(answer?.version))
@@ -53,6 +59,7 @@ export class ArtLibrary {
         // A TV that refuses once refuses always; one that is silent may answer the next time.
         if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
       })
+    profile.apiVersionQuestion = null
     profile.apiVersionAssumed = !version
     if (version) profile.apiVersion = version
     return version || ASSUMED_API_VERSION

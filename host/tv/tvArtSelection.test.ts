@@ -1,0 +1,11 @@
+import { expect, test } from 'vitest'
+import { uniqueTvArt } from './tvArtSelection'
+
+test('one entry a piece, by preference one that the TV shows it by, in the order of the list', () => {
+  const favourite = { content_id: 'A', category_id: 'MY-C0008' }
+  const own = { content_id: 'A', category_id: 'MY-C0002' }
+  const other = { contentId: 'B', categoryId: 'MY-C0002' }
+  const again = { contentId: 'B', categoryId: 'MY-C0003' }
+  expect(uniqueTvArt<object>([favourite, other, {}, own, again])).toEqual([own, other])
+  expect(uniqueTvArt(null)).toEqual([])
+})
