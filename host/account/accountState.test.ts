@@ -46,7 +46,8 @@ async function start() {
     asked,
     anna: server.person(anna.email),
     ben: server.person(ben.email),
-    computer: (folder = testFolder()) => createComputer({ accountServer: server.origin, folder }),
+    computer: (options: Partial<Parameters<typeof createComputer>[0]> = {}) =>
+      createComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
     accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
     /** What the window does after a sign-in and after each token refresh. */
     async report(here: Computer, person = anna) {
@@ -97,12 +98,12 @@ describe('TVs', () => {
   it('added before the window has handed over a token are kept, also over a restart', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
-    const first = computer(folder)
+    const first = computer({ folder })
     anna.tvList.tvs = [d]
     await first.session.syncAuthenticatedSession({ user: { id: anna.id } })
     await first.changeTvs([b])
 
-    const second = computer(folder)
+    const second = computer({ folder })
     await report(second)
     expect(accountTvs()).toEqual(['d', 'b'])
     expect(second.tvs()).toEqual(['d', 'b'])
@@ -215,7 +216,8 @@ it.each([
 ])('However %s fails, nothing is lost and nothing is there twice', async (route) => {
   const outcomes = faults.map(async (fault) => {
     const { server, anna, computer, report, accountTvs } = await start()
-    const here = computer()
+    const folder = testFolder()
+    const here = computer({ folder, timeoutMs: 80 })
     await here.changeTvs([a, b])
     anna.tvList.tvs = [c]
     here.scheduler.ofUsers.set(anna.id, [automation('1', a), automation('2')])
@@ -224,11 +226,12 @@ it.each([
     await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
     await report(here)
     mend()
-    await report(here)
+    const later = computer({ folder, scheduler: here.scheduler })
+    await report(later)
     const automations = await here.scheduler.getSchedulesSyncSnapshot()
     return {
       fault,
-      here: here.tvs().sort(),
+      here: later.tvs().sort(),
       account: accountTvs().sort(),
       automations: automations.map(({ id, enabled }) => `${id} ${enabled}`).sort(),
     }

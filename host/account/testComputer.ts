@@ -43,12 +43,21 @@ export class PaperScheduler implements SchedulerPort {
 }
 
 /** A computer with all that takes part in keeping an account, and nothing else. */
-export function createComputer({ accountServer, folder }: { accountServer: string; folder: string }) {
+export function createComputer({
+  accountServer,
+  folder,
+  timeoutMs = 10_000,
+  scheduler = new PaperScheduler(),
+}: {
+  accountServer: string
+  folder: string
+  timeoutMs?: number
+  scheduler?: PaperScheduler
+}) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.open()
   const settings = new AppSettingsService(storage)
-  const account = new AccountCloudSyncService({ baseUrl: accountServer, timeoutMs: 150 })
-  const scheduler = new PaperScheduler()
+  const account = new AccountCloudSyncService({ baseUrl: accountServer, timeoutMs })
   const tray = {
     exists: true,
     updates: 0,

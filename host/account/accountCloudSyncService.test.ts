@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
+import { startWebServer, type Answer, type WebServer } from '../../simulators/web/server'
+import { AccountCloudSyncService } from './accountCloudSyncService'
+import type { WallSetupPayload } from './records'
+
+let server: WebServer
+let answer: Answer
+let client: AccountCloudSyncService
+
+function signedIn(timeoutMs = 10_000) {
+  const service = new AccountCloudSyncService({ baseUrl: server.origin, timeoutMs })
+  service.setSession({ id: 'u1', email: null }, ' token ')
+  return service
+}
+
+beforeEach(async () => {
+  answer = {}
+  server = await startWebServer(() => answer)
+  client = signedIn()
+})
+afterEach(() => server.close())
+
+test.each([
+  ['nobody', null, 'token'],
+  ['a user from the last start', { id: 'u1', email: null }, null],
+  ['a user with a blank token', { id: 'u1', email: null }, '  '],
+])('For %s nothing is sent', async (_, user, token) => {
+  client.setSession(user, token)
+  expect(client.hasAuthenticatedSession()).toBe(false)
+  await expect(client.getTvs()).rejects.toThrow('Sign in to use account sync')
+  expect(server.requests).toEqual([])
+})
+
+it('sends method, token and encoded keys', async () => {
+  answer = { body: { art: [{ contentId: 'MY_F1' }] } }
+  expect(await client.getTvArt('manual:10.0.0.1')).toEqual({ art: [{ contentId: 'MY_F1' }] })
+  const [{ headers, path, query }] = server.requests as [(typeof server.requests)[number]]
+  expect([path, query.get('deviceKey'), headers.authorization]).toEqual([
+    '/api/user-tv-art',
+    'manual:10.0.0.1',
+    'Bearer token',
+  ])
+})
+
+describe('What a failure says', () => {
+  const setup = { id: 'a/b' } as WallSetupPayload
+  test.each<[string, Answer, string]>([
+    ['the server’s error', { status: 400, body: { error: 'Too many TVs', message: 'no' } }, 'Too many TVs'],
+    ['its message', { status: 400, body: { error: '', message: 'Not now' } }, 'Not now'],
+    ['the request', { status: 500, body: '<html>' }, 'PUT /api/user-walls/setups/a%2Fb failed (500)'],
+  ])('%s', async (_, given, message) => {
+    answer = given
+    await expect(client.saveWallSetup(setup)).rejects.toThrow(new Error(message))
+  })
+
+  test.each(['at once', 'in the body'] as const)('that a server silent %s took too long', async (silent) => {
+    answer = { body: { tvs: [] } }
+    server.fault('/api/user-tvs', { silent })
+    await expect(signedIn(60).getTvs()).rejects.toThrow("The account server didn't answer in time.")
+  })
+
+  test('never the token', async () => {
+    client.setSession({ id: 'u1', email: null }, 'secret\ntoken')
+    const error = await client.getTvs().catch((reason: unknown) => String(reason))
+    expect(error).toContain('cannot be sent')
+    expect(error).not.toContain('secret')
+  })
+})
+
+test.each<[string, Answer]>([
+  ['empty', {}],
+  ['HTML', { body: '<html>' }],
+  ['a record without its list', { body: { ok: true } }],
+])('An answer that is %s is an empty list only for those who take it so', async (_, given) => {
+  answer = given
+  expect(await client.getAutomations()).toEqual([])
+  expect(await client.getTvs()).toEqual({ tvs: [], primaryDeviceKey: null, autoReconnectEnabled: false })
+  expect(await client.getWalls()).toEqual({ walls: [], setups: [] })
+  const missing = "The account's answer held no list"
+  await expect(client.getAutomations({ requireList: true })).rejects.toThrow(missing)
+  await expect(client.getTvs({ requireList: true })).rejects.toThrow(missing)
+  await expect(client.getWalls({ requireList: true })).rejects.toThrow(missing)
+  await expect(client.replaceWalls([])).rejects.toThrow(missing)
+  await expect(
+    client.replaceTvs({ tvs: [], primaryDeviceKey: null, autoReconnectEnabled: false }),
+  ).rejects.toThrow(missing)
+  await expect(client.updateAutomationRuntime('a', {})).rejects.toThrow(
+    'Automation runtime update response was empty',
+  )
+  await expect(client.createDiagnosticReport({})).rejects.toThrow(
+    'Diagnostic report upload response was empty',
+  )
+  expect(await client.deleteAutomation('a')).toEqual({ ok: true })
+  expect(await client.removeTvArt({ deviceKey: 'x', contentIds: [] })).toEqual(
+    given.body === undefined || typeof given.body === 'string' ? {} : given.body,
+  )
+})

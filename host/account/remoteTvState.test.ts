@@ -1,0 +1,122 @@
+import { describe, expect, it, test } from 'vitest'
+import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
+import {
+  isSameAccountTv,
+  keepLocalOnlyFields,
+  layTvChanges,
+  mapRemoteTvStateToLocalPreferences,
+  mergeLocalTvsIntoRemote,
+  type RemoteTv,
+} from './remoteTvState'
+
+const tv = (deviceKey: string, ip = '10.0.0.1', more: Partial<SavedTv> = {}) =>
+  ({ deviceKey, ip, ...more }) as SavedTv
+const local = (selectedTVs: SavedTv[], primaryTvIp: string | null = null, autoReconnectEnabled = true) => ({
+  selectedTVs,
+  primaryTvIp,
+  autoReconnectEnabled,
+})
+
+it.each<[string, RemoteTv, RemoteTv, boolean]>([
+  ['by its address and by its id there', tv('manual:10.0.0.1'), tv('x'), true],
+  ['the other way round', tv('x'), tv('manual:10.0.0.1'), true],
+  ['at another address', tv('manual:10.0.0.1'), tv('x', '10.0.0.2'), false],
+  ['two ids at one address', tv('x'), tv('y'), false],
+  ['an id only in its device information', { deviceInfo: { id: 'x' } }, tv('x', '10.0.0.2'), true],
+  ['without anything to go by', {}, {}, false],
+])('The same TV: %s', (_, left, right, same) => {
+  expect(isSameAccountTv(left, right)).toBe(same)
+})
+
+describe('Merging this computer’s TVs into the account’s', () => {
+  const remote = (tvs: RemoteTv[], primaryDeviceKey: string | null = null) => ({
+    tvs,
+    primaryDeviceKey,
+    autoReconnectEnabled: false,
+  })
+
+  test.each([
+    {
+      name: 'a repeat goes, and the primary key moves to the one that stays',
+      account: remote([tv('manual:10.0.0.1'), tv('x')], 'x'),
+      here: null,
+      keys: ['manual:10.0.0.1'],
+      counts: [0, 1],
+      primary: ['manual:10.0.0.1', false],
+    },
+    {
+      name: 'a TV that is new becomes primary, with this computer’s reconnecting',
+      account: remote([tv('x')]),
+      here: local([tv('x'), tv('y', '10.0.0.2')], '10.0.0.2'),
+      keys: ['x', 'y'],
+      counts: [1, 0],
+      primary: ['y', true],
+    },
+    {
+      name: 'a primary TV that the account knows stays without that rank there',
+      account: remote([tv('x')]),
+      here: local([tv('x')], '10.0.0.1'),
+      keys: ['x'],
+      counts: [0, 0],
+      primary: [null, false],
+    },
+    {
+      name: 'the account’s primary TV stays',
+      account: remote([tv('x')], 'x'),
+      here: local([tv('y', '10.0.0.2')], '10.0.0.2'),
+      keys: ['x', 'y'],
+      counts: [1, 0],
+      primary: ['x', false],
+    },
+  ])('$name', ({ account, here, keys, counts, primary }) => {
+    const { state, added, removed } = mergeLocalTvsIntoRemote(account, here)
+    expect(state.tvs.map(({ deviceKey }) => deviceKey)).toEqual(keys)
+    expect([added, removed]).toEqual(counts)
+    expect([state.primaryDeviceKey, state.autoReconnectEnabled]).toEqual(primary)
+  })
+})
+
+it('Without its primary TV the account’s wish to reconnect means nothing here', () => {
+  const state = { tvs: [tv('x')], primaryDeviceKey: 'gone', autoReconnectEnabled: true }
+  expect(mapRemoteTvStateToLocalPreferences(state)).toMatchObject({
+    primaryTvIp: null,
+    autoReconnectEnabled: false,
+  })
+})
+
+it('What only this computer knows of a TV stays, unless the account knows better', () => {
+  const saved = [tv('x', '1', { orientation: 'portrait' }), tv('y', '2', { orientation: 'portrait' })]
+  const incoming = [
+    tv('x', '1', { orientation: null }),
+    tv('y', '2', { orientation: 'landscape' }),
+    tv('z', '3'),
+  ]
+  expect(keepLocalOnlyFields(incoming, saved).map(({ orientation }) => orientation)).toEqual([
+    'portrait',
+    'landscape',
+    undefined,
+  ])
+})
+
+describe('Changes laid over another list', () => {
+  const before = local([tv('x', '1'), tv('y', '2')], '1')
+  const over = local([tv('y', '2'), tv('x', '1'), tv('z', '3')], '3', false)
+
+  test.each<[string, TvPreferences, string[], string | null]>([
+    ['none', before, ['y', 'x', 'z'], '3'],
+    ['removed', local([tv('x', '1')], '1'), ['x', 'z'], '3'],
+    ['added', local([...before.selectedTVs, tv('n', '4')], '1'), ['y', 'x', 'z', 'n'], '3'],
+    ['another primary TV', local(before.selectedTVs, '2'), ['y', 'x', 'z'], '2'],
+  ])('%s', (_, after, keys, primary) => {
+    const { selectedTVs, primaryTvIp } = layTvChanges(before, after, over)
+    expect([selectedTVs.map(({ deviceKey }) => deviceKey), primaryTvIp]).toEqual([keys, primary])
+  })
+
+  test('renamed', () => {
+    const after = local([tv('x', '1', { customName: 'Hall' }), tv('y', '2')], '1')
+    expect(layTvChanges(before, after, over).selectedTVs[1]).toMatchObject({
+      deviceKey: 'x',
+      customName: 'Hall',
+    })
+  })
+})
