@@ -59,6 +59,7 @@ export function createHost(ground: Ground) {
   const windows = new HostWindows()
   const ofWindow: WindowServices = {
     mainConnection: null,
+    pool: null,
     discovery: null,
     thumbnailCache: null,
     artLibrary: null,

@@ -15,6 +15,7 @@ import { tvArtSettingsHandlers } from './tvArtSettings'
 import { tvConnectionHandlers } from './tvConnection'
 import { tvDiscoveryHandlers } from './tvDiscovery'
 import { tvThumbnailHandlers } from './tvThumbnails'
+import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
 
 /** Everything that answers the window. A new file of handlers is one more line here. */
@@ -33,6 +34,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   tvArtHandlers,
   tvThumbnailHandlers,
   tvArtSettingsHandlers,
+  wallTvsHandlers,
   authHandlers,
   installationHandlers,
 ]

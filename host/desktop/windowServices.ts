@@ -2,13 +2,21 @@ import type { DesktopWindow } from '../../platform/desktop'
 import type { Host } from '../host'
 import type { SimpleTvConnection } from '../tv/simpleTvConnection'
 import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
+import type { TvConnectionPool } from '../tv/tvConnectionPool'
 import type { TvDiscoveryService } from '../tv/tvDiscoveryService'
-import { makeArtLibrary, makeDiscovery, makeMainConnection, makeThumbnailCache } from '../tv/tvLink'
+import {
+  makeArtLibrary,
+  makeConnectionPool,
+  makeDiscovery,
+  makeMainConnection,
+  makeThumbnailCache,
+} from '../tv/tvLink'
 import type { TvThumbnailCache } from '../tv/tvThumbnailCache'
 
 /** Services that belong to a window. A new main window replaces them all; before the first there are none. */
 export interface WindowServices {
   mainConnection: SimpleTvConnection | null
+  pool: TvConnectionPool | null
   /** The onboarding window has one, too. */
   discovery: TvDiscoveryService | null
   thumbnailCache: TvThumbnailCache | null
@@ -23,7 +31,7 @@ export interface WindowService {
 
 export const mainWindowServices: WindowService[] = [
   { name: 'make the main TV connection', run: makeMainConnection },
-  { name: 'make the pool of TV connections', run: null },
+  { name: 'make the pool of TV connections', run: makeConnectionPool },
   { name: 'start the reporter of test builds', run: null },
   { name: 'make the discovery of TVs', run: makeDiscovery },
   { name: 'make the thumbnail cache', run: makeThumbnailCache },

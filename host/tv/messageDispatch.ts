@@ -15,7 +15,7 @@ export interface DispatchContext {
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
   pairing: Pick<Pairing, 'handle'>
-  forward(message: TvMessage): void
+  forward(message: TvMessage, answer: TvAnswer | null): void
   recorder: Pick<ConnectionRecorder, 'frame'>
 }
 
@@ -39,7 +39,7 @@ export async function dispatchFrame(
     const pairing = context.pairing.handle(message.event, socket)
     if (pairing) await pairing
   } finally {
-    context.forward(message)
+    context.forward(message, answer)
   }
 }
 

@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws'
 import type { Lan } from '../../platform/lan'
 import type {
+  TvAnswer,
   TvArtItem,
   TvAuthorizationPrompt,
   TvConnectionChange,
@@ -38,7 +39,7 @@ import type { TvTokenService } from './tvTokenService'
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
   | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
-  | [kind: 'message', payload: TvMessage]
+  | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
 
 /** Wakes sleeping TVs. Never fails, and never keeps a connection waiting. */
 export interface TvWaker {
@@ -143,7 +144,7 @@ export class SimpleTvConnection {
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
       imageAdded: (id, added, tvIp) => transfers.handleImageAdded(id, added, this, tvIp),
       askArtmodeStatus: () => this.getArtmodeStatus(),
-      forward: (message) => this.emit('message', message),
+      forward: (message, answer) => this.emit('message', message, answer),
     }
     if (!options.pooled) {
       tokens.setAuthorizationEventHandler((event) => this.prompt.handleTokenAuthorizationEvent(event))

@@ -9,6 +9,7 @@ import { ImageTransferService } from './imageTransferService'
 import { OwnRequests } from './ownRequests'
 import { SimpleTvConnection, type TvConnectionOptions, type TvConnectionServices } from './simpleTvConnection'
 import { TvArtLibraryService } from './tvArtLibraryService'
+import { TvConnectionPool } from './tvConnectionPool'
 import { TvDiscoveryService } from './tvDiscoveryService'
 import { defaultTimeLimits } from './timeLimits'
 import { TvThumbnailCache } from './tvThumbnailCache'
@@ -50,7 +51,8 @@ export function makeConnection(
 export function makeMainConnection(host: Host, window: DesktopWindow): void {
   const { pushes, ofWindow } = host
   const connection = makeConnection(host, {
-    onEvent: (kind, payload) => {
+    onEvent: (...event) => {
+      const [kind, payload] = event
       if (kind === 'connection-change') pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
       else if (kind === 'message') pushes.toWindow(window, 'tvConnection.onMessage', payload)
       else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
@@ -61,6 +63,16 @@ export function makeMainConnection(host: Host, window: DesktopWindow): void {
     pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
   }
   ofWindow.mainConnection = connection
+}
+
+/** Stands beside the main connection. The pool of an earlier window would go on reconnecting for nobody. */
+export function makeConnectionPool(host: Host): void {
+  const { pushes, ofWindow } = host
+  ofWindow.pool?.disconnectAll()
+  ofWindow.pool = new TvConnectionPool({
+    makeConnection: (onEvent) => makeConnection(host, { pooled: true, onEvent }),
+    push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
+  })
 }
 
 export function makeDiscovery(host: Host, window: DesktopWindow): void {
