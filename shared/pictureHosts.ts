@@ -5,6 +5,8 @@ export const pictureHosts = {
   unsplashImageHost: 'images.unsplash.com',
   /** The account server hands these out behind its image proxy, which identifies itself to them. */
   proxiedDomains: ['wikimedia.org', 'wikipedia.org'],
+  /** A page may load their pictures itself: the photo service, and what users have uploaded. */
+  openDomains: ['unsplash.com', 'uploads.orvella.example'],
 }
 
 /** The account server's image proxy; it takes the address in its parameter "url". */

@@ -7,7 +7,7 @@ import type { Channel } from '../shared/bridge/connection'
 declare global {
   interface Window {
     /** Written into the page by the host that serves it, anew at each load. */
-    hostValues?: PageValues
+    hostValues?: PageValues & { accountServer: string }
     hostBridge?: HostBridge
   }
 }
