@@ -35,7 +35,7 @@ export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; l
   }
 }
 
-function trackedPieces() {
+export function trackedPieces() {
   return Array.from({ length: PIECES }, (_, i) => ({
     contentId: `MY_F${i}`,
     title: `Picture ${i}`,

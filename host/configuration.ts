@@ -4,6 +4,8 @@ export interface Configuration {
   developmentMode: boolean
   /** ORVELLA_SMOKE_TEST=1: says that it starts, and ends. */
   smokeTest: boolean
+  /** ORVELLA_LAN=real: the home network and the public account server. Otherwise nothing leaves this machine. */
+  opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string
   /** ORVELLA_APP_IDENTITY: how the application makes itself known to its account server. */
@@ -18,11 +20,14 @@ export interface Configuration {
 
 export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configuration {
   const developmentMode = env.ORVELLA_DEV === '1'
+  const opensRealNetwork = env.ORVELLA_LAN === 'real'
+  const usesPublicServer = opensRealNetwork && !developmentMode
   return {
     developmentMode,
+    opensRealNetwork,
     smokeTest: env.ORVELLA_SMOKE_TEST === '1',
     accountServer:
-      env.API_BASE_URL || (developmentMode ? 'http://127.0.0.1:3002' : 'https://api.orvella.example'),
+      env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002'),
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || 17834,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',

@@ -15,7 +15,7 @@ guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
 // From a source checkout the network leads into a simulated home; the real one has to be asked for.
 const { env } = process
 const configuration = readConfiguration(env)
-const opensRealNetwork = env.ORVELLA_LAN === 'real'
+const { opensRealNetwork } = configuration
 const app = fileURLToPath(new URL('.', import.meta.url))
 
 const desktop = new ChromiumDesktop({

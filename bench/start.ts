@@ -1,0 +1,74 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { fileURLToPath } from 'node:url'
+import { readConfiguration } from '../host/configuration'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import { trackedPieces } from './store'
+
+const STARTS = 5
+
+/**
+ * From the command to the first window, with a store that holds thousands of pieces. The least is the same start
+ * with an empty store. Needs a display.
+ */
+export async function startWithALargeStore(): Promise<{ oursMs: number; leastMs: number }> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  try {
+    const store = new AtomicStorageService({
+      folder: join(folder, 'large'),
+      key: readConfiguration().storeKey,
+    })
+    store.open()
+    await store.atomicWrite('tvArtworkTracking', trackedPieces())
+
+    const [large, empty]: [number[], number[]] = [[], []]
+    for (let i = 0; i < STARTS; i++) {
+      large.push(await msToFirstWindow(join(folder, 'large')))
+      empty.push(await msToFirstWindow(join(folder, 'empty')))
+    }
+    return { oursMs: median(large), leastMs: median(empty) }
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+async function msToFirstWindow(data: string): Promise<number> {
+  const port = await freePort()
+  const start = performance.now()
+  const program = fileURLToPath(new URL('orvella.js', import.meta.url))
+  const host = spawn(process.execPath, [program], {
+    env: { ...process.env, ORVELLA_DATA: data, ORVELLA_HOME: data, ORVELLA_DEVTOOLS_PORT: String(port) },
+    stdio: 'ignore',
+  })
+  const ended = new Promise((resolve) => host.once('exit', resolve))
+  while (!(await hasWindow(port))) {
+    if (host.exitCode !== null) throw new Error('Orvella opened no window. It needs a display.')
+    await setTimeout(5)
+  }
+  const ms = performance.now() - start
+  host.kill()
+  await ended
+  return ms
+}
+
+const hasWindow = (port: number): Promise<boolean> =>
+  fetch(`http://127.0.0.1:${port}/json/list`).then(
+    async (answer) => (await answer.text()).includes('?window='),
+    () => false,
+  )
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const { port } = server.address() as AddressInfo
+  server.close()
+  return port
+}
+
+const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!
