@@ -12,7 +12,6 @@ const second = { ip: '192.168.77.22', name: 'Bedroom' }
 
 vi.spyOn(console, 'warn').mockImplementation(() => {})
 
-/** Connects, and waits until the settings that are read ahead have come. */
 async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
   const home = await startHome({
     tvs: [
@@ -21,9 +20,9 @@ async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
     ],
   })
   onTestFinished(() => home.stop())
-  const connection = createTestLink(home.lan, limits).connection()
-  const ready = await connection.pair(first)
-  return { connection: ready, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
+  const link = createTestLink(home.lan, limits)
+  const connection = await link.connection().pair(first)
+  return { connection, limits: link.services.limits, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
 }
 
 const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
@@ -68,7 +67,7 @@ test('an older TV is asked in its own way, and refused requests only once', asyn
 })
 
 test('silence and refused writes say nothing about what a TV knows', async () => {
-  const { connection, tv } = await pair(
+  const { connection, limits, tv } = await pair(
     {
       kind: 'frame-2022',
       answers: { get_slideshow_status: { silent: true }, get_artmode_settings: { silent: true } },
@@ -77,9 +76,11 @@ test('silence and refused writes say nothing about what a TV knows', async () =>
   )
   expect(await connection.getSlideshowStatus()).toBeNull()
   expect(await connection.getArtmodeSettings()).toBeNull()
-  await expect(connection.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
+  limits.answer = 5000
   tv.behaviour.answers.get_slideshow_status = { error: '-9' }
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -9')
+  tv.behaviour.answers.get_slideshow_status = {}
+  await expect(connection.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
   expect(asked(tv)).not.toContain('set_auto_rotation_status')
 })
 

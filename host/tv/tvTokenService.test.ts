@@ -51,7 +51,7 @@ test.each([
   { plan: { event: 'ms.error' }, told: null },
   { plan: { event: 'close' }, told: null },
 ])('without a token: $plan', async ({ plan, told }) => {
-  const { tokens, events, screen } = await start({}, { tokenApproval: 60 })
+  const { tokens, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
   screen.next('token channel', plan)
   expect(await tokens.ensureTokenForTV(tv)).toBeNull()
   expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
