@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
+import { startAccountServer } from '../../simulators/account/server'
+import { testFolder } from '../storage/testFolder'
+import { createTestHost } from '../testHost'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.restoreAllMocks())
+
+async function start() {
+  const server = await startAccountServer({ identity: 'orvella-desktop' })
+  onTestFinished(() => server.close())
+  const root = testFolder()
+  /** The next launch on the same data. */
+  const launch = (version = '1.0.80') =>
+    createTestHost({ root, version, buildKind: 'packaged' }, { accountServer: server.origin }).installation
+  return { server, launch, events: () => server.state.heartbeats.map((one) => one.event_type) }
+}
+
+it('reports an installation until the server has heard of it, then launches and updates', async () => {
+  const { server, launch, events } = await start()
+  const mend = server.fault('/api/app-installations/heartbeat', { status: 500 })
+  expect(await launch().trackLaunch()).toBeNull()
+  const { installationId } = launch().getInfo()
+  mend()
+  await launch().trackLaunch()
+  await launch().trackLaunch()
+  await launch('1.0.81').trackLaunch()
+  expect(events()).toEqual(['install', 'launch', 'update'])
+  expect(server.state.heartbeats[2]).toMatchObject({
+    installation_id: installationId,
+    app_version: '1.0.81',
+    last_update_from_version: '1.0.80',
+    auto_update_supported: true,
+    distribution_channel: 'direct',
+    device_name_hash: expect.stringMatching(/^[0-9a-f]{64}$/),
+  })
+  expect(new Set(server.state.heartbeats.map((one) => one.installation_id)).size).toBe(1)
+})
+
+it('names the user by their token, and goes without a blank one', async () => {
+  const { server, launch } = await start()
+  await launch().identify({ authToken: ' token ' })
+  await launch().identify({ authToken: '  ' })
+  expect(server.requests.map(({ headers }) => headers.authorization)).toEqual([
+    'orvella-desktop, Bearer token',
+    'orvella-desktop',
+  ])
+})
+
+it('reports once a day, however often it is told to start', async () => {
+  const { launch } = await start()
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const installation = launch()
+  const sent = vi.spyOn(installation, 'sendHeartbeat').mockResolvedValue(null)
+  installation.startHeartbeatTimer()
+  installation.startHeartbeatTimer()
+  vi.advanceTimersByTime(2 * 86_400_000)
+  expect(sent).toHaveBeenCalledTimes(2)
+  installation.stopHeartbeatTimer()
+  vi.advanceTimersByTime(86_400_000)
+  expect(sent).toHaveBeenCalledTimes(2)
+})
