@@ -1,13 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ScriptedWindow } from '../../platform/scripted/window'
-import { decode } from '../../shared/bridge/wire'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { createMainWindow } from '../desktop/windows'
-import { createHost } from '../host'
-import { scriptedGround } from '../testHost'
 import { defaultTimeLimits } from '../tv/timeLimits'
-import { setupIpcHandlers } from './handlers'
+import { openTestWindow } from './testWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -15,31 +10,12 @@ const first = { ip: '192.168.77.21', name: 'As the window knows it', deviceInfo:
 
 async function openWindow(tvs: TvOptions[]) {
   const home = await startHome({ tvs })
-  const ground = {
-    ...scriptedGround(),
-    lan: home.lan,
-  }
-  const host = createHost(ground)
-  host.storage.open()
-  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10 }
-  setupIpcHandlers(host)
-  const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
+  const window = openTestWindow(home.lan)
   onTestFinished(() => {
-    host.ofWindow.mainConnection?.disconnect()
+    window.close()
     home.stop()
   })
-  return {
-    host,
-    desktop: ground.desktop,
-    tv: home.tvs[0]!,
-    heard: (name: string) =>
-      page.sent
-        .map((frame) => decode(frame) as [string, string, [Record<string, unknown>]])
-        .flatMap(([, event, [payload]]) => (event === name ? [payload] : [])),
-    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, { page, fromAssistant: false }, args),
-    askAsAssistant: (name: string, ...args: unknown[]) =>
-      host.handlers.call(name, { page, fromAssistant: true }, args),
-  }
+  return { ...window, tv: home.tvs[0]! }
 }
 
 test('the window connects a TV, follows the state, and sees its art under the host’s key', async () => {

@@ -52,5 +52,9 @@ test('of a frame, its size and its first bytes are kept', () => {
   expect(summary).toMatchObject({ type: 'buffer', byteLength: 1_048_576, firstByte: 0x7b })
   expect(summary.hexPreview).toMatch(/^7b226576656e74223a317df7/)
   expect(summary.hexPreview).toHaveLength(64)
+  expect(summarizeRawPayload('{"data":{"token":"1234"}}')).toMatchObject({
+    utf8Preview: '{"data":{"',
+    hexPreview: Buffer.from('{"data":{"').toString('hex'),
+  })
   expect(summarizeRawPayload(null)).toEqual({ type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' })
 })

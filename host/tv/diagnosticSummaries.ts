@@ -4,11 +4,12 @@ import { isObject, textOf } from './jsonObject'
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
 
-/** Enough of a frame to tell what it was. */
+/** Enough of a frame to tell what it was. A report leaves this computer, so a pairing token is cut off. */
 export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
   if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }
   const bytes = typeof data === 'string' ? Buffer.from(data) : data
-  const preview = Buffer.from(bytes.subarray(0, maxPreviewBytes))
+  const start = Buffer.from(bytes.subarray(0, maxPreviewBytes))
+  const preview = start.includes('token') ? start.subarray(0, start.indexOf('token')) : start
   return {
     type: typeof data === 'string' ? 'string' : 'buffer',
     byteLength: bytes.length,

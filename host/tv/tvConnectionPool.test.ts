@@ -1,12 +1,11 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
 import { createTestLink } from './testLink'
 import { TvConnectionPool } from './tvConnectionPool'
 
-type Receiver = (...event: TvConnectionEvent) => void
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
 
 const target = (tvKey: string, last: number) => ({ tvKey, tv: { ip: `192.168.77.${last}`, name: tvKey } })
@@ -126,27 +125,25 @@ describe('In its own time', () => {
     vi.useRealTimers()
   })
 
-  /** Connections that do nothing by themselves. */
+  /** Does nothing by itself. */
+  function idleConnection(receive: (...event: TvConnectionEvent) => void) {
+    const report = (...states: TvConnectionState[]) => {
+      for (const state of states) receive('connection-change', { state, tv: null, tvKey: null, inUse: false })
+    }
+    return {
+      connect: vi.fn(async (_tv: TvRecord) => {}),
+      disconnect: () => report('disconnected'),
+      getCurrentRotation: async () => null,
+      report,
+    }
+  }
+
   function start() {
     const pushed: Push[] = []
-    const made: {
-      connect: ReturnType<typeof vi.fn>
-      disconnect: () => void
-      report: (...states: TvConnectionState[]) => void
-    }[] = []
+    const made: ReturnType<typeof idleConnection>[] = []
     const pool = new TvConnectionPool({
-      makeConnection: (receive: Receiver) => {
-        const report = (...states: TvConnectionState[]) => {
-          for (const state of states) {
-            receive('connection-change', { state, tv: null, tvKey: null, inUse: false })
-          }
-        }
-        const connection = {
-          connect: vi.fn(async () => ({ success: true })),
-          disconnect: () => report('disconnected'),
-          getCurrentRotation: async () => null,
-          report,
-        }
+      makeConnection: (receive) => {
+        const connection = idleConnection(receive)
         made.push(connection)
         return connection as unknown as SimpleTvConnection
       },

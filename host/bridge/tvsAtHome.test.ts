@@ -1,0 +1,61 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from './testWindow'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+/** The window knows a device id that the saved record lacks. */
+const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: 'a device id' } }
+
+async function openWindow(tv: TvOptions) {
+  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
+  const window = openTestWindow(home.lan)
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  await window.ask('settings.updateTvPreferences', { selectedTVs: [{ ip: known.ip }] })
+  return { ...window, tv: home.tvs[0]! }
+}
+
+test('the window keeps its TVs connected, and the host knows them by its own keys', async () => {
+  const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
+  const targets = [{ tvKey: 'a device id', tv: known }, { tvKey: 'nowhere' }]
+  expect(await ask('walls.connectTvs', targets)).toEqual([
+    { tvKey: 'a device id', state: 'pre-check', orientation: null },
+  ])
+  await vi.waitFor(() =>
+    expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
+  )
+  expect(host.ofWindow.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
+  expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
+  expect(await ask('walls.connectTvs')).toEqual([])
+  expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
+})
+
+test('a thumbnail is fetched once, kept for when the TV is off, and goes with its piece', async () => {
+  const { host, desktop, tv, ask } = await openWindow({})
+  await ask('tvConnection.connect', known)
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
+  const [{ image_date: version }] = (await ask('tvArt.getArtList')) as [{ image_date: string }]
+  const picture = await ask('tvArt.getThumbnail', 'MY_F0001', { version })
+  expect(picture).toMatch(/^data:image\/jpeg;base64,/)
+  await vi.waitFor(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1))
+  expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['192_168_77_21'])
+
+  const asked = tv.requests('get_thumbnail_list').length
+  expect(await ask('tvArt.getThumbnail', 'MY_F0001', { version })).toBe(picture)
+  expect(tv.requests('get_thumbnail_list')).toHaveLength(asked)
+  expect(await ask('tvArt.getThumbnail', 'MY_F0001', { version, fresh: true })).toBe(picture)
+  expect(tv.requests('get_thumbnail_list')).toHaveLength(asked + 1)
+
+  await ask('tvConnection.disconnect')
+  expect(await ask('tvArt.getCachedThumbnail', 'MY_F0001', version)).toBe(picture)
+  await ask('tvConnection.connect', known)
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
+  await ask('tvArt.deleteArtList', ['MY_F0001'])
+  expect(await ask('tvArt.getThumbnailCacheStats')).toEqual({ sizeBytes: 0, count: 0 })
+})
