@@ -2,10 +2,13 @@ import type { OverlayOptions } from 'sharp'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { getCollageGeometry } from '../../shared/collageLayouts'
 import { toOrientationMode } from '../../shared/frameMatting'
-import { encodeForPanel } from './encoding'
-import { layFrameShadow, layOpening, toRaw } from './openingLayers'
+import type { RawPicture } from './encoding'
+import { encodeForPanel, toRaw } from './encoding'
+import type { ImageLibrary } from './imageLibraryService'
+import { layDepth, layFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
-import { getOrientedDimensions, openFilling, readHeader, validateCropData } from './source'
+import { openFilling, readCrop } from './source'
+import { buildRoundedMaskSvg } from './svgLayers'
 
 /** Several pictures in one mat. An empty slot shows plain mat. The sources' files are consumed. */
 export async function renderCollage(
@@ -29,10 +32,15 @@ export async function renderCollage(
     const layers: OverlayOptions[] = []
     // One after another, so that only one source is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
-      const { width, height } = getOrientedDimensions(await readHeader(images, imagePath))
-      const crop = validateCropData(cropData, width, height)
+      const crop = await readCrop(images, imagePath, cropData)
       const art = await toRaw(await openFilling(images, imagePath, place, crop))
-      layers.push(...(await layOpening(library, { place, canvas, radius }, art, detail)))
+      const { below, above } = await layDepth(library, { place, canvas, radius }, detail)
+      const { left, top } = place
+      layers.push(
+        ...below,
+        { ...(radius > 0 ? await roundCorners(library, art, radius) : art), left, top },
+        ...above,
+      )
     }
     if (detail.outerShadow) layers.push(...(await layFrameShadow(library, canvas, detail.outerShadow)))
     const mat = library({ create: { ...canvas, channels: 3, background: settings.mat.color } })
@@ -40,4 +48,17 @@ export async function renderCollage(
     for (const source of sources) await files.discard(source, 'Could not delete collage source:')
   })
   return target.outputPath
+}
+
+function roundCorners(
+  library: ImageLibrary,
+  { input, raw }: RawPicture,
+  radius: number,
+): Promise<RawPicture> {
+  const mask = Buffer.from(buildRoundedMaskSvg(raw.width, raw.height, radius))
+  return toRaw(
+    library(input, { raw })
+      .ensureAlpha()
+      .composite([{ input: mask, blend: 'dest-in' }]),
+  )
 }

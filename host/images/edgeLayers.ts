@@ -8,8 +8,10 @@ export interface EdgeLayer {
   draw: (width: number, height: number) => string
   /** Its place on the canvas; it may reach beyond. */
   place: Rect
-  /** How far from its corners, along the edges and inward, it differs from the rest. */
+  /** How far from its corners it differs from the rest of its edges. */
   reach: number
+  /** How far inward it shows; as far as the corners reach, unless given. */
+  depth?: number
 }
 
 /**
@@ -18,7 +20,7 @@ export interface EdgeLayer {
  */
 export async function layEdges(
   library: ImageLibrary,
-  { draw, place, reach }: EdgeLayer,
+  { draw, place, reach, depth = reach }: EdgeLayer,
   canvas: Size,
 ): Promise<OverlayOptions[]> {
   const width = Math.min(place.width, 2 * reach + 1)
@@ -31,19 +33,19 @@ export async function layEdges(
   const columns = drawnOut(width, place.width)
   const rows = drawnOut(height, place.height)
 
-  return edgeStrips(place, reach)
+  return edgeStrips(place, depth)
     .map((strip) => intersect(strip, { left: -place.left, top: -place.top, ...canvas }))
     .filter((strip) => strip.width > 0 && strip.height > 0)
     .map((strip) => {
-      const strippedPixels = new Uint32Array(strip.width * strip.height)
+      const stripPixels = new Uint32Array(strip.width * strip.height)
       let at = 0
       for (let y = strip.top; y < strip.top + strip.height; y++) {
         const row = rows[y]! * width
         for (let x = strip.left; x < strip.left + strip.width; x++)
-          strippedPixels[at++] = pixels[row + columns[x]!]!
+          stripPixels[at++] = pixels[row + columns[x]!]!
       }
       return {
-        input: Buffer.from(strippedPixels.buffer),
+        input: Buffer.from(stripPixels.buffer),
         raw: { width: strip.width, height: strip.height, channels: 4 },
         left: place.left + strip.left,
         top: place.top + strip.top,

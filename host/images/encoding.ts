@@ -1,4 +1,4 @@
-import type { Metadata, Sharp } from 'sharp'
+import type { Metadata, Raw, Sharp } from 'sharp'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 
 /** Transparent parts would turn black in a JPEG: they show the colour behind the picture. */
@@ -24,4 +24,15 @@ export function encodeCutOut(picture: Sharp, { format, compression }: Metadata):
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
   return picture
+}
+
+/** Pixels on their way to the next step. */
+export interface RawPicture {
+  input: Buffer
+  raw: Raw
+}
+
+export async function toRaw(picture: Sharp): Promise<RawPicture> {
+  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true })
+  return { input: data, raw: info }
 }

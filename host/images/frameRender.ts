@@ -6,12 +6,12 @@ import {
   toArtworkBackground,
   toOrientationMode,
 } from '../../shared/frameMatting'
-import { encodeForPanel } from './encoding'
+import type { RawPicture } from './encoding'
+import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
-import type { RawPicture } from './openingLayers'
-import { layFrameShadow, layOpening, toRaw } from './openingLayers'
+import { layDepth, layFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
-import { getOrientedDimensions, openFilling, readHeader, validateCropData } from './source'
+import { openFilling, readCrop } from './source'
 
 /** The finished picture of a panel: filling it, in a mat, or whole on a surround. The source's file is consumed. */
 export async function renderForFrame(
@@ -22,8 +22,7 @@ export async function renderForFrame(
 ): Promise<string> {
   const target = await files.resolveSavePath('frame-final', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
-    const { width, height } = getOrientedDimensions(await readHeader(images, imagePath))
-    const crop = validateCropData(options.cropData, width, height)
+    const crop = await readCrop(images, imagePath, options.cropData)
     const layout = layOut(options, crop)
     const art = await openFilling(images, imagePath, layout.place, crop)
     const finished = await mount(images.getImageLibrary(), art, layout)
@@ -59,26 +58,39 @@ async function mount(
   art: Sharp,
   { canvas, place, around, detail }: Layout,
 ): Promise<Sharp> {
+  const background = around === 'blur' ? 'black' : around
   const coversAll = place.width === canvas.width && place.height === canvas.height
-  if (coversAll && !detail) return encodeForPanel(art, around === 'blur' ? undefined : around)
+  if (coversAll && !detail) return encodeForPanel(art, background)
 
-  const picture = await toRaw(art)
-  const layers = await layOpening(library, { place, canvas, radius: 0 }, picture, detail)
-  if (detail?.outerShadow) layers.push(...(await layFrameShadow(library, canvas, detail.outerShadow)))
-  const base =
-    around === 'blur'
-      ? await drawBlurred(library, picture, canvas)
-      : library({ create: { ...canvas, channels: 3, background: around } })
-  return encodeForPanel(base.composite(layers))
+  const { input, raw } = await toRaw(art.flatten({ background }))
+  if (around === 'blur') return mountOnBlur(library, { input, raw }, place, canvas)
+  // Widening the picture by its surround is quicker than laying it onto a canvas.
+  const widened = library(input, { raw }).extend({
+    left: place.left,
+    top: place.top,
+    right: canvas.width - place.left - place.width,
+    bottom: canvas.height - place.top - place.height,
+    background,
+  })
+  if (!detail) return encodeForPanel(widened)
+  const { below, above } = await layDepth(library, { place, canvas, radius: 0 }, detail)
+  const frameShadow = detail.outerShadow ? await layFrameShadow(library, canvas, detail.outerShadow) : []
+  return encodeForPanel(widened.composite([...below, ...above, ...frameShadow]))
 }
 
-/** The picture itself, filling the panel, blurred and darkened. On a copy a quarter as large nobody sees it. */
-async function drawBlurred(library: ImageLibrary, { input, raw }: RawPicture, canvas: Size): Promise<Sharp> {
+/** On the picture itself, filling the panel, blurred and darkened. In a copy a quarter as large nobody sees it. */
+async function mountOnBlur(
+  library: ImageLibrary,
+  { input, raw }: RawPicture,
+  { left, top }: Rect,
+  canvas: Size,
+): Promise<Sharp> {
   const small = await toRaw(
     library(input, { raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(60 / 4)
       .modulate({ brightness: 0.55 }),
   )
-  return library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height)
+  const surround = library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height)
+  return encodeForPanel(surround.composite([{ input, raw, left, top }]))
 }

@@ -1,4 +1,4 @@
-import type { OverlayOptions, Raw, Sharp } from 'sharp'
+import type { OverlayOptions } from 'sharp'
 import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../shared/frameMatting'
 import { layEdges } from './edgeLayers'
 import type { ImageLibrary } from './imageLibraryService'
@@ -9,21 +9,9 @@ import {
   buildMatBevelSvg,
   buildRoundedBevelSvg,
   buildRoundedInnerShadowSvg,
-  buildRoundedMaskSvg,
   dropShadowReach,
   innerShadowReach,
 } from './svgLayers'
-
-/** Pixels on their way to the next step. */
-export interface RawPicture {
-  input: Buffer
-  raw: Raw
-}
-
-export async function toRaw(picture: Sharp): Promise<RawPicture> {
-  const { data, info } = await picture.raw().toBuffer({ resolveWithObject: true })
-  return { input: data, raw: info }
-}
 
 /** Where an opening lies, and the shape of its corners. */
 export interface Opening {
@@ -32,21 +20,19 @@ export interface Opening {
   canvas: Size
 }
 
-/** One opening of a mat from bottom to top: the picture's shadow, the picture, the mat's shadow on it, the cut. */
-export async function layOpening(
+/** What gives an opening its depth. The layers below the picture show around it only. */
+export async function layDepth(
   library: ImageLibrary,
   opening: Opening,
-  art: RawPicture,
-  { openingShadow, innerShadow, bevel }: Partial<MatDetail> = {},
-): Promise<OverlayOptions[]> {
+  { openingShadow, innerShadow, bevel }: MatDetail,
+): Promise<{ below: OverlayOptions[]; above: OverlayOptions[] }> {
   const { place, canvas, radius } = opening
-  const layers = await Promise.all([
-    openingShadow && buildClippedDropShadow(library, place, openingShadow, canvas, radius),
-    layArt(library, opening, art),
-    innerShadow && layInnerShadow(library, opening, innerShadow),
-    bevel && layBevel(library, opening, bevel),
+  const [below, onPicture, cut] = await Promise.all([
+    openingShadow ? buildClippedDropShadow(library, place, openingShadow, canvas, radius) : [],
+    innerShadow ? layInnerShadow(library, opening, innerShadow) : [],
+    bevel ? layBevel(library, opening, bevel) : [],
   ])
-  return layers.flatMap((layer) => layer ?? [])
+  return { below, above: [...onPicture, ...cut] }
 }
 
 /** The frame's shadow, over everything. */
@@ -82,22 +68,10 @@ export function buildClippedDropShadow(
         height: cell.height + 2 * pad,
       },
       reach: dropShadowReach(size, radius),
+      depth: pad + radius,
     },
     target,
   )
-}
-
-async function layArt(
-  library: ImageLibrary,
-  { place: { left, top, width, height }, radius }: Opening,
-  art: RawPicture,
-): Promise<OverlayOptions> {
-  if (radius === 0) return { ...art, left, top }
-  const mask = Buffer.from(buildRoundedMaskSvg(width, height, radius))
-  const rounded = library(art.input, { raw: art.raw })
-    .ensureAlpha()
-    .composite([{ input: mask, blend: 'dest-in' }])
-  return { ...(await toRaw(rounded)), left, top }
 }
 
 const layInnerShadow = (

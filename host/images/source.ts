@@ -35,6 +35,16 @@ export function validateCropData(
 export const readHeader = async (images: ImageLibraryService, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getImageLibrary()(imagePath).metadata())
 
+/** The crop in the picture's own pixels, once its header has shown that it may be opened. */
+export async function readCrop(
+  images: ImageLibraryService,
+  imagePath: string,
+  cropData: CropData | null | undefined,
+): Promise<Rect | null> {
+  const { width, height } = getOrientedDimensions(await readHeader(images, imagePath))
+  return validateCropData(cropData, width, height)
+}
+
 /** The start of everything that decodes a source: upright, and cut to its crop. */
 export async function openUpright(
   images: ImageLibraryService,

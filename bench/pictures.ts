@@ -1,0 +1,93 @@
+import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { ImageProcessor } from '../host/images/imageProcessor'
+import { PictureFiles } from '../host/images/pictureFiles'
+import { createDefaultMatSettings } from '../shared/frameMatting'
+import { pictureOf } from '../simulators/art/gallery'
+import { findWork } from '../simulators/art/works'
+
+const PANEL = { width: 3840, height: 2160 }
+const ROUNDS = 7
+
+export interface PictureComparison {
+  name: string
+  /** How many times the least it may take. */
+  atMost: number
+  oursMs: number
+  leastMs: number
+}
+
+/**
+ * What every send and save waits for, with a photo of 24 megapixels. The least is to decode it, turn it upright, fit it
+ * to the panel and encode it, with the same encoder and as many threads.
+ */
+export async function picturesForThePanel(): Promise<PictureComparison[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  try {
+    const original = join(folder, 'original.jpg')
+    writeFileSync(original, await pictureOf(findWork('sea-23')!))
+    const images = new ImageLibraryService()
+    const everywhere = {
+      promptToGrantFolderAccess: (path: string) => Promise.resolve(path),
+      withScopedAccess: async <T>(_paths: unknown, operation: () => T | Promise<T>) => operation(),
+    }
+    const files = new PictureFiles(everywhere, folder)
+    const pictures = new ImageProcessor({ images, files, accountServer: '' })
+
+    const { width, height } = await pictures.getImageDimensions(original)
+    const mat = { ...createDefaultMatSettings(), enabled: true }
+    const wide = { x: 0, y: height / 4, width, height: height / 2 }
+    const panelShaped = { x: 0, y: height / 10, width, height: (width * 9) / 16 }
+    const operations: [string, number, (photo: string) => Promise<string>][] = [
+      ['resize', 1.6, (photo) => pictures.resizeImage(photo, PANEL)],
+      ['fill the panel', 1.6, (photo) => pictures.renderForFrame(photo)],
+      [
+        'crop, then resize',
+        2.3,
+        async (photo) => pictures.resizeImage(await pictures.cropImage(photo, panelShaped), PANEL),
+      ],
+      ['in a cut mat', 3.3, (photo) => pictures.renderForFrame(photo, { mat })],
+      [
+        'floating on a mat',
+        3.3,
+        (photo) => pictures.renderForFrame(photo, { mat: { ...mat, type: 'shadowbox' } }),
+      ],
+      ['on black', 2.5, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'black' })],
+      ['on its blur', 4, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'blur' })],
+    ]
+
+    const least = () =>
+      images
+        .getImageLibrary()(original)
+        .autoOrient()
+        .resize(PANEL)
+        .jpeg({ quality: 90, optimiseCoding: false })
+        .toFile(join(folder, 'least.jpg'))
+
+    const comparisons: PictureComparison[] = []
+    for (const [name, atMost, operation] of operations) {
+      const ours: number[] = []
+      const leasts: number[] = []
+      // In turns, so that a busy moment of the machine meets both. The first round only warms up.
+      for (let round = 0; round <= ROUNDS; round++) {
+        const photo = join(folder, 'photo.jpg')
+        copyFileSync(original, photo)
+        const start = performance.now()
+        const result = await operation(photo)
+        const between = performance.now()
+        await least()
+        if (round > 0) ours.push(between - start)
+        if (round > 0) leasts.push(performance.now() - between)
+        rmSync(result)
+      }
+      comparisons.push({ name, atMost, oursMs: median(ours), leastMs: median(leasts) })
+    }
+    return comparisons
+  } finally {
+    rmSync(folder, { recursive: true })
+  }
+}
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
