@@ -240,7 +240,8 @@ test.each([
     tv.closeChannels(code)
     await until(() => main.states().includes('disconnected'))
     expect(main.states()).not.toContain('error')
-    await pause(100)
+    if (returns) await until(() => opened(tv).length === 2)
+    else await pause(100)
     expect(opened(tv)).toHaveLength(returns ? 2 : 1)
     expect(main.connection.autoReconnectEnabled).toBe(returns && !pairs)
   },
