@@ -1,0 +1,45 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createTestHost } from '../testHost'
+import { setupIpcHandlers } from './handlers'
+
+function answeringHost(...args: Parameters<typeof createTestHost>) {
+  const host = createTestHost(...args)
+  setupIpcHandlers(host)
+  const context = { page: null, fromAssistant: false }
+  return { ...host, ask: (name: string, ...given: unknown[]) => host.handlers.call(name, context, given) }
+}
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('On the App Store build a render asks for its folder before it opens the picture', async () => {
+  const { desktop, ask } = answeringHost({
+    buildKind: 'mac-app-store',
+    platform: 'darwin',
+    onOpenDialog: () => null,
+  })
+  const noPicture = join(desktop.paths.temp, 'photo.jpg')
+  mkdirSync(desktop.paths.temp, { recursive: true })
+  writeFileSync(noPicture, 'no picture')
+  const folder = join(desktop.paths.pictures, 'Wall')
+  await expect(ask('image.renderForFrame', noPicture, {}, folder)).rejects.toThrow(
+    'Orvella needs access to "Wall"',
+  )
+  expect(desktop.callsTo('showOpenDialog')).toHaveLength(1)
+  expect(existsSync(noPicture)).toBe(true)
+})
+
+test('A picture that can’t be read is in the error log, with its path', async () => {
+  const { desktop, errorLog, ask } = answeringHost()
+  const imagePath = join(desktop.paths.pictures, 'gone.jpg')
+  await expect(ask('image.createThumbnail', imagePath)).rejects.toThrow()
+  expect(errorLog.getRecentErrors()).toMatchObject([
+    { context: { scope: 'createThumbnailBase64', imagePath } },
+  ])
+})
