@@ -243,7 +243,7 @@ test.each([
     if (returns) await until(() => opened(tv).length === 2)
     else await pause(100)
     expect(opened(tv)).toHaveLength(returns ? 2 : 1)
-    expect(main.connection.autoReconnectEnabled).toBe(returns && !pairs)
+    await until(() => main.connection.autoReconnectEnabled === (returns && !pairs))
   },
 )
 
