@@ -7,9 +7,11 @@ import { AppInstallationService } from './account/appInstallationService'
 import { OwedTvs } from './account/owedTvs'
 import { ProviderSignIn } from './account/providerSignIn'
 import { SignInCallbacks } from './account/signInCallbacks'
+import { StartupTvPreferences } from './account/startupTvPreferences'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { executeScheduledActionStandIn, schedulerStandIn } from './automations/schedulerPort'
 import type { SchedulerPort } from './automations/schedulerPort'
+import { PageStorage } from './bridge/pageStorage'
 import { Pushes } from './bridge/pushes'
 import { HandlerRegistry } from './bridge/registry'
 import type { Configuration } from './configuration'
@@ -82,6 +84,7 @@ export function createHost(ground: Ground) {
     walls: wallSync,
     ofWindow,
   })
+  const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
   return {
@@ -122,10 +125,11 @@ export function createHost(ground: Ground) {
     windows,
     /** The current main window's services. */
     ofWindow,
-    autoReconnect: new AutoReconnect(settings, ofWindow),
+    autoReconnect: new AutoReconnect(new StartupTvPreferences(settings, windows, pageStorage), ofWindow),
 
     handlers: new HandlerRegistry(),
     pushes,
+    pageStorage,
     collectionSyncRuns: new CollectionSyncRuns(),
     assistantWindowRequests: new AssistantWindowRequests((request) => {
       if (!windows.mainWindow) return false

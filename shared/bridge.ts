@@ -413,6 +413,8 @@ export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** A listener has the callback: the host may forget it. */
   'auth.callbackTaken': request<() => void>(),
+  /** What the host has asked of the page's own storage by the event `page.onStorageWanted`. */
+  'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 
 /** Earlier names under which the page finds the same member once more. */

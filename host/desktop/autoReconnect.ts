@@ -1,5 +1,5 @@
 import type { SavedTv } from '../../shared/bridge/settings'
-import type { AppSettingsService } from '../storage/appSettingsService'
+import type { StartupTvPreferences } from '../account/startupTvPreferences'
 import type { WindowServices } from './windowServices'
 
 const AFTER_LOAD_MS = 1500
@@ -12,7 +12,7 @@ export class AutoReconnect {
   private wakeTimer: NodeJS.Timeout | undefined
 
   constructor(
-    private readonly settings: AppSettingsService,
+    private readonly startupTvs: StartupTvPreferences,
     private readonly ofWindow: WindowServices,
   ) {}
 
@@ -59,7 +59,7 @@ export class AutoReconnect {
   }
 
   private async wantedTv(): Promise<SavedTv | null> {
-    const { selectedTVs, primaryTvIp, autoReconnectEnabled } = (await this.settings.getSettings()).tv
+    const { selectedTVs, primaryTvIp, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
     return (autoReconnectEnabled && selectedTVs.find(({ ip }) => ip === primaryTvIp)) || null
   }
 }

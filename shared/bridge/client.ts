@@ -3,6 +3,7 @@ import type { HostBridge } from '../bridge'
 import type { Connection, Listener } from './connection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
+import { answerStorageQuestions } from './pageStorage'
 import { signInEvents } from './signInEvents'
 
 /** What the page learns of its host before its first line runs. */
@@ -22,6 +23,7 @@ export function createBridgeClient(connection: Connection, values: PageValues): 
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
   Object.assign(groups.auth!, signInEvents(connection))
+  answerStorageQuestions(connection)
   // A browser tells no page where a file lies; dropped files go to the host as bytes.
   return { ...groups, ...values, getPathForFile: () => '' } as unknown as HostBridge
 }

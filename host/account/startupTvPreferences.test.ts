@@ -1,0 +1,56 @@
+import { afterEach, expect, it, vi } from 'vitest'
+import type { ScriptedWindow } from '../../platform/scripted/window'
+import { answerStorageQuestions } from '../../shared/bridge/pageStorage'
+import { decode } from '../../shared/bridge/wire'
+import { PageStorage } from '../bridge/pageStorage'
+import { createTestHost } from '../testHost'
+import { StartupTvPreferences } from './startupTvPreferences'
+
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+/** A host whose main window keeps `stored` in its own storage. */
+function startWith(stored: Record<string, string>) {
+  vi.stubGlobal('localStorage', { getItem: (key: string) => stored[key] ?? null })
+  const { desktop, windows, settings } = createTestHost()
+  const window = desktop.createWindow({} as ScriptedWindow['options'])
+  windows.mainWindow = window
+  const storage = new PageStorage()
+  const page = window.finishLoading()
+  vi.spyOn(page, 'send').mockImplementation((frame) => {
+    const message = decode(frame)
+    answerStorageQuestions({
+      listen: (_, answer) => (answer(...(message[2] as unknown[])), () => {}),
+      tell: (_, args) => storage.answer(...(args as Parameters<PageStorage['answer']>)),
+      ask: () => Promise.reject(new Error('Not asked here')),
+      askBlocking: () => null,
+      removeListeners: () => {},
+    })
+  })
+  return { settings, page, startup: new StartupTvPreferences(settings, windows, storage) }
+}
+
+const copy = {
+  selectedTVs: JSON.stringify([{ ip: '10.0.0.1' }, { ip: '10.0.0.2' }]),
+  primaryTvIp: '"10.0.0.2"',
+}
+
+it('TVs that only the window still knows come back into the settings', async () => {
+  const { settings, startup } = startWith(copy)
+  expect(await startup.getStartupTvPreferences()).toMatchObject({ primaryTvIp: '10.0.0.2' })
+  expect(settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)).toEqual([
+    'manual:10.0.0.1',
+    'manual:10.0.0.2',
+  ])
+})
+
+it('the window isn’t asked when the settings have TVs, and a broken copy changes nothing', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const { settings, startup, page } = startWith({ ...copy, primaryTvIp: 'no JSON' })
+  expect((await startup.getStartupTvPreferences()).selectedTVs).toEqual([])
+  await settings.updateTvPreferences({ selectedTVs: [{ ip: '10.0.0.9' }] })
+  expect((await startup.getStartupTvPreferences()).selectedTVs).toHaveLength(1)
+  expect(page.send).toHaveBeenCalledOnce()
+})

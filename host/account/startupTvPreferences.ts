@@ -1,0 +1,42 @@
+import type { TvPreferences } from '../../shared/bridge/settings'
+import type { PageStorage } from '../bridge/pageStorage'
+import type { HostWindows } from '../desktop/hostWindows'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import { parseErrorWithoutText } from './parseError'
+
+/** The TVs to reconnect to. The window keeps a copy of its own, which helps out when the settings have none. */
+export class StartupTvPreferences {
+  constructor(
+    private readonly settings: AppSettingsService,
+    private readonly windows: HostWindows,
+    private readonly pageStorage: PageStorage,
+  ) {}
+
+  async getStartupTvPreferences(): Promise<TvPreferences> {
+    return this.known() ?? (await this.migrateLegacyRendererTvSettings()) ?? this.settings.current().tv
+  }
+
+  async migrateLegacyRendererTvSettings(): Promise<TvPreferences | null> {
+    const page = this.windows.mainWindow?.page
+    if (!page || page.destroyed) return null
+    try {
+      const keys = ['autoReconnectEnabled', 'primaryTvIp', 'selectedTVs']
+      const entries = await this.pageStorage.read(page, keys)
+      const [autoReconnectEnabled = false, primaryTvIp = null, selectedTVs = []] = entries.map((entry) =>
+        entry === null ? undefined : (JSON.parse(entry) as unknown),
+      )
+      const patch = { autoReconnectEnabled, primaryTvIp, selectedTVs } as Partial<TvPreferences>
+      // The user may have added a TV while the page was asked.
+      return this.known() ?? (await this.settings.updateTvPreferences(patch)).tv
+    } catch (error) {
+      console.warn(`Failed to migrate renderer TV settings: ${parseErrorWithoutText(error)}`)
+      return null
+    }
+  }
+
+  /** The settings' own TV preferences, unless they are empty. */
+  private known(): TvPreferences | null {
+    const { tv } = this.settings.current()
+    return tv.selectedTVs.length > 0 || tv.primaryTvIp || tv.autoReconnectEnabled ? tv : null
+  }
+}

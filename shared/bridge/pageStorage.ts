@@ -1,0 +1,9 @@
+import type { Connection } from './connection'
+
+/** Lets the host read entries of the page's own storage. */
+export function answerStorageQuestions(connection: Connection): void {
+  connection.listen('page.onStorageWanted', (id, keys) => {
+    const values = (keys as string[]).map((key) => localStorage.getItem(key))
+    connection.tell('page.storageRead', [id, values])
+  })
+}
