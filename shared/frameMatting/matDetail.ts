@@ -26,10 +26,6 @@ export interface MatDetail {
   outerShadow: MatShadow | null
 }
 
-/** A tiny opening is cut from the same board, but its depth must not swallow the picture. */
-const depthOf = (openingShortSide: number, canvasShortSide: number) =>
-  Math.min(1, 0.4 + openingShortSide / canvasShortSide)
-
 /**
  * What makes a flat colour look like board. Light comes from above, and a little from the left: it falls on the lower
  * cut and leaves the upper one in shade.
@@ -40,7 +36,8 @@ export function getMatDetail(
   openingShortSide: number,
   canvasShortSide: number,
 ): MatDetail {
-  const depth = depthOf(openingShortSide, canvasShortSide)
+  // The depth of a tiny opening must not swallow its picture.
+  const depth = Math.min(1, 0.4 + openingShortSide / canvasShortSide)
   const size = (share: number) => Math.max(1, Math.round(canvasShortSide * share * depth))
   const outerShadow = { size: Math.round(canvasShortSide * 0.04), opacity: 0.14 }
 
