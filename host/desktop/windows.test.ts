@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedWindow } from '../../platform/scripted/window'
+import { createTestHost } from '../testHost'
+import { createMainWindow } from './windows'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+test('Every page load of the main window brings the primary TV back a moment later', async () => {
+  const host = createTestHost()
+  const reconnect = vi.spyOn(host.autoReconnect, 'restoreAutoReconnectFromSettings').mockResolvedValue()
+  const window = createMainWindow(host) as ScriptedWindow
+  window.finishLoading()
+  await vi.advanceTimersByTimeAsync(1499)
+  expect(reconnect).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1)
+  window.reload()
+  await vi.advanceTimersByTimeAsync(1500)
+  expect(reconnect.mock.calls).toEqual([[], []])
+})
+
+test('A new main window ends the earlier connection, which would go on reconnecting for nobody', () => {
+  const host = createTestHost()
+  createMainWindow(host)
+  const earlier = host.ofWindow.mainConnection!
+  const disconnect = vi.spyOn(earlier, 'disconnect')
+  createMainWindow(host)
+  expect(disconnect).toHaveBeenCalledOnce()
+  expect(host.ofWindow.mainConnection).not.toBe(earlier)
+})
