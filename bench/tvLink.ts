@@ -13,26 +13,7 @@ import { createTestLink } from '../host/tv/testLink'
 import { defaultTimeLimits as limits } from '../host/tv/timeLimits'
 import { sideSocketHeader } from '../host/tv/uploadMessages'
 import { startHome } from '../simulators/home'
-
-interface Comparison {
-  oursMs: number
-  leastMs: number
-}
-
-/** In turns, so that a busy moment of the machine meets both. The first turns only warm up. */
-async function compare(rounds: number, ours: () => unknown, least: () => unknown): Promise<Comparison> {
-  const result = { oursMs: 0, leastMs: 0 }
-  for (let round = -3; round < rounds; round++) {
-    const start = performance.now()
-    await ours()
-    const between = performance.now()
-    await least()
-    if (round < 0) continue
-    result.oursMs += between - start
-    result.leastMs += performance.now() - between
-  }
-  return result
-}
+import { compare, type Comparison } from './compare'
 
 /** A TV's list of 2,000 pieces comes while 25 thumbnails are waited for. The least is to parse its text. */
 export async function largeLibraryWhileOthersWait(): Promise<Comparison> {

@@ -1,0 +1,90 @@
+import { closeSync, fsyncSync, mkdtempSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { AuthSessionStore } from '../host/account/authSessionStore'
+import { createComputer } from '../host/account/testComputer'
+import type { Schedule } from '../shared/bridge/automations'
+import { startAccountServer } from '../simulators/account/server'
+import { startWebServer } from '../simulators/web/server'
+import { compare, type Comparison } from './compare'
+
+const person = { email: 'bench@home.example', password: 'stopwatch' }
+
+/**
+ * What the window waits for after each token refresh, with 10 TVs and 100 automations that haven't changed and a
+ * server that takes 50 ms. The least is to ask for both lists and parse them.
+ */
+export async function sessionReport(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const server = await startAccountServer({ people: [person] })
+  try {
+    const { id, automations, tvList } = server.person(person.email)
+    for (let i = 0; i < 10; i++)
+      tvList.tvs.push({ ip: `192.168.77.${21 + i}`, deviceKey: `tv-${i}`, name: `TV ${i}` })
+    for (let i = 0; i < 100; i++) automations.push({ ...automation, id: `automation-${i}` })
+    const login = await fetch(`${server.origin}/api/auth/login`, {
+      method: 'POST',
+      body: JSON.stringify(person),
+    })
+    const accessToken = ((await login.json()) as { session: { access_token: string } }).session.access_token
+    const { session } = createComputer({ accountServer: server.origin, folder })
+    const report = () => session.syncAuthenticatedSession({ user: { id }, accessToken })
+    const bare = async (path: string) =>
+      (await fetch(server.origin + path, { headers: { Authorization: `Bearer ${accessToken}` } })).json()
+    server.fault('/api/*', { delayMs: 50 })
+    return await compare(20, report, () =>
+      Promise.all([bare('/api/user-automations'), bare('/api/user-tvs')]),
+    )
+  } finally {
+    await server.close()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+/**
+ * The window stands still while its new tokens go to disk. The least is to write, flush and rename one file. Either
+ * costs one request to the host besides.
+ */
+export async function savedSession(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const store = new AuthSessionStore(join(folder, 'auth-session.json'))
+  const session = {
+    accessToken: 'a'.repeat(900),
+    refreshToken: 'r'.repeat(40),
+    user: { id: 'u1' },
+    savedAt: 1,
+  }
+  const host = await startWebServer(({ path }) => {
+    if (path === '/ours') store.save(session)
+    else writeAndFlush(join(folder, 'least'), JSON.stringify(session))
+    return { body: { ok: true } }
+  })
+  const ask = async (path: string) => (await fetch(host.origin + path)).json()
+  try {
+    return await compare(
+      200,
+      () => ask('/ours'),
+      () => ask('/least'),
+    )
+  } finally {
+    await host.close()
+    rmSync(folder, { recursive: true })
+  }
+}
+
+function writeAndFlush(path: string, text: string): void {
+  const file = openSync(`${path}.tmp`, 'w', 0o600)
+  writeFileSync(file, text)
+  fsyncSync(file)
+  closeSync(file)
+  renameSync(`${path}.tmp`, path)
+}
+
+const automation: Partial<Schedule> = {
+  name: 'Good morning',
+  enabled: true,
+  storageScope: 'account',
+  targetType: 'primary-tv',
+  cronExpression: '0 7 * * *',
+  action: { type: 'set-brightness', params: { value: 7 } },
+}

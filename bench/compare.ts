@@ -1,0 +1,23 @@
+export interface Comparison {
+  oursMs: number
+  leastMs: number
+}
+
+/** In turns, so that a busy moment of the machine meets both. The first turns only warm up. */
+export async function compare(
+  rounds: number,
+  ours: () => unknown,
+  least: () => unknown,
+): Promise<Comparison> {
+  const result = { oursMs: 0, leastMs: 0 }
+  for (let round = -3; round < rounds; round++) {
+    const start = performance.now()
+    await ours()
+    const between = performance.now()
+    await least()
+    if (round < 0) continue
+    result.oursMs += between - start
+    result.leastMs += performance.now() - between
+  }
+  return result
+}
