@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from './artwork'
+import {
+  catalogueIdsOf,
+  downloadUrlOf,
+  largeUrlOf,
+  sentUrlOf,
+  shownSourceOf,
+  shownTitleOf,
+  trackedSourceOf,
+  trackedTitleOf,
+  trackedUrlOf,
+  withSizedUrls,
+} from './artworkReaders'
+
+test.each<[string, Artwork, string[]]>([
+  ['a search result', { id: 7, image_id: '7' }, ['7']],
+  ['a picked file', { id: 'local-1735689600000', isLocal: true }, []],
+  ['a picked file that lost its mark', { id: 'local-1735689600000' }, []],
+  [
+    'a copy in the library',
+    { id: '/home/a.jpg', isLocal: true, remoteImageId: 'x', originalRemoteEntry: { id: 'y' } },
+    ['x', 'y'],
+  ],
+  ['a row of a collection', { id: 'row', image_id: 0, remoteImageId: 'x' }, ['x', 'row']],
+])('the catalogue ids of %s', (_, artwork, ids) => {
+  expect(catalogueIdsOf(artwork)).toEqual(ids)
+})
+
+test('each reader prefers the picture that suits it', () => {
+  const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
+  expect([downloadUrlOf(sized), sentUrlOf(sized), largeUrlOf(sized)]).toEqual(['w', 'w', 'r'])
+
+  const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
+  expect([downloadUrlOf(small), sentUrlOf(small), largeUrlOf(small)]).toEqual(['r', 'f', 'r'])
+
+  const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
+  expect([downloadUrlOf(render), trackedUrlOf(render)]).toEqual([null, 'f'])
+})
+
+test('sources and titles are read in the order of whoever needs them', () => {
+  const copy: Artwork = {
+    source: 'local',
+    remoteImageSource: ' Met ',
+    title: 'Hills',
+    metadata: { title: ' ' },
+  }
+  expect([shownSourceOf(copy), trackedSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([shownTitleOf(copy), trackedTitleOf(copy)]).toEqual([null, 'Hills'])
+})
+
+test('an item with its addresses side by side is shown and sent like any other', () => {
+  const item = withSizedUrls({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
+  expect(item).toMatchObject({ id: 4, urls: { thumb: 't', regular: 'r', full: 'f' } })
+  expect(withSizedUrls({ id: 1, urls: { raw: 'w' }, thumb_url: 't' }).urls).toEqual({ raw: 'w' })
+})
