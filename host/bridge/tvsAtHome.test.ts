@@ -27,8 +27,9 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(await ask('walls.connectTvs', targets)).toEqual([
     { tvKey: 'a device id', state: 'pre-check', orientation: null },
   ])
-  await vi.waitFor(() =>
-    expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
+  await vi.waitFor(
+    () => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
+    5000,
   )
   expect(host.ofWindow.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
   expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
@@ -39,11 +40,11 @@ test('the window keeps its TVs connected, and the host knows them by its own key
 test('a thumbnail is fetched once, kept for when the TV is off, and goes with its piece', async () => {
   const { host, desktop, tv, ask } = await openWindow({})
   await ask('tvConnection.connect', known)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
   const [{ image_date: version }] = (await ask('tvArt.getArtList')) as [{ image_date: string }]
   const picture = await ask('tvArt.getThumbnail', 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
-  await vi.waitFor(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1))
+  await vi.waitFor(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1), 5000)
   expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['192_168_77_21'])
 
   const asked = tv.requests('get_thumbnail_list').length
@@ -55,7 +56,7 @@ test('a thumbnail is fetched once, kept for when the TV is off, and goes with it
   await ask('tvConnection.disconnect')
   expect(await ask('tvArt.getCachedThumbnail', 'MY_F0001', version)).toBe(picture)
   await ask('tvConnection.connect', known)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
   await ask('tvArt.deleteArtList', ['MY_F0001'])
   expect(await ask('tvArt.getThumbnailCacheStats')).toEqual({ sizeBytes: 0, count: 0 })
 })

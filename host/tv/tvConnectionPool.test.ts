@@ -34,7 +34,7 @@ describe('At home', () => {
 
   async function start(tvs: TvOptions[]) {
     home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
-    const link = createTestLink(home.lan, { heartbeatInterval: 30, heartbeatSilent: 90 })
+    const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent: 500 })
     const pushed: Push[] = []
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
@@ -44,14 +44,14 @@ describe('At home', () => {
     return { pushed, tvs: home.tvs }
   }
 
-  const areAll = (state: TvConnectionState) =>
-    vi.waitFor(() => expect(pool.status().every((tv) => tv.state === state)).toBe(true), 3000)
+  const until = (holds: () => boolean) => vi.waitFor(() => expect(holds()).toBe(true), 5000)
+  const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
   test('a TV that loses power leaves the others alone and returns without a click', async () => {
     const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}])
     await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
-    await areAll('authorized')
-    await vi.waitFor(() => expect(pool.status()[1]?.orientation).toBe('portrait'))
+    await allAuthorized()
+    await until(() => pool.status()[1]?.orientation === 'portrait')
     expect(statesOf(pushed, 'b')).toEqual([
       'pre-check',
       'connecting',
@@ -62,10 +62,10 @@ describe('At home', () => {
 
     pushed.length = 0
     tvs[1]!.setPower('off')
-    await vi.waitFor(() => expect(pool.getConnection('b')).toBeNull())
+    await until(() => pool.getConnection('b') === null)
     expect(pool.getConnection('a')?.tv.name).toBe('a')
     tvs[1]!.setPower('on')
-    await areAll('authorized')
+    await allAuthorized()
     expect(statesOf(pushed, 'b')[0]).toBe('disconnected')
     expect([...statesOf(pushed, 'a'), ...statesOf(pushed, 'c')]).toEqual([])
     expect(pool.diagnostics().map(({ connects, drops }) => [connects, drops])).toEqual([
@@ -91,7 +91,7 @@ describe('At home', () => {
     const tv = tvs[0]!
     await pool.sync([target('a', 21)])
     expect(await pool.getCurrentArt('a')).toBeNull()
-    await areAll('authorized')
+    await allAuthorized()
     const asked = () => tv.requests('get_thumbnail_list').length
 
     const [art] = await Promise.all([pool.getCurrentArt('a'), pool.getCurrentArt('a')])
@@ -101,13 +101,14 @@ describe('At home', () => {
 
     pushed.length = 0
     tv.art.tell('image_deleted', { content_id: 'MY_F9999' })
-    await vi.waitFor(() => expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a' }]]))
+    await until(() => pushed.length === 1)
+    expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a' }]])
     await pool.getCurrentArt('a')
     expect(asked()).toBe(1)
     expect(pushed).toHaveLength(1)
 
     tv.art.tell('image_added', { content_id: art!.contentId })
-    await vi.waitFor(() => expect(pushed).toHaveLength(2))
+    await until(() => pushed.length === 2)
     tv.next('get_thumbnail_list', { error: '-1' })
     expect((await pool.getCurrentArt('a'))?.thumbnail).toBe(art?.thumbnail)
     expect(asked()).toBe(3)

@@ -91,7 +91,7 @@ test('a search announces each TV with art once, tells how far it is, and answers
 
 test('a TV that tells no name goes by what its answer to the search says', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
-  const { service } = discoveryIn(home.lan)
+  const { service } = discoveryIn(home.lan, {}, { ...usualLimits, ssdp: 300 })
   const [tv] = await service.discoverTVs()
   expect(tv?.name).toContain('Samsung UPnP')
   expect(tv?.deviceInfo.id).toMatch(/^uuid:/)

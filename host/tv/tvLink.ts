@@ -21,8 +21,12 @@ export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'b
   storage: AtomicStorageService
 }
 
+export interface TvLink extends TvConnectionServices {
+  waker: WakeOnLanService
+}
+
 /** What all TV connections of the host share. */
-export function createTvLink({ lan, storage, errorLog, breadcrumbs }: TvLinkGround): TvConnectionServices {
+export function createTvLink({ lan, storage, errorLog, breadcrumbs }: TvLinkGround): TvLink {
   const transfers = new ImageTransferService({ lan, images: new ImageLibraryService() })
   return {
     lan,
