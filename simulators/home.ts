@@ -13,14 +13,13 @@ export interface HomeOptions {
   tvs?: TvOptions[]
   /** Where they keep what they remember between runs. */
   folder?: string
-  port?: number
 }
 
 /**
  * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
  * under `address`, and people see there what hangs on the wall.
  */
-export async function startHome({ tvs: options = [{}], folder, port = 0 }: HomeOptions = {}) {
+export async function startHome({ tvs: options = [{}], folder }: HomeOptions = {}) {
   const network = new HomeNetwork()
   await network.open()
   const tvs = options.map((tv, i) => {
@@ -36,11 +35,11 @@ export async function startHome({ tvs: options = [{}], folder, port = 0 }: HomeO
 
   const server = createServer((request, response) => {
     if (comesFromElsewhere(request)) response.writeHead(403).end()
-    else if (request.url === '/lan') network.serveMap(request, response)
+    else if (request.url === '/lan') network.serveMap(response)
     else
       answerRoom(tvs, request, response).catch((error: unknown) => response.writeHead(500).end(String(error)))
   })
-  server.listen(port, '127.0.0.1')
+  server.listen(0, '127.0.0.1')
   await once(server, 'listening')
 
   let running = true

@@ -1,6 +1,6 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { ServerResponse } from 'node:http'
 
 export interface Address {
   host: string
@@ -24,8 +24,10 @@ const SSDP_GROUP = '239.255.255.250'
 const SSDP_PORT = 1900
 
 /**
- * Who is at which address of the simulated home. `lan` shows it to the application in the same process; other
- * processes follow the map and hand their datagrams to a port, in the form that `serveMap` and `openPort` fix.
+ * Who is at which address of the simulated home. `lan` shows it to the application in the same process. Other
+ * processes follow `serveMap` and send their datagrams to the port that it names; each datagram, and each answer,
+ * begins with a line of JSON: `{"to": address, "broadcast": allowed}` on the way in, `{"from": address}` on the
+ * way out.
  */
 export class HomeNetwork {
   private readonly hosts = new Set<NetworkHost>()
@@ -56,24 +58,22 @@ export class HomeNetwork {
         to: Address
         broadcast: boolean
       }
-      this.deliver(datagram.subarray(end + 1), to, broadcast, (data, from) =>
-        this.socket.send([Buffer.from(`${JSON.stringify({ from })}\n`), data], sender.port, sender.address),
-      )
+      this.deliver(datagram.subarray(end + 1), to, broadcast, (data, from) => {
+        const header = Buffer.from(`${JSON.stringify({ from })}\n`)
+        if (this.port) this.socket.send([header, data], sender.port, sender.address)
+      })
     })
   }
 
   close() {
-    for (const follower of this.followers) follower.destroy()
+    this.port = 0
     this.socket.close()
+    for (const follower of this.followers) follower.destroy()
+    this.followers.clear()
   }
 
   add(host: NetworkHost) {
     this.hosts.add(host)
-    this.changed()
-  }
-
-  remove(host: NetworkHost) {
-    this.hosts.delete(host)
     this.changed()
   }
 
@@ -86,7 +86,7 @@ export class HomeNetwork {
   }
 
   /** Answers with the map of the home, and with the new one after every change, until the asker leaves. */
-  serveMap(_request: IncomingMessage, response: ServerResponse) {
+  serveMap(response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/x-ndjson' })
     response.write(this.mapLine())
     this.followers.add(response)

@@ -38,8 +38,8 @@ function drawTv(tv, number) {
 
   find('.prompt').hidden = !tv.asking || tv.power !== 'on'
   find('.prompt p').textContent = `Allow “${tv.asking}” to connect to this TV?`
-  find('.plate strong').textContent = tv.name
-  find('.plate span').textContent = `${tv.ip} · ${state(tv)}`
+  const lines = [tv.name, state(tv), tv.ip]
+  lines.forEach((text, line) => (find('.plate').children[line].textContent = text))
   find('.plate').ariaExpanded = String(chosen === number)
 }
 
@@ -95,6 +95,12 @@ function choose(number) {
   drawRemote()
 }
 
+/** As after a night on which the router forgot everyone. */
+function nextAddress(ip) {
+  const octets = ip.split('.').map(Number)
+  return [...octets.slice(0, 3), octets[3] > 200 ? 21 : octets[3] + 20].join('.')
+}
+
 const powers = { on: 'On', standby: 'Asleep', off: 'Unplugged' }
 
 const switches = {
@@ -141,6 +147,7 @@ function drawRemote() {
       make('button', does('art', { do: 'art mode', on: !tv.artMode }), [
         tv.artMode ? 'Watch TV' : 'Show art',
       ]),
+      make('button', does('move', { do: 'move', ip: nextAddress(tv.ip) }), ['New address']),
       make('button', does('forget', { do: 'forget' }), ['Forget who was allowed']),
     ]),
     make('h2', {}, ['Behaviour']),

@@ -3,7 +3,7 @@ import type { Client, TvChannels } from './channels'
 import type { Diary } from './diary'
 import type { Gallery, Piece } from './gallery'
 import type { PictureTraffic } from './pictureTraffic'
-import { answerNames, carryOut, Refusal, type ArtApp, type ArtRequest } from './requests'
+import { answerNames, carryOut, Refusal, type ArtApp, type ArtRequest, type Slideshow } from './requests'
 import { parseUploadFrame } from './transfers'
 
 interface Tv {
@@ -30,7 +30,8 @@ export class ArtApplication implements ArtApp {
     motion_sensitivity: '2',
     brightness_sensor_setting: 'on',
   }
-  slideshow = { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }
+  slideshow: Slideshow = { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }
+  private slideshowTimer: NodeJS.Timeout | undefined
   private lastAnswerAt = 0
 
   constructor(
@@ -84,6 +85,22 @@ export class ArtApplication implements ArtApp {
     this.tv.diary.changed()
   }
 
+  setSlideshow(slideshow: Slideshow) {
+    this.slideshow = slideshow
+    clearInterval(this.slideshowTimer)
+    if (slideshow.value === 'off') return
+    this.slideshowTimer = setInterval(() => this.showNext(), Number(slideshow.value) * 60_000).unref()
+  }
+
+  private showNext() {
+    const { type, category_id: category } = this.slideshow
+    const pieces = this.gallery.pieces.filter((piece) => piece.categories.includes(category))
+    const now = pieces.findIndex((piece) => piece.contentId === this.gallery.current)
+    const step = type === 'slideshow' ? 1 : 1 + Math.floor(Math.random() * (pieces.length - 1))
+    const next = pieces[(now + step) % pieces.length]
+    if (next && this.artMode && this.tv.awake()) this.show(next)
+  }
+
   private pressKey(key: string) {
     this.tv.diary.record('key', key)
     if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
@@ -114,6 +131,7 @@ export class ArtApplication implements ArtApp {
         : await (this.traffic.answer(client, request) ?? carryOut(this, request, client))
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
+      if (plan.silent) return
       const code = error.code === '' ? {} : { error_code: error.code }
       return tv.channels.sendEvent(client, { event: 'error', request_id: id, ...code })
     }

@@ -4,6 +4,7 @@ import type { ArtApplication } from './artApplication'
 import type { Diary } from './diary'
 import type { Gallery } from './gallery'
 import type { Pairing, TokenState } from './pairing'
+import type { Slideshow } from './requests'
 
 interface Tv {
   art: ArtApplication
@@ -14,7 +15,8 @@ interface Tv {
 
 interface Remembered {
   gallery: Pick<Gallery, 'pieces' | 'current' | 'lastNumber'>
-  art: Pick<ArtApplication, 'settings' | 'slideshow'>
+  settings: ArtApplication['settings']
+  slideshow: Slideshow
   allowed: string[]
   tokens: [string, TokenState][]
 }
@@ -31,10 +33,10 @@ export function remember(tv: Tv, folder: string): () => void {
     clearTimeout(timer)
     timer = undefined
     const { pieces, current, lastNumber } = tv.gallery
-    const { settings, slideshow } = tv.art
     const remembered: Remembered = {
       gallery: { pieces, current, lastNumber },
-      art: { settings, slideshow },
+      settings: tv.art.settings,
+      slideshow: tv.art.slideshow,
       allowed: [...tv.pairing.allowed],
       tokens: [...tv.pairing.tokens],
     }
@@ -56,7 +58,8 @@ function recall(tv: Tv, file: string) {
     return // A new TV.
   }
   Object.assign(tv.gallery, remembered.gallery)
-  Object.assign(tv.art, remembered.art)
+  tv.art.settings = remembered.settings
+  tv.art.setSlideshow(remembered.slideshow)
   for (const name of remembered.allowed) tv.pairing.allowed.add(name)
   for (const [token, state] of remembered.tokens) tv.pairing.tokens.set(token, state)
 }

@@ -6,7 +6,7 @@ import type { Diary } from './diary'
 import { dateText, parseDateText, type Gallery, type Piece } from './gallery'
 import type { TvPictures } from './pictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
-import { MALFORMED, Refusal, UNKNOWN, type ArtRequest } from './requests'
+import { idsOf, MALFORMED, Refusal, UNKNOWN, type ArtRequest } from './requests'
 import { newKey, receivePicture, sendThumbnail, thumbnailFrame, type Upload } from './transfers'
 
 interface Tv {
@@ -30,8 +30,7 @@ export class PictureTraffic {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
     if (request.request === 'get_thumbnail') return this.giveThumbnail(client, request, request.content_id)
     if (request.request !== 'get_thumbnail_list') return undefined
-    const [first] = request.content_id_list as { content_id: string }[]
-    return this.giveThumbnail(client, request, first?.content_id)
+    return this.giveThumbnail(client, request, idsOf(request.content_id_list)?.[0])
   }
 
   /** The way of the oldest Frames: request and file come together, and only the confirmation goes back. */

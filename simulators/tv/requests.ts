@@ -21,12 +21,20 @@ export const UNKNOWN = '-9'
 export const MALFORMED = '-7'
 export const PROTECTED = '-10'
 
+export interface Slideshow {
+  /** Minutes, or "off". */
+  value: string
+  type: string
+  category_id: string
+}
+
 /** What the requests read and change. */
 export interface ArtApp {
   readonly behaviour: TvBehaviour
   readonly gallery: Gallery
   settings: Record<string, string>
-  slideshow: { value: string; type: string; category_id: string }
+  slideshow: Slideshow
+  setSlideshow(slideshow: Slideshow): void
   artMode: boolean
   show(piece: Piece, askedBy: Client): void
   tell(event: string, members: object, except: Client): void
@@ -216,7 +224,7 @@ function setSlideshow(app: ArtApp, { value, type, category_id: category }: ArtRe
   const duration = value === 'off' || (typeof value === 'string' && /^[1-9]\d*$/.test(value))
   const order = type === 'slideshow' || type === 'shuffleslideshow'
   if (!duration || !order || typeof category !== 'string') throw new Refusal(MALFORMED)
-  app.slideshow = { value, type, category_id: category }
+  app.setSlideshow({ value, type, category_id: category })
   return { ...app.slideshow }
 }
 
@@ -238,8 +246,9 @@ function pieceOf(app: ArtApp, id: unknown): Piece {
   return piece
 }
 
-function idsOf(list: unknown): unknown[] | null {
-  return Array.isArray(list) ? list.map((entry: { content_id?: unknown }) => entry.content_id) : null
+/** The ids in a content_id_list; null when there is none. */
+export function idsOf(list: unknown): unknown[] | null {
+  return Array.isArray(list) ? list.map((entry: { content_id?: unknown } | null) => entry?.content_id) : null
 }
 
 function asList(app: ArtApp, list: unknown[]) {
