@@ -20,6 +20,12 @@ interface SliderProps {
   className?: string
 }
 
+/** How far the track of a range input is filled. */
+export function sliderProgressStyle(value: number, min: number, max: number): CSSProperties {
+  const part = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0
+  return { '--mat-slider-progress': `${part * 100}%` } as CSSProperties
+}
+
 export function Slider({
   value,
   min,
@@ -32,7 +38,6 @@ export function Slider({
   label,
   className,
 }: SliderProps) {
-  const done = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0
   const commit = (event: { currentTarget: HTMLInputElement }) => onCommit?.(event.currentTarget.valueAsNumber)
   return (
     <span className={classes(styles.slider, className)}>
@@ -40,7 +45,7 @@ export function Slider({
         type="range"
         {...useLabel(label)}
         aria-valuetext={format?.(value)}
-        style={{ '--slider-progress': `${done * 100}%` } as CSSProperties}
+        style={sliderProgressStyle(value, min, max)}
         value={value}
         min={min}
         max={max}

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { classes } from './classes'
 import styles from './Tag.module.css'
 
-export type Tone = 'neutral' | 'connected' | 'pending' | 'off' | 'success' | 'danger'
+export type Tone = 'neutral' | 'on' | 'pending' | 'off' | 'success' | 'danger'
 
 interface TagProps {
   tone?: Tone

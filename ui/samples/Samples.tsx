@@ -114,7 +114,7 @@ function Buttons() {
         <IconButton label="Delete" icon={<Trash2 />} small />
       </div>
       <div className={styles.line}>
-        <Tag tone="connected" dot>
+        <Tag tone="on" dot>
           Connected
         </Tag>
         <Tag tone="pending" dot>

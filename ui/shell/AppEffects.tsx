@@ -6,6 +6,7 @@ import { useStoreActions, useStoreState } from './store/appStore'
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
+  const { setUser, setResolvedSession } = useStoreActions((actions) => actions.auth)
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const userId = useStoreState((state) => state.auth.user?.id)
 
@@ -20,6 +21,20 @@ export function AppEffects() {
   useEffect(() => {
     if (hasResolvedSession) void loadTvs()
   }, [hasResolvedSession, userId, loadTvs])
+
+  // The server has refused to renew the session, and its tokens are gone already.
+  useEffect(() => {
+    const onExpired = () => {
+      console.log('Session expired - clearing auth state')
+      hostBridge?.auth
+        .clearSessionUser()
+        .catch((error: unknown) => console.error('Failed to clear main-process auth session:', error))
+      setUser(null)
+      setResolvedSession(true)
+    }
+    window.addEventListener('auth:session-expired', onExpired)
+    return () => window.removeEventListener('auth:session-expired', onExpired)
+  }, [setUser, setResolvedSession])
 
   return null
 }

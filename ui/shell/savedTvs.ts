@@ -24,6 +24,9 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): PoolTvKey | null {
 
 export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) === tvKeyOf(right)
 
+export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
+  tv.customName || tv.name || tv.ip
+
 export function normalizeSavedTv<T>(tv: T): T
 export function normalizeSavedTv(tv: WindowTv): unknown {
   if (typeof tv !== 'object' || tv === null) return tv

@@ -1,0 +1,12 @@
+import type { Modifier } from '@dnd-kit/core'
+
+/** Draws what is dragged around the pointer, however large the thing was that the drag began on. */
+export const centreOverlayOnPointer: Modifier = ({ activatorEvent, draggingNodeRect, transform }) => {
+  if (!draggingNodeRect || !(activatorEvent instanceof MouseEvent)) return transform
+  const { left, top, width, height } = draggingNodeRect
+  return {
+    ...transform,
+    x: transform.x + activatorEvent.clientX - left - width / 2,
+    y: transform.y + activatorEvent.clientY - top - height / 2,
+  }
+}

@@ -1,0 +1,102 @@
+// @vitest-environment jsdom
+import { StoreProvider } from 'easy-peasy'
+import { act, cleanup, render, screen } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../shared/bridge/fake'
+import { installBridge } from '../bridge'
+import { AppGate } from './AppGate'
+import { jsonStorage } from './jsonStorage'
+import { createAppStore } from './store/appStore'
+
+vi.mock('./MainLayout', () => ({ MainLayout: () => 'The main layout' }))
+
+const reset = 'Your save location was reset. Please choose a folder for your images.'
+const incomplete = 'Setup was incomplete, so Orvella restarted onboarding.'
+
+let told: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  localStorage.clear()
+  told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+/** A window whose host has finished onboarding and names its save folder when it is told to. */
+function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {}) {
+  let answer: (folder: string | null) => void = () => {}
+  let refuse: (error: Error) => void = () => {}
+  const asked = new Promise<string | null>((resolve, reject) => {
+    answer = resolve
+    refuse = reject
+  })
+  const fake = createFakeBridge({
+    isStoreBuild,
+    settings: {
+      get: async () => ({ library: { saveFolderPath: await asked } }) as never,
+      updateLibraryPreferences: () => ({}) as never,
+    },
+    file: { getDownloadsPath: () => downloads },
+    window: { onboardingReset: () => undefined },
+  })
+  installBridge(fake.bridge)
+  const store = createAppStore()
+  render(
+    <StoreProvider store={store}>
+      <AppGate />
+    </StoreProvider>,
+  )
+  const settle = (change: () => void) => act(async () => change())
+  return {
+    store,
+    callsTo: fake.callsTo,
+    names: (folder: string | null) => settle(() => answer(folder)),
+    fails: () => settle(() => refuse(new Error('The disk is asleep'))),
+  }
+}
+const isOnboarding = () => screen.queryByText('The main layout') === null
+
+test('a window that has forgotten its folder waits for the host to name it', async () => {
+  const { names, store } = open()
+  expect(isOnboarding()).toBe(false)
+  await names('/home/anna/Art')
+  expect(isOnboarding()).toBe(false)
+  expect(store.getState().saveFolderPath.value).toBe('/home/anna/Art')
+  expect(told).not.toHaveBeenCalled()
+})
+
+test('a failed read judges nothing until the next start', async () => {
+  const { fails, callsTo } = open()
+  await fails()
+  expect(isOnboarding()).toBe(false)
+  expect(callsTo('window.onboardingReset')).toHaveLength(0)
+})
+
+test('without a folder on either side onboarding begins anew', async () => {
+  const { names, callsTo } = open()
+  await names(null)
+  expect(isOnboarding()).toBe(true)
+  expect(told).toHaveBeenCalledExactlyOnceWith(incomplete)
+  expect(callsTo('window.onboardingReset')).toHaveLength(1)
+})
+
+test('a folder that only the window knows is given to the host', async () => {
+  jsonStorage.set('saveFolderPath', '/home/anna/Art')
+  const { names, callsTo } = open()
+  await names(null)
+  expect(isOnboarding()).toBe(false)
+  expect(callsTo('settings.updateLibraryPreferences')).toEqual([[{ saveFolderPath: '/home/anna/Art' }]])
+})
+
+test("a store build doesn't save into its own sandbox", async () => {
+  const data = '/Users/anna/Library/Containers/orvella/Data'
+  const { names, callsTo, store } = open({ isStoreBuild: true, downloads: `${data}/Downloads` })
+  await names(`${data}/Documents`)
+  expect(isOnboarding()).toBe(true)
+  expect(store.getState().saveFolderPath.value).toBeNull()
+  expect(callsTo('settings.updateLibraryPreferences')).toEqual([[{ saveFolderPath: null }]])
+  expect(told).toHaveBeenCalledExactlyOnceWith(reset)
+})
