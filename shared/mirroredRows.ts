@@ -1,46 +1,96 @@
 import type { Artwork } from './artwork'
 
 /** A library file, as the host keeps it or as the window shows it. */
-type LibraryFile = Pick<
+export type LibraryFile = Pick<
   Artwork,
-  'remoteImageId' | 'image_id' | 'sourceKind' | 'sourceItemId' | 'sourceImageId'
-> &
-  Pick<Artwork, 'serverSync' | 'fileHash' | 'variantKey'>
+  | 'remoteImageId'
+  | 'image_id'
+  | 'sourceKind'
+  | 'sourceItemId'
+  | 'sourceImageId'
+  | 'serverSync'
+  | 'fileHash'
+  | 'variantKey'
+>
 
-const textOf = (value: string | number | null | undefined) => (value == null ? '' : String(value))
+type Value = string | number | null | undefined
+
+const textOf = (value: Value) => (value == null ? '' : String(value))
+
+const pair = (variantKey: string, catalogueId: string) => `${variantKey}\n${catalogueId}`
 
 /**
- * Whether a file of the library stands for a row of the account. Host and window must agree on it: what a grid
+ * Which rows of the account the files of the library stand for. Host and window must agree on it: what a grid
  * shows is what a TV gets. A picture that was removed and added again has a new row, so the row's id isn't
  * enough.
+ *
+ * Large collections have thousands of both, so the rows are looked up instead of walked through for each file.
  */
-export function artifactMirrorsRow(file: LibraryFile, row: Artwork): boolean {
-  const rowId = textOf(row.id)
-  if (rowId && (rowId === textOf(file.serverSync?.rowId) || rowId === textOf(file.sourceItemId))) return true
+export class MirroredRows<Row extends Artwork> {
+  private readonly byId = new Places()
+  private readonly uploads = new Places()
+  private readonly byVariant = new Places()
+  private readonly byVariantAndId = new Places()
 
-  const catalogueId = textOf(row.remoteImageId || row.image_id)
-  const source = row.remoteImageSource || row.image_source || row.source
-  if (source === 'desktop-upload' && file.fileHash && file.fileHash === catalogueId) return true
-
-  const variantKey = textOf(file.variantKey)
-  if (variantKey !== textOf(row.variantKey || row.variant_key)) return false
-
-  const ownCatalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
-  if (file.sourceKind === 'remote' && catalogueId) {
-    if (textOf(file.sourceItemId) === catalogueId || ownCatalogueId === catalogueId) return true
+  constructor(private readonly rows: readonly Row[]) {
+    rows.forEach((row, place) => {
+      const catalogueId = textOf(row.remoteImageId || row.image_id)
+      const variantKey = textOf(row.variantKey || row.variant_key)
+      const source = row.remoteImageSource || row.image_source || row.source
+      this.byId.add(textOf(row.id), place)
+      if (source === 'desktop-upload') this.uploads.add(catalogueId, place)
+      this.byVariant.add(variantKey, place)
+      if (catalogueId) this.byVariantAndId.add(pair(variantKey, catalogueId), place)
+    })
   }
-  return Boolean(variantKey) && (!ownCatalogueId || ownCatalogueId === catalogueId)
+
+  /** All rows that a file stands for, in their order. */
+  of(file: LibraryFile): Row[] {
+    return this.placesOf(file).map((place) => this.rows[place] as Row)
+  }
+
+  /** The one row that a file stands for, and its place: the recorded one, else the first that fits. */
+  find(file: LibraryFile): { row: Row; place: number } | null {
+    const place = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.placesOf(file)[0]
+    return place === undefined ? null : { row: this.rows[place] as Row, place }
+  }
+
+  private placesOf(file: LibraryFile): number[] {
+    const variantKey = textOf(file.variantKey)
+    const sourceItemId = textOf(file.sourceItemId)
+    const catalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
+    const isRender = file.sourceKind === 'remote' || variantKey !== ''
+    const places = new Set([
+      ...this.byId.of(textOf(file.serverSync?.rowId)),
+      ...this.byId.of(sourceItemId),
+      ...this.uploads.of(textOf(file.fileHash)),
+      ...(file.sourceKind === 'remote' ? this.byVariantAndId.of(pair(variantKey, sourceItemId)) : []),
+      ...(isRender && catalogueId ? this.byVariantAndId.of(pair(variantKey, catalogueId)) : []),
+      ...(!catalogueId ? this.byVariant.of(variantKey) : []),
+    ])
+    return [...places].sort((left, right) => left - right)
+  }
 }
 
-/** The account's row that a library file stands for. */
-export function findMirroredServerRow<Row extends Artwork>(
+export const artifactMirrorsRow = (file: LibraryFile, row: Artwork): boolean =>
+  new MirroredRows([row]).of(file).length > 0
+
+export const findMirroredServerRow = <Row extends Artwork>(
   file: LibraryFile,
   rows: readonly Row[],
-): Row | null {
-  const syncedId = textOf(file.serverSync?.rowId)
-  return (
-    (syncedId && rows.find((row) => textOf(row.id) === syncedId)) ||
-    rows.find((row) => artifactMirrorsRow(file, row)) ||
-    null
-  )
+): Row | null => new MirroredRows(rows).find(file)?.row ?? null
+
+/** Positions in the list of rows. Nothing is ever found under an empty text. */
+class Places {
+  private readonly places = new Map<string, number[]>()
+
+  add(key: string, place: number): void {
+    const known = this.places.get(key)
+    if (known) known.push(place)
+    else this.places.set(key, [place])
+  }
+
+  of(key: string): readonly number[] {
+    return (key && this.places.get(key)) || []
+  }
 }

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from './artwork'
+import { artifactMirrorsRow, MirroredRows, type LibraryFile } from './mirroredRows'
+
+const plain: Artwork = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
+const crop: Artwork = { ...plain, id: 'row-2', variantKey: 'orvella:1' }
+const upload: Artwork = { id: 'row-3', image_id: 'hash', image_source: 'desktop-upload', variant_key: 'x' }
+const synced = (rowId: string) => ({ rowId }) as LibraryFile['serverSync']
+
+test.each<[string, LibraryFile, Artwork[]]>([
+  ['the row that the account has confirmed', { serverSync: synced('row-2') }, [crop]],
+  ['the row it was made from', { sourceKind: 'local', sourceItemId: 'row-2' }, [crop]],
+  ['its upload, whatever the variants', { fileHash: 'hash', variantKey: 'y' }, [upload]],
+  ['a row that was added again', { sourceKind: 'remote', sourceItemId: 'old', sourceImageId: '42' }, [plain]],
+  ['a row by the catalogue id it was made from', { sourceKind: 'remote', sourceItemId: '42' }, [plain]],
+  ['its own variant only', { sourceKind: 'remote', remoteImageId: '42', variantKey: 'orvella:1' }, [crop]],
+  ['any row of its variant, without an id', { sourceKind: 'local', variantKey: 'orvella:1' }, [crop]],
+  ['no row of the same variant of another picture', { image_id: '9', variantKey: 'orvella:1' }, []],
+  ["no catalogue picture, as the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],
+  ['nothing, knowing nothing', {}, []],
+])('a library file stands for %s', (_, file, rows) => {
+  const all = [plain, crop, upload, { id: '', image_id: '', variantKey: '' }]
+  expect(new MirroredRows(all).of(file)).toEqual(rows)
+  expect(all.filter((row) => artifactMirrorsRow(file, row))).toEqual(rows)
+})
+
+test('of several rows the confirmed one counts, else the first', () => {
+  const rows = new MirroredRows([plain, { ...plain, id: 'row-9' }])
+  const file: LibraryFile = { sourceKind: 'remote', sourceImageId: '42' }
+  expect(rows.find(file)?.place).toBe(0)
+  expect(rows.find({ ...file, serverSync: synced('row-9') })?.place).toBe(1)
+})
