@@ -56,6 +56,8 @@ export function browserFlags(
     ...AWAKE,
     // Otherwise the cookie with this run's secret would go to every other server on this machine.
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
+    // A window is dark before its page has drawn anything.
+    '--force-dark-mode',
     // Between the last window and the next one.
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
@@ -63,7 +65,7 @@ export function browserFlags(
     // Root has no sandbox to offer; the second flag spares its user the warning about that.
     ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
     ...(loopbackOnly ? ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'] : []),
-    ...(devToolsPort === undefined ? [] : [`--remote-debugging-port=${devToolsPort}`]),
+    ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),
     ...(bounds ? [`--window-size=${bounds.width},${bounds.height}`] : []),
     ...(bounds?.left === undefined ? [] : [`--window-position=${bounds.left},${bounds.top ?? 0}`]),
     ...(headless ? ['--headless=new', address] : [`--app=${address}`]),

@@ -67,7 +67,8 @@ export class BrowserProcess {
     origin: string,
     events: BrowserEvents,
   ): Promise<BrowserProcess> {
-    const child = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] })
+    const stdio = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] as const
+    const child = spawn(program, flags, { stdio: [...stdio], env: darkEnvironment() })
     const failure = new Promise<never>((_resolve, reject) => {
       child.on('error', reject)
       child.on('exit', () => reject(new Error('The browser ended while it started')))
@@ -81,7 +82,7 @@ export class BrowserProcess {
 
   /** Asks the browser that runs on the same profile to open another window. */
   static forward(program: string, flags: string[]): void {
-    spawn(program, flags, { stdio: 'ignore' }).on('error', (error) =>
+    spawn(program, flags, { stdio: 'ignore', env: darkEnvironment() }).on('error', (error) =>
       console.error('[Desktop] A window could not be opened:', error),
     )
   }
@@ -119,14 +120,33 @@ export class BrowserProcess {
     return this.tools.send<T>(method, parameters, tab.sessionId)
   }
 
-  async userAgent(): Promise<string> {
-    return (await this.tools.send<{ userAgent: string }>('Browser.getVersion')).userAgent
+  /** For every page of this browser, also one that is yet to come. */
+  async setCookie(cookie: Record<string, unknown>): Promise<void> {
+    await this.tools.send('Storage.setCookies', { cookies: [cookie] })
+  }
+
+  /** Some picture servers turn away browsers that say so. */
+  async hideThatItIsHeadless(tab: Tab): Promise<void> {
+    const { userAgent } = await this.tools.send<{ userAgent: string }>('Browser.getVersion')
+    await this.command(tab, 'Emulation.setUserAgentOverride', {
+      userAgent: userAgent.replace('Headless', ''),
+    })
   }
 
   async bounds(tab: Tab): Promise<{ bounds: Bounds; state: WindowState }> {
     const { bounds } = await this.window(tab)
     const { windowState, ...place } = bounds
     return { bounds: place, state: windowState }
+  }
+
+  /** The room that the system leaves for windows. */
+  async screenOf(tab: Tab): Promise<Bounds> {
+    const { result } = await this.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
+      expression:
+        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+      returnByValue: true,
+    })
+    return result.value
   }
 
   async setBounds(tab: Tab, bounds: Partial<Bounds> & { windowState?: WindowState }): Promise<void> {
@@ -229,4 +249,9 @@ export class BrowserProcess {
     await this.tools.send('Target.closeTarget', { targetId }).catch(() => {})
     if (/^https?:/.test(url)) this.events.onOutsideAddress(url)
   }
+}
+
+/** Or a Linux window would flash up white before its page is there. */
+function darkEnvironment(): NodeJS.ProcessEnv {
+  return { ...process.env, GTK_THEME: 'Adwaita:dark' }
 }

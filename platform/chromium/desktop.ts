@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir, release, tmpdir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type {
@@ -24,6 +24,7 @@ import { EventListeners } from '../events'
 import { browserFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
+import type { Bounds } from './browserProcess'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
 import type { LayerRequest, Question } from './layer/messages'
@@ -49,7 +50,9 @@ export interface ChromiumOptions {
   /** Its pages reach this machine only. */
   loopbackOnly: boolean
   devToolsPort?: number
-  hasDisplay?: boolean
+  /** Tests show their windows to nobody; without a display people bring a browser of their own. */
+  display?: 'screen' | 'nobody' | 'none'
+  endProcess?: (code: number) => void
 }
 
 /** A desktop whose windows are those of an installed Chromium, Chrome or Edge. */
@@ -122,36 +125,38 @@ export class ChromiumDesktop implements Desktop {
   }
 
   async whenReady(): Promise<void> {
-    const { hasDisplay = isThereADisplay(this.platform) } = this.options
+    const { display = isThereADisplay(this.platform) ? 'screen' : 'none' } = this.options
     const browser = findBrowser()
-    if (hasDisplay && !browser) {
+    if (display !== 'none' && !browser) {
       throw new Error(
         'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
       )
     }
-    // A smoke test runs beside an open copy: without the lock there is no server, and no window.
-    if (!this.launchKey) return
     const { origin, cookie } = this.server
-    const flags = (start: Omit<BrowserStart, 'profile' | 'loopbackOnly'>) =>
+    const flags = (start: Pick<BrowserStart, 'address' | 'headless' | 'joins' | 'bounds'>) =>
       browserFlags(
-        { ...start, profile: join(this.paths.userData, 'window'), loopbackOnly: this.options.loopbackOnly },
+        {
+          ...start,
+          headless: start.headless || display === 'nobody',
+          profile: join(this.paths.userData, 'window'),
+          loopbackOnly: this.options.loopbackOnly,
+          devToolsPort: this.options.devToolsPort,
+        },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
     this.stage = new ChromiumStage({
       origin,
       cookie,
-      start: hasDisplay
-        ? (start, events) =>
-            BrowserProcess.start(
-              browser!,
-              flags({ ...start, devToolsPort: this.options.devToolsPort }),
-              origin,
-              events,
-            )
-        : null,
-      openAnother: (address) =>
-        BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true })),
+      start:
+        display === 'none'
+          ? null
+          : (start, events) => BrowserProcess.start(browser!, flags(start), origin, events),
+      openAnother:
+        display === 'screen'
+          ? (address) => BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true }))
+          : null,
       onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+      screen: rememberedScreen(join(this.paths.userData, 'screen.json')),
       onArrange: () => this.desk.dropUnseen(),
     })
   }
@@ -169,7 +174,10 @@ export class ChromiumDesktop implements Desktop {
   /** What the pages have stored is on disk before the process ends. */
   exit(code: number): void {
     const ended = this.stage?.end() ?? Promise.resolve()
-    void ended.finally(() => process.exit(code))
+    void ended.finally(() => {
+      this.server.close()
+      ;(this.options.endProcess ?? process.exit)(code)
+    })
   }
 
   handlePages(traffic: PageTraffic): void {
@@ -400,4 +408,17 @@ export class ChromiumDesktop implements Desktop {
 
 function isThereADisplay(platform: PlatformName): boolean {
   return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+}
+
+function rememberedScreen(path: string) {
+  return {
+    read(): Bounds | null {
+      try {
+        return JSON.parse(readFileSync(path, 'utf8')) as Bounds
+      } catch {
+        return null
+      }
+    },
+    write: (screen: Bounds) => writeFileSync(path, JSON.stringify(screen)),
+  }
 }

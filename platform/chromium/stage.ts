@@ -16,9 +16,11 @@ export interface StageOptions {
         events: BrowserEvents,
       ) => Promise<BrowserProcess>)
     | null
-  /** Opens another window in the browser that runs. */
-  openAnother(address: string): void
+  /** Opens another window in the browser that runs. Null where nobody looks: there a page is enough. */
+  openAnother: ((address: string) => void) | null
   onOutsideAddress(address: string): void
+  /** The room for windows, as it was last time. */
+  screen: { read(): Bounds | null; write(screen: Bounds): void }
   /** Windows may have gone out of sight. */
   onArrange(): void
 }
@@ -162,55 +164,46 @@ export class ChromiumStage implements WindowStage {
     for (const tab of browser.openTabs()) {
       const window = this.windows.find((other) => other.tab === tab)
       if (window && wanted.includes(window)) continue
-      if (window) window.tab = null
+      window?.loseTab()
       await browser.closeTab(tab)
     }
   }
 
+  /** First an empty page: the real one needs the cookie that lets it in. */
   private async open(window: ChromiumWindow): Promise<void> {
-    const { origin, cookie } = this.options
+    const { origin } = this.options
     const empty = `${origin}/blank?window=${window.id}`
-    const bounds = window.bounds ?? { width: window.options.width, height: window.options.height }
-    let isFirst = false
-    if (!this.browser) {
-      isFirst = true
-      this.browser = await this.start(empty, bounds)
-    } else if (this.headless) {
-      await this.browser.createTab(empty)
-    } else {
-      this.options.openAnother(empty)
-    }
+    const size = { width: window.options.width, height: window.options.height }
+    const lastScreen = this.options.screen.read()
+    const bounds: Size & Partial<Bounds> = window.bounds ?? (lastScreen ? centred(size, lastScreen) : size)
 
-    const browser = this.browser
-    const tab = await browser.tabAt(empty)
+    const joins = this.browser !== null
+    const browser = (this.browser ??= await this.start(empty, bounds))
+    if (joins && !this.headless && this.options.openAnother) this.options.openAnother(empty)
+    else if (joins) await browser.createTab(empty)
+    const [tab] = await Promise.all([browser.tabAt(empty), browser.setCookie(this.cookie())])
     window.tab = tab
-    if (!this.headless && (!isFirst || !window.bounds)) await this.place(browser, tab, bounds)
-    if (window.maximized && !this.headless) await browser.setBounds(tab, { windowState: 'maximized' })
-    if (this.headless) {
-      const userAgent = (await browser.userAgent()).replace('Headless', '')
-      await browser.command(tab, 'Emulation.setUserAgentOverride', { userAgent })
+    if (this.headless) await browser.hideThatItIsHeadless(tab)
+
+    const screen = browser.screenOf(tab)
+    const address = withWindow(origin + window.options.page, window.id)
+    const navigated = browser.command(tab, 'Page.navigate', { url: address })
+    if (!this.headless) {
+      const place = window.bounds ?? centred(size, await screen)
+      if (joins || place.left !== bounds.left || place.top !== bounds.top) await browser.setBounds(tab, place)
+      // The next start knows where the middle is before its window appears.
+      this.options.screen.write(await screen)
+      if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
+      if (window.options.openDevTools) await browser.openDevTools(tab)
     }
-    await browser.command(tab, 'Network.setCookie', {
-      ...cookie,
-      url: `${origin}/`,
-      sourcePort: Number(new URL(origin).port),
-      sourceScheme: 'NonSecure',
-      httpOnly: true,
-      sameSite: 'Strict',
-    })
-    await browser.command(tab, 'Page.navigate', { url: withWindow(origin + window.options.page, window.id) })
-    if (window.options.openDevTools && !this.headless) await browser.openDevTools(tab)
+    await Promise.all([navigated, screen])
   }
 
-  /** In the middle of the screen, unless it has stood somewhere before. */
-  private async place(browser: BrowserProcess, tab: Tab, bounds: Partial<Bounds> & Size): Promise<void> {
-    if (bounds.left !== undefined) return browser.setBounds(tab, bounds)
-    const { result } = await browser.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
-      expression:
-        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-      returnByValue: true,
-    })
-    await browser.setBounds(tab, centred(bounds, result.value))
+  private cookie(): Record<string, unknown> {
+    const { origin, cookie } = this.options
+    const { port } = new URL(origin)
+    const source = { url: `${origin}/`, sourcePort: Number(port), sourceScheme: 'NonSecure' }
+    return { ...cookie, ...source, httpOnly: true, sameSite: 'Strict' }
   }
 
   private async start(address: string, bounds: Partial<Bounds> & Size): Promise<BrowserProcess> {
@@ -227,7 +220,7 @@ export class ChromiumStage implements WindowStage {
   private async endBrowser(): Promise<void> {
     const { browser } = this
     this.browser = null
-    for (const window of this.windows) window.tab = null
+    for (const window of this.windows) window.loseTab()
     await browser?.end()
   }
 
@@ -248,7 +241,7 @@ export class ChromiumStage implements WindowStage {
       onExit: (crashed) => {
         const open = this.windows.filter((window) => window.tab)
         this.browser = null
-        for (const window of open) window.tab = null
+        for (const window of open) window.loseTab()
         if (crashed && this.mayRestart()) this.arrange()
         else open.forEach((window) => this.closedByUser(window))
       },
@@ -256,7 +249,7 @@ export class ChromiumStage implements WindowStage {
   }
 
   private closedByUser(window: ChromiumWindow): void {
-    window.tab = null
+    window.loseTab()
     window.close()
     // Whoever held the closing without hiding the window wants it to stay.
     if (!window.destroyed) this.arrange()

@@ -86,6 +86,12 @@ export class ChromiumWindow implements DesktopWindow {
     this.stage.arrange()
   }
 
+  /** Its page is gone; the window may get another one. */
+  loseTab(): void {
+    this.tab = null
+    this.loaded = false
+  }
+
   noteLoaded(): void {
     this.loaded = true
     this.listeners.fire('load-finished')

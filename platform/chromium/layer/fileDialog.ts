@@ -65,7 +65,7 @@ class FileDialog {
     tabIndex: 0,
     attributes: { role: 'listbox', 'aria-label': 'Files' },
   })
-  private readonly preview = element('div', { className: 'preview' })
+  private readonly preview: HTMLElement
   private readonly nameField = element('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
   private readonly filterField = element('select', { attributes: { 'aria-label': 'Kind of file' } })
   private readonly confirm: HTMLButtonElement
@@ -89,6 +89,7 @@ class FileDialog {
     const newFolder = element('button', {}, 'New Folder')
     newFolder.addEventListener('click', () => this.nameNewFolder())
 
+    this.preview = element('div', { className: look.picks === 'folder' ? 'preview none' : 'preview' })
     this.nameField.value = look.name ?? ''
     this.nameField.addEventListener('input', () => this.refreshConfirm())
     this.nameField.addEventListener('keydown', ({ key }) => {

@@ -9,6 +9,7 @@ const root = home.attachShadow({ mode: 'open' })
 const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 root.adoptedStyleSheets = [sheet]
+home.classList.toggle('alone', location.pathname === '/question')
 document.documentElement.append(home)
 
 export const surface = root

@@ -1,0 +1,278 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
+import { chromium } from 'playwright-core'
+import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { buildAll } from '../../script/build.mjs'
+import { findBrowser } from './findBrowser'
+import { driveWindow, openTestDesktop, plainWindow } from './testDesktop'
+
+const picture = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
+  'base64',
+)
+const html =
+  '<!doctype html><html><head></head><body><input value="text"><a href="https://example.org/">out</a></body></html>'
+
+beforeAll(() => buildAll({ page: false }))
+
+describe('a window', () => {
+  let opened: Awaited<ReturnType<typeof openTestDesktop>>
+  let page: Page
+  const outside = vi.fn()
+  const loaded = vi.fn()
+
+  beforeAll(async () => {
+    opened = await openTestDesktop(html, {
+      traffic: { onOutsideAddress: outside, pageValues: () => ({ text: '</script><b>' }) },
+    })
+    opened.desktop.createWindow(plainWindow).on('load-finished', loaded)
+    await vi.waitFor(() => expect(loaded).toHaveBeenCalled(), 10_000)
+    page = (await driveWindow(opened.folder)).page
+  })
+  afterAll(() => opened.end())
+
+  it('knows its values before its first line, and shows no secret in its address', async () => {
+    expect(await page.evaluate('window.hostValues.text')).toBe('</script><b>')
+    expect(new URL(page.url()).search).toMatch(/^\?window=\d+$/)
+    expect(await page.evaluate('document.cookie')).toBe('')
+  })
+
+  it('draws pictures from disk, whatever their names, to canvases that stay readable', async () => {
+    const folder = join(opened.folder, 'Bilder 100% #1?')
+    mkdirSync(folder)
+    writeFileSync(join(folder, 'größe 画.png'), picture)
+    const address = `/local-file/${encodeURIComponent(join(folder, 'größe 画.png'))}`
+    const color = await page.evaluate(async (src) => {
+      const image = new Image()
+      image.src = src
+      await image.decode()
+      const context = document.createElement('canvas').getContext('2d')!
+      context.drawImage(image, 0, 0)
+      return [...context.getImageData(0, 0, 1, 1).data]
+    }, address)
+    expect(color).toHaveLength(4)
+  })
+
+  it('answers over its socket, and at once where a script waits', async () => {
+    const answers = await page.evaluate(async () => {
+      const socket = new WebSocket(`ws://${location.host}/bridge${location.search}`)
+      await new Promise((resolve) => socket.addEventListener('open', resolve))
+      const answer = new Promise((resolve) => socket.addEventListener('message', ({ data }) => resolve(data)))
+      socket.send('frame')
+      const request = new XMLHttpRequest()
+      request.open('POST', `/ask${location.search}`, false)
+      request.send('question')
+      return [request.responseText, await answer]
+    })
+    expect(answers).toEqual(['question', 'frame'])
+  })
+
+  it('stays where it is when a link or a script leads away', async () => {
+    const before = page.url()
+    await page.click('a')
+    await page.evaluate("void window.open('https://example.org/new')")
+    await page.evaluate("void (location.href = 'https://example.org/script')")
+    await vi.waitFor(() => expect(outside).toHaveBeenCalledTimes(3))
+    expect(outside.mock.calls.flat()).toEqual([
+      'https://example.org/',
+      'https://example.org/new',
+      'https://example.org/script',
+    ])
+    expect(page.url()).toBe(before)
+  })
+
+  it('asks in a box that the keyboard can answer, and gives the focus back', async () => {
+    await page.focus('input')
+    const answer = opened.desktop.showMessageBox({
+      message: 'Delete?',
+      buttons: ['Cancel', 'Delete', 'Keep'],
+      defaultId: 1,
+      cancelId: 2,
+    })
+    await page.getByRole('alertdialog').waitFor()
+    await page.keyboard.press('Enter')
+    expect(await answer).toEqual({ response: 1 })
+    const turnedAway = opened.desktop.showMessageBox({ message: 'Delete?', buttons: ['A', 'B'], cancelId: 1 })
+    await page.getByRole('alertdialog').waitFor()
+    await page.keyboard.press('Escape')
+    expect(await turnedAway).toEqual({ response: 1 })
+    expect(await page.evaluate('document.activeElement.tagName')).toBe('INPUT')
+  })
+
+  it('keeps an open question through a reload', async () => {
+    const answer = opened.desktop.showMessageBox({ message: 'Still there?', buttons: ['No', 'Yes'] })
+    await page.getByRole('alertdialog').waitFor()
+    await page.reload()
+    await page.getByRole('button', { name: 'Yes' }).click()
+    expect(await answer).toEqual({ response: 1 })
+  })
+
+  it('lets its user choose files with the keyboard alone', async () => {
+    const folder = join(opened.folder, 'Pictures')
+    mkdirSync(join(folder, 'Garden'), { recursive: true })
+    for (const name of ['b.jpg', 'a.png', 'notes.txt']) writeFileSync(join(folder, name), picture)
+    const chosen = opened.desktop.showOpenDialog({
+      kind: 'file',
+      multiple: true,
+      defaultPath: folder,
+      filters: [{ name: 'Images', extensions: ['jpg', 'png'] }],
+    })
+    await page.getByRole('listbox').waitFor()
+    expect(await page.getByRole('option').locator('.name').allTextContents()).toEqual([
+      'Garden',
+      'a.png',
+      'b.jpg',
+    ])
+    await page.keyboard.press('a')
+    await page.keyboard.press('Shift+ArrowDown')
+    await page.keyboard.press('Enter')
+    expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'a.png'), join(folder, 'b.jpg')] })
+  })
+
+  it('runs the menus by key and by mouse', async () => {
+    const upload = vi.fn()
+    const quiet = vi.fn()
+    opened.desktop.setApplicationMenu([
+      {
+        label: 'File',
+        submenu: [
+          { label: 'Quick Upload', accelerator: 'CmdOrCtrl+U', click: upload },
+          { label: 'Off', accelerator: 'CmdOrCtrl+I', enabled: false, click: quiet },
+        ],
+      },
+    ])
+    await page.getByRole('button', { name: 'Menu' }).click()
+    await page.getByRole('menuitem', { name: 'File' }).click()
+    await page.getByRole('menuitem', { name: 'Quick Upload' }).click()
+    await page.keyboard.press('Control+u')
+    await page.keyboard.press('Control+i')
+    await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(2))
+    expect(quiet).not.toHaveBeenCalled()
+  })
+})
+
+describe('without a display', () => {
+  let opened: Awaited<ReturnType<typeof openTestDesktop>>
+  let driver: Browser
+  let browser: BrowserContext
+  let address: string
+  let origin: string
+
+  beforeAll(async () => {
+    const said = vi.spyOn(console, 'log').mockImplementation(() => {})
+    opened = await openTestDesktop(html, { display: 'none' })
+    opened.desktop.createWindow(plainWindow)
+    address = /http:\S+/.exec(String(said.mock.calls.at(-1)))![0]
+    said.mockRestore()
+    origin = new URL(address).origin
+    driver = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
+    browser = await driver.newContext()
+  })
+  afterAll(async () => {
+    await driver.close()
+    await opened.end()
+  })
+
+  it('the window opens in any browser that was told the secret, and leaves it behind', async () => {
+    const page = await browser.newPage()
+    await page.goto(address)
+    await page.waitForSelector('input')
+    expect(page.url()).toBe(`${origin}/`)
+    expect(opened.desktop.windows()[0]!.loaded).toBe(true)
+  })
+
+  it('a page of another port reaches nothing, though its browser has been let in', async () => {
+    const stranger = createServer((_request, response) => response.end('<!doctype html><body>'))
+    await new Promise<void>((resolve) => stranger.listen(0, '127.0.0.1', resolve))
+    const page = await browser.newPage()
+    await page.goto(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}/`)
+    const reached = await page.evaluate(async (target) => {
+      const image = new Image()
+      image.src = `${target}/icon.svg`
+      const socket = new WebSocket(`${target.replace('http', 'ws')}/bridge`)
+      return Promise.all([
+        image.decode().then(
+          () => 'a picture',
+          () => 'nothing',
+        ),
+        fetch(`${target}/ask`, { method: 'POST', mode: 'no-cors', credentials: 'include' }).then(
+          ({ type }) => type,
+        ),
+        new Promise((resolve) => {
+          socket.onopen = () => resolve('a socket')
+          socket.onerror = () => resolve('nothing')
+        }),
+      ])
+    }, origin)
+    stranger.close()
+    expect(reached).toEqual(['nothing', 'opaque', 'nothing'])
+  })
+
+  it('nobody gets in without the secret, the right host and the right origin', async () => {
+    const [cookie] = await browser.cookies()
+    const admitted = { cookie: `${cookie!.name}=${cookie!.value}` }
+    const status = (path: string, headers: Record<string, string>, method = 'GET') =>
+      new Promise((resolve, reject) => {
+        const call = request(origin + path, { headers, method }, (answer) =>
+          resolve(answer.resume().statusCode),
+        )
+        call.on('error', reject).end()
+      })
+    const secretFile = `/local-file/${encodeURIComponent('/etc/passwd')}`
+    expect(await status(secretFile, admitted)).toBe(200)
+    for (const path of ['/', '/layer.js', secretFile, '/?key=guess']) {
+      expect(await status(path, {}), path).toBe(403)
+    }
+    expect(await status(secretFile, { ...admitted, host: 'elsewhere.example:80' })).toBe(403)
+    expect(await status(secretFile, { ...admitted, origin: 'http://127.0.0.1:1' })).toBe(403)
+    expect(await status(secretFile, { ...admitted, 'sec-fetch-site': 'same-site' })).toBe(403)
+    expect(await status('/ask', admitted, 'POST')).toBe(403)
+    expect(await status('/launch', {}, 'POST')).toBe(403)
+  })
+})
+
+describe('a second launch', () => {
+  it('is turned away, and the first hears what it wanted', async () => {
+    const first = await openTestDesktop(html, { display: 'none' })
+    const heard = vi.fn()
+    first.desktop.on('second-instance', heard)
+    const second = await openTestDesktop(html, { userData: first.folder })
+    expect([first.isOnly, second.isOnly]).toEqual([true, false])
+    await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(['--first']))
+    await first.end()
+  })
+})
+
+describe('a hidden window', () => {
+  it('keeps a page that answers, and comes back with what it had stored, at its place', async () => {
+    const opened = await openTestDesktop(html)
+    const window = opened.desktop.createWindow(plainWindow)
+    window.on('close', (event) => {
+      event.hold()
+      window.hide()
+    })
+    const drive = async () => {
+      await vi.waitFor(() => expect(window.loaded).toBe(true), 10_000)
+      return driveWindow(opened.folder)
+    }
+    const seen = await drive()
+    await seen.page.evaluate("localStorage.setItem('tv', 'Living Room')")
+    const port = new URL(seen.page.url()).port
+    await seen.page.close()
+    await vi.waitFor(() => expect(window.visible).toBe(false))
+
+    const hidden = await drive()
+    expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
+    expect(new URL(hidden.page.url()).port).toBe(port)
+    expect(await hidden.page.evaluate('navigator.userAgent')).not.toContain('Headless')
+
+    window.show()
+    await vi.waitFor(() => expect(window.loaded).toBe(false), 10_000)
+    const back = await drive()
+    expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
+    await opened.end()
+  })
+})

@@ -1,0 +1,81 @@
+import { readFileSync, rmSync } from 'node:fs'
+import { mkdtemp } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
+import type { PageTraffic, WindowOptions } from '../desktop'
+import { ChromiumDesktop } from './desktop'
+import type { ChromiumOptions } from './desktop'
+
+export const plainWindow: WindowOptions = {
+  page: '/',
+  title: 'Orvella',
+  width: 1000,
+  height: 700,
+  resizable: true,
+  maximizable: true,
+  show: true,
+  backgroundColor: '#1a1f28',
+  arguments: [],
+}
+
+/** Echoes what it is asked, and serves every file. */
+export const plainTraffic: PageTraffic = {
+  onFrame: (page, frame) => page.send(frame),
+  onSynchronousRequest: (_window, text) => text,
+  onOutsideAddress: () => {},
+  onLocalFile: (path, serve) => serve(path),
+  pageValues: () => ({}),
+}
+
+/** A desktop with folders of its own, whose windows nobody sees. */
+export async function openTestDesktop(
+  html: string,
+  options: Partial<ChromiumOptions> & { traffic?: Partial<PageTraffic> } = {},
+) {
+  const folder = options.userData ?? (await mkdtemp(join(tmpdir(), 'chromium-desktop-')))
+  const ended = { code: null as number | null }
+  const desktop = new ChromiumDesktop({
+    version: '1.0.80',
+    app: fileURLToPath(new URL('../../dist', import.meta.url)),
+    source: {
+      html: async () => html,
+      serve: async (_request, response) => void response.writeHead(404).end(),
+    },
+    userData: folder,
+    home: folder,
+    loopbackOnly: true,
+    devToolsPort: 0,
+    display: 'nobody',
+    endProcess: (code) => (ended.code = code),
+    ...options,
+  })
+  const isOnly = await desktop.requestSingleInstance(['--first'])
+  if (isOnly) await desktop.whenReady()
+  desktop.handlePages({ ...plainTraffic, ...options.traffic })
+  return {
+    desktop,
+    folder,
+    isOnly,
+    ended,
+    async end() {
+      desktop.exit(0)
+      while (ended.code === null) await new Promise((resolve) => setTimeout(resolve, 10))
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+/** A browser driver on the very window that the desktop has opened. */
+export async function driveWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
+  const port = readFileSync(join(userData, 'window', 'DevToolsActivePort'), 'utf8').split('\n')[0]
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const pages = () => browser.contexts().flatMap((context) => context.pages())
+  while (!pages().some((page) => !page.url().includes('/blank'))) {
+    await new Promise((resolve) => setTimeout(resolve, 10))
+  }
+  const page = pages().find((candidate) => !candidate.url().includes('/blank'))!
+  return { browser, page }
+}
