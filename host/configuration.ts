@@ -1,3 +1,5 @@
+import { OAUTH_CALLBACK_PORT } from './account/signInLinks'
+
 /** What the makers decide at build time and a person may change for one run. Read once, at start. */
 export interface Configuration {
   /** ORVELLA_DEV=1: a data folder of its own, no onboarding, developer tools, a local account server. */
@@ -29,7 +31,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     accountServer:
       env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002'),
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
-    signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || 17834,
+    signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }

@@ -24,7 +24,11 @@ const automation = (id: string, tv?: Tv) =>
   }) as Schedule
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
-afterEach(() => void vi.restoreAllMocks())
+afterEach(() => {
+  // Whatever failed, no token may have reached a log.
+  expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('eyJ')
+  vi.restoreAllMocks()
+})
 
 /** An account server, and computers that report to it. */
 async function start() {

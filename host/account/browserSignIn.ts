@@ -17,15 +17,15 @@ export interface BrowserSignInOptions {
 /** A sign-in in the system's browser, which ends at a small server of ours on this machine. */
 export class BrowserSignIn {
   /** The server of the newest start; earlier ones deliver nothing any more. */
-  private current: Server | null = null
+  private oauthServer: Server | null = null
 
   constructor(private readonly options: BrowserSignInOptions) {}
 
   async start(provider: SignInProvider): Promise<{ port: number }> {
     const { accountServer, openExternal, port, lifeMs = 5 * 60_000 } = this.options
-    const earlier = this.current
+    const earlier = this.oauthServer
     const server = createServer((request, response) => this.answer(server, provider, request, response))
-    this.current = server
+    this.oauthServer = server
     if (earlier) close(earlier)
     try {
       await listen(server, port)
@@ -62,7 +62,7 @@ export class BrowserSignIn {
     response.end(closingPage(Boolean(errorCode)))
     setTimeout(() => close(server), this.options.closeDelayMs ?? 1000)
 
-    if (this.current !== server) return
+    if (this.oauthServer !== server) return
     if (errorCode) this.options.deliver({ provider, error: SIGN_IN_FAILED_MESSAGE, errorCode })
     else if (accessToken) {
       this.options.deliver({ provider, accessToken, refreshToken: searchParams.get('refresh_token') })

@@ -60,7 +60,7 @@ export class MacNativeAuthService {
   private findProgram(): string | null {
     const { buildKind, paths } = this.desktop
     const places = [join(paths.app, 'bin', PROGRAM)]
-    if (buildKind === 'source') places.push(join(paths.app, 'build', 'native-auth', PROGRAM))
+    if (buildKind === 'source') places.push(join(paths.app, 'native-auth', PROGRAM))
     return places.find((place) => existsSync(place)) ?? null
   }
 }

@@ -9,7 +9,7 @@ import { extractAuthCallbackPayload } from './signInLinks'
 /** Brings what a provider's sign-in has come to before the user. */
 export class SignInCallbacks {
   /** The newest result that no listener has taken yet. */
-  private pending: AuthCallbackPayload | null = null
+  private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
   private asking = false
 
   constructor(
@@ -19,17 +19,17 @@ export class SignInCallbacks {
   ) {}
 
   getPending(): AuthCallbackPayload | null {
-    return this.pending
+    return this.pendingAuthCallbackPayload
   }
 
   forgetPending(): void {
-    this.pending = null
+    this.pendingAuthCallbackPayload = null
   }
 
   /** It stays pending after the push too: the user may have left the sign-in screen. */
   queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
     if (!payload || typeof payload !== 'object') return
-    this.pending = payload
+    this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
     if (!window || window.destroyed || !window.loaded) return
     this.pushes.toActiveWindow('auth.onOAuthCallback', payload)

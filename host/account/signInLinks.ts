@@ -4,6 +4,8 @@ import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/ap
 export const AUTH_CALLBACK_SCHEME = 'orvella'
 /** Links made for earlier versions still work. */
 export const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
+/** Where the browser comes back to. The account server sends tokens to this port and to no other. */
+export const OAUTH_CALLBACK_PORT = 17834
 /** The provider's own wording goes to the log, never to the user. */
 export const SIGN_IN_FAILED_MESSAGE = 'Something went wrong. Please try again later.'
 

@@ -13,11 +13,12 @@ export interface TvList {
 
 export interface ImageRow {
   id: string
-  image_id: string
-  image_source: string | null
+  /** These three as they were sent. */
+  image_id: unknown
+  image_source: unknown
+  variant_key: unknown
   image_url: string | null
   thumbnail_url: string | null
-  variant_key: string
   image_metadata: Fields
 }
 

@@ -59,26 +59,23 @@ export function copyCollection(person: Person, from: Collection, copyOf: string 
 }
 
 function toImageRow(image: Fields): ImageRow {
-  const id = textOf(image.id)
-  if (!id) throw new Refusal(400, 'The image has no id')
+  if (!textOf(image.id)) throw new Refusal(400, 'The image has no id')
   return {
     id: randomUUID(),
-    image_id: id,
-    image_source: textOf(image.source),
+    image_id: image.id,
+    image_source: image.source ?? null,
+    variant_key: image.variant_key ?? '',
     image_url: textOf(image.url),
     thumbnail_url: textOf(image.thumbnail_url),
-    variant_key: textOf(image.variant_key) ?? '',
     image_metadata: fieldsOf(image.metadata),
   }
 }
 
+const identityOf = ({ image_id, image_source, variant_key }: ImageRow) =>
+  [image_source, image_id, variant_key].map(String).join(' ')
+
 const isKnown = ({ images }: Collection, row: ImageRow) =>
-  images.some(
-    (other) =>
-      other.image_id === row.image_id &&
-      other.image_source === row.image_source &&
-      other.variant_key === row.variant_key,
-  )
+  images.some((other) => identityOf(other) === identityOf(row))
 
 function edit(collection: Collection, body: Fields): void {
   collection.name = textOf(body.name) ?? collection.name
