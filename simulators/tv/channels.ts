@@ -8,6 +8,9 @@ import type { Choice, Pairing } from './pairing'
 const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
 const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
 
+/** A client that was turned away hears it before the TV hangs up. */
+const HANGS_UP_AFTER_MS = 500
+
 /** One program that is connected to the art application. */
 export interface Client {
   socket: WebSocket
@@ -37,6 +40,7 @@ export class TvChannels {
     const { tv } = this
     const url = new URL(request.url ?? '/', 'ws://tv')
     const name = Buffer.from(url.searchParams.get('name') ?? '', 'base64').toString()
+    wire.on('error', () => undefined)
     if (!tv.behaviour.finishesHandshakes || !tv.awake()) return
     if (url.pathname !== ART_CHANNEL && url.pathname !== TOKEN_CHANNEL) return void wire.destroy()
 
@@ -49,12 +53,9 @@ export class TvChannels {
       socket.on('ping', (data) => {
         if (tv.behaviour.answersPings) socket.pong(data)
       })
-      if (url.pathname === TOKEN_CHANNEL) {
-        void this.handOutToken(client)
-        return
-      }
+      if (url.pathname === TOKEN_CHANNEL) return void this.handOutToken(client)
       socket.on('message', (data, binary) => tv.received(client, bytesOf(data), binary))
-      void this.letIn(client, secure, url.searchParams.get('token'))
+      this.letIn(client, secure ? url.searchParams.get('token') : null)
     })
   }
 
@@ -83,20 +84,20 @@ export class TvChannels {
 
   /** 1006 cuts without a close frame; 1005 writes the frame that no close frame may carry. */
   close(client: Client, code: number) {
+    if (!this.tv.awake()) return
     if (code === 1006) client.socket.terminate()
     else if (code === 1005) client.wire.write(Buffer.from([0x88, 2, code >> 8, code & 0xff]))
     else client.socket.close(code)
   }
 
-  private async letIn(client: Client, secure: boolean, token: string | null) {
-    const { tv } = this
-    const plan = tv.planFor('art channel')
+  private letIn(client: Client, token: string | null) {
+    const { behaviour, pairing } = this.tv
+    const plan = this.tv.planFor('art channel')
+    const known = pairing.tokens.get(token ?? '')
     if (plan.silent) return
-    if (plan.event) return this.turnAway(client, plan.event)
-    if (tv.behaviour.pairing === 'allow') return this.letInByName(client)
-
-    const known = secure && token ? tv.pairing.tokens.get(token) : undefined
-    if (known === 'honoured') this.welcome(client)
+    if (plan.event) this.turnAway(client, plan.event)
+    else if (behaviour.pairing === 'allow') void this.letInByName(client)
+    else if (known === 'honoured') this.welcome(client)
     else this.turnAway(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
   }
 
@@ -121,7 +122,7 @@ export class TvChannels {
 
   private turnAway(client: Client, event: string) {
     this.send(client, { event })
-    if (/timeout/i.test(event)) this.close(client, 1000)
+    setTimeout(() => this.close(client, 1000), HANGS_UP_AFTER_MS).unref()
   }
 
   private async handOutToken(client: Client) {
