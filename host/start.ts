@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { version } from '../package.json'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
+import { livePage } from '../platform/chromium/livePage'
 import { builtPage } from '../platform/chromium/pageServer'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
@@ -21,7 +22,7 @@ const app = fileURLToPath(new URL('.', import.meta.url))
 const desktop = new ChromiumDesktop({
   version,
   app,
-  source: builtPage(join(app, 'ui')),
+  source: configuration.developmentMode ? await livePage(join(app, '..')) : builtPage(join(app, 'ui')),
   userData: env.ORVELLA_DATA || join(applicationData(), dataFolderName(configuration)),
   home: env.ORVELLA_HOME,
   downloads: env.ORVELLA_DOWNLOADS,

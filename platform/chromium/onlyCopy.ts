@@ -24,6 +24,7 @@ export async function beOnlyCopy(
   folder: string,
   argv: string[],
   listen: (port: number) => Promise<void>,
+  patienceMs = KNOCK_MS,
 ): Promise<{ isOnly: boolean; key: string }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
@@ -36,7 +37,7 @@ export async function beOnlyCopy(
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
-      if (await isRunningCopy(folder, port, argv)) return { isOnly: false, key: '' }
+      if (await isRunningCopy(folder, port, argv, patienceMs)) return { isOnly: false, key: '' }
     }
   }
 }
@@ -48,8 +49,13 @@ export async function callRunningCopy(folder: string, argv: string[]): Promise<b
 }
 
 /** Another program may have taken the port, or a copy that has only just started. */
-async function isRunningCopy(folder: string, port: number, argv: string[]): Promise<boolean> {
-  for (const end = Date.now() + KNOCK_MS; Date.now() < end;) {
+async function isRunningCopy(
+  folder: string,
+  port: number,
+  argv: string[],
+  patienceMs: number,
+): Promise<boolean> {
+  for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
       if (await knock(running, argv)) return true

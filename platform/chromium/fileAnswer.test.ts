@@ -1,0 +1,46 @@
+import { mkdtempSync, utimesSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { Server } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
+import { answerWithFile } from './fileAnswer'
+
+const path = join(mkdtempSync(join(tmpdir(), 'file-answer-')), 'wall.jpg')
+let server: Server
+const ask = (headers: Record<string, string> = {}) =>
+  fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`, { headers })
+
+beforeAll(async () => {
+  writeFileSync(path, '0123456789')
+  server = createServer((request, response) => {
+    answerWithFile(path, request, response).catch(() => response.writeHead(403).end())
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+})
+afterAll(() => server.close())
+
+describe('a file', () => {
+  it.each([
+    [undefined, 200, '0123456789', null],
+    ['bytes=2-4', 206, '234', 'bytes 2-4/10'],
+    ['bytes=7-', 206, '789', 'bytes 7-9/10'],
+    ['bytes=-3', 206, '789', 'bytes 7-9/10'],
+    ['bytes=8-99', 206, '89', 'bytes 8-9/10'],
+    ['bytes=10-', 416, '', 'bytes */10'],
+    ['bytes=0-1,4-5', 200, '0123456789', null],
+  ])('asked for %s answers %i', async (range, status, text, contentRange) => {
+    const answer = await ask(range ? { range } : {})
+    expect([answer.status, await answer.text()]).toEqual([status, text])
+    expect(answer.headers.get('content-range')).toBe(contentRange)
+    expect(answer.headers.get('content-type')).toBe('image/jpeg')
+  })
+
+  it('is sent again only after it has changed', async () => {
+    const validator = (await ask()).headers.get('etag')!
+    expect((await ask({ 'if-none-match': validator })).status).toBe(304)
+    utimesSync(path, new Date(), new Date(Date.now() + 5000))
+    expect((await ask({ 'if-none-match': validator })).status).toBe(200)
+  })
+})

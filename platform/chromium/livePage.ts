@@ -1,0 +1,28 @@
+import { readFile } from 'node:fs/promises'
+import { Server } from 'node:http'
+import { join } from 'node:path'
+import type { PageSource } from './pageServer'
+
+/** The page as it is being written: changes show at once. It comes from the same server as the built one. */
+export async function livePage(checkout: string): Promise<PageSource> {
+  const { createServer } = await import('vite')
+  // Never listens: it only takes the sockets that our own server has admitted.
+  const sockets = new Server()
+  const vite = await createServer({
+    configFile: join(checkout, 'vite.config.ts'),
+    root: join(checkout, 'ui'),
+    appType: 'custom',
+    server: { middlewareMode: true, hmr: { server: sockets } },
+  })
+  return {
+    allowsInlineScripts: true,
+    html: async (path) =>
+      vite.transformIndexHtml(path, await readFile(join(checkout, 'ui', 'index.html'), 'utf8')),
+    serve: (request, response) =>
+      new Promise((resolve) => {
+        response.on('close', resolve)
+        vite.middlewares(request, response, () => response.writeHead(404).end())
+      }),
+    upgrade: (request, socket, head) => sockets.emit('upgrade', request, socket, head),
+  }
+}

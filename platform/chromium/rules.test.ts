@@ -1,0 +1,62 @@
+import { describe, expect, it, vi } from 'vitest'
+import { findBrowser } from './findBrowser'
+import { drawMenu, itemAt } from './menus'
+import { allowedSize, centred } from './stage'
+
+describe('the browser', () => {
+  const find = (
+    present: string[],
+    env: NodeJS.ProcessEnv,
+    platform: 'linux' | 'darwin' | 'win32' = 'linux',
+  ) => findBrowser({ env, platform, isProgram: (path) => present.includes(path) })
+
+  it.each([
+    ['the one that the user names', ['/mine', '/bin/chromium'], { ORVELLA_BROWSER: '/mine' }, '/mine'],
+    ['none in place of a wrong one', ['/bin/chromium'], { ORVELLA_BROWSER: '/mine', PATH: '/bin' }, null],
+    ['Chromium first', ['/a/google-chrome', '/b/chromium'], { PATH: '/a:/b' }, '/b/chromium'],
+    ['nothing', [], { PATH: '/bin' }, null],
+  ])('is %s', (_name, present, env, expected) => {
+    expect(find(present, env)).toBe(expected)
+  })
+
+  it('is found where macOS keeps applications', () => {
+    const edge = '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge'
+    expect(find([edge], { PATH: '/bin', HOME: '/Users/me' }, 'darwin')).toBe(edge)
+  })
+})
+
+describe('a drawn menu', () => {
+  it('leads back to each item, though roles without meaning here are gone', () => {
+    const run = vi.fn()
+    const menu = [
+      { label: 'App', submenu: [{ role: 'services' as const }, { label: 'Run', click: run }] },
+      { role: 'quit' as const },
+    ]
+    const drawn = drawMenu(menu)
+    expect(drawn[0]!.submenu!.map(({ label }) => label)).toEqual(['Run'])
+    itemAt(menu, drawn[0]!.submenu![0]!.key)!.click!()
+    expect(run).toHaveBeenCalled()
+    expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })
+    expect(itemAt(menu, '5.1')).toBeUndefined()
+  })
+})
+
+describe('a window', () => {
+  it('stands in the middle of the room that the system leaves', () => {
+    const screen = { left: 100, top: 20, width: 1000, height: 800 }
+    expect(centred({ width: 600, height: 400 }, screen)).toEqual({
+      left: 300,
+      top: 220,
+      width: 600,
+      height: 400,
+    })
+    expect(centred({ width: 1400, height: 900 }, screen)).toEqual(screen)
+  })
+
+  it('keeps its smallest or its only size', () => {
+    const options = { width: 1400, height: 900, minWidth: 1000, minHeight: 600 }
+    const wanted = { width: 500, height: 700 }
+    expect(allowedSize({ ...options, resizable: true }, wanted)).toEqual({ width: 1000, height: 700 })
+    expect(allowedSize({ ...options, resizable: false }, wanted)).toEqual({ width: 1400, height: 900 })
+  })
+})
