@@ -66,7 +66,7 @@ export function createHost(ground: Ground) {
     thumbnailCache: null,
     artLibrary: null,
   }
-  const tvLink = createTvLink({ lan: ground.lan, storage, errorLog, breadcrumbs })
+  const tvLink = createTvLink({ lan: ground.lan, storage, images, errorLog, breadcrumbs })
   const pushes = new Pushes(desktop, windows)
 
   const scheduler: SchedulerPort = schedulerStandIn

@@ -1,7 +1,7 @@
 import type { DesktopWindow } from '../../platform/desktop'
 import type { Lan } from '../../platform/lan'
 import type { Host } from '../host'
-import { ImageLibraryService } from '../images/imageLibraryService'
+import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './connectionDiagnostics'
 import { getTvIdentityKey } from './identity'
@@ -19,6 +19,7 @@ import { WakeOnLanService } from './wakeOnLanService'
 export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
   storage: AtomicStorageService
+  images: ImageLibraryService
 }
 
 export interface TvLink extends TvConnectionServices {
@@ -26,8 +27,8 @@ export interface TvLink extends TvConnectionServices {
 }
 
 /** What all TV connections of the host share. */
-export function createTvLink({ lan, storage, errorLog, breadcrumbs }: TvLinkGround): TvLink {
-  const transfers = new ImageTransferService({ lan, images: new ImageLibraryService() })
+export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: TvLinkGround): TvLink {
+  const transfers = new ImageTransferService({ lan, images })
   return {
     lan,
     errorLog,
