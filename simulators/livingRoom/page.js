@@ -10,7 +10,8 @@ let chosen = null
 new EventSource('/changes').onmessage = ({ data }) => {
   room = JSON.parse(data)
   room.tvs.forEach(drawTv)
-  drawRemote()
+  // A list that someone is choosing from would close if it were drawn anew.
+  if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
 
 function command(number, body) {
@@ -158,8 +159,10 @@ function drawRemote() {
           'select',
           {
             'data-key': key,
-            onchange: ({ target }) =>
-              command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } }),
+            onchange: ({ target }) => {
+              target.className = 'chosen'
+              void command(chosen, { do: 'behave', behaviour: { [key]: target.value || null } })
+            },
           },
           ['', ...room.choices[key]].map((choice) =>
             make('option', { value: choice, ...(choice === (tv.behaviour[key] ?? '') && { selected: '' }) }, [
