@@ -185,6 +185,7 @@ export class AccountState {
       : mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
     const answer = added || removed ? await account.replaceTvs(state) : remote
     await this.takeTvs(userId, answer)
+    this.stay(userId)
     owed.noteJoined(userId)
     return answer
   }
