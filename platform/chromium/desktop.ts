@@ -36,6 +36,7 @@ import { PageServer } from './pageServer'
 import type { PageSource } from './pageServer'
 import { ChromiumStage } from './stage'
 import { SystemPrograms } from './system'
+import { TrayIcon } from './trayIcon'
 import { ChromiumWindow } from './window'
 
 export interface ChromiumOptions {
@@ -208,19 +209,25 @@ export class ChromiumDesktop implements Desktop {
     this.showMenu()
   }
 
-  async createTray(_icon: string): Promise<DesktopTray> {
-    const tray: DesktopTray = {
-      setMenu: (build) => {
-        this.trayMenu = build
-        this.showMenu()
+  /** Its menu also hangs in the window's own, since no system tells whether anybody sees a tray. */
+  async createTray(icon: string): Promise<DesktopTray> {
+    const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display
+    const shown = hasTrays ? await TrayIcon.create(icon, () => this.events.fire('activate')) : null
+    const setMenu = (build: typeof this.trayMenu) => {
+      this.trayMenu = build
+      this.showMenu()
+    }
+    return {
+      setMenu(build) {
+        setMenu(build)
+        shown?.setMenu(build)
       },
-      setToolTip: () => {},
-      destroy: () => {
-        this.trayMenu = null
-        this.showMenu()
+      setToolTip: (text) => shown?.setToolTip(text),
+      destroy() {
+        setMenu(null)
+        shown?.destroy()
       },
     }
-    return tray
   }
 
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {

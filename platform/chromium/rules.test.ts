@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { findBrowser } from './findBrowser'
 import { drawMenu, itemAt } from './menus'
+import { flatten } from './trayIcon'
 import { allowedSize, centred } from './stage'
 
 describe('the browser', () => {
@@ -38,6 +39,32 @@ describe('a drawn menu', () => {
     expect(run).toHaveBeenCalled()
     expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })
     expect(itemAt(menu, '5.1')).toBeUndefined()
+  })
+})
+
+describe('the menu of the tray', () => {
+  it('has one level, in which every action is still there', () => {
+    const runs = { evening: vi.fn(), a: vi.fn(), b: vi.fn() }
+    const rows = flatten([
+      { label: 'Automations', enabled: false },
+      {
+        label: 'Evening',
+        submenu: [
+          { label: 'TV', enabled: false },
+          { label: 'Run Now', click: runs.evening },
+        ],
+      },
+      { type: 'separator' },
+      {
+        label: 'More',
+        submenu: [
+          { label: 'A', click: runs.a },
+          { label: 'B', click: runs.b },
+        ],
+      },
+    ])
+    expect(rows.map(({ label }) => label)).toEqual(['Automations', 'Evening', '', 'More: A', 'More: B'])
+    expect(rows.map(({ run }) => run)).toEqual([undefined, runs.evening, undefined, runs.a, runs.b])
   })
 })
 

@@ -1,0 +1,95 @@
+import { spawn } from 'node:child_process'
+import type { ChildProcess } from 'node:child_process'
+import { createInterface } from 'node:readline'
+import type { MenuItem } from '../desktop'
+
+type Build = () => MenuItem[] | Promise<MenuItem[]>
+
+const REFRESH_MS = 5000
+
+/**
+ * An icon in the system's tray, shown by yad where that is installed. Its menu has one level and can't ask for its
+ * content when it opens, so it is brought up to date beforehand.
+ */
+export class TrayIcon {
+  private build: Build = () => []
+  private rows: Row[] = []
+  private shown = ''
+  private readonly refreshing: NodeJS.Timeout
+
+  private constructor(
+    private readonly yad: ChildProcess,
+    onClick: () => void,
+  ) {
+    createInterface({ input: yad.stdout! }).on('line', (line) => {
+      if (line === 'icon') onClick()
+      else this.rows[Number(line)]?.run?.()
+    })
+    yad.stdin!.on('error', () => this.destroy())
+    yad.on('exit', () => clearInterval(this.refreshing))
+    this.refreshing = setInterval(() => this.refresh(), REFRESH_MS).unref()
+  }
+
+  /** Null without yad. */
+  static async create(icon: string, onClick: () => void): Promise<TrayIcon | null> {
+    const yad = spawn('yad', ['--notification', '--listen', `--image=${icon}`, '--command=echo icon'], {
+      stdio: ['pipe', 'pipe', 'ignore'],
+    })
+    const isThere = await new Promise<boolean>((resolve) => {
+      yad.on('spawn', () => resolve(true))
+      yad.on('error', () => resolve(false))
+    })
+    return isThere ? new TrayIcon(yad, onClick) : null
+  }
+
+  setMenu(build: Build): void {
+    this.build = build
+    this.refresh()
+  }
+
+  setToolTip(text: string): void {
+    this.tell(`tooltip:${text}`)
+  }
+
+  destroy(): void {
+    clearInterval(this.refreshing)
+    this.yad.kill()
+  }
+
+  private refresh(): void {
+    Promise.resolve(this.build())
+      .then((menu) => {
+        this.rows = flatten(menu)
+        const text = this.rows
+          .map(({ label, run }, index) => plain(label) + (run ? `!echo ${index}` : ''))
+          .join('|')
+        if (text !== this.shown) this.tell(`menu:${text}`)
+        this.shown = text
+      })
+      .catch((error: unknown) => console.warn('[Desktop] The menu of the tray could not be built:', error))
+  }
+
+  private tell(line: string): void {
+    if (this.yad.exitCode === null) this.yad.stdin!.write(`${line.replaceAll('\n', ' ')}\n`)
+  }
+}
+
+interface Row {
+  /** Empty for a line between items. */
+  label: string
+  run?: () => void
+}
+
+/** An item whose submenu offers one thing does that thing itself; of a longer submenu each gets a row. */
+export function flatten(menu: MenuItem[]): Row[] {
+  return menu.flatMap((item): Row[] => {
+    const label = item.type === 'separator' ? '' : (item.label ?? '')
+    if (!item.submenu) return [{ label, run: item.enabled === false ? undefined : item.click }]
+    const choices = flatten(item.submenu).filter(({ run }) => run)
+    if (choices.length < 2) return [{ label, run: choices[0]?.run }]
+    return choices.map((choice) => ({ label: `${label}: ${choice.label}`, run: choice.run }))
+  })
+}
+
+/** Signs that would end an item or begin its command. */
+const plain = (label: string) => label.replace(/[|!\n]/g, ' ').trim()
