@@ -89,7 +89,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   /** Tracked as an artwork of its own, not as its catalogue source. */
   trackAsDistinctVariant?: boolean
   /** Framed by the application, not by hand. */
-  defaultFraming?: boolean
+  defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
 
   download_count?: number | null

@@ -1,0 +1,101 @@
+import type { Artwork, ArtworkMetadata } from '../../shared/artwork'
+import { trackedTitleOf } from '../../shared/artworkReaders'
+import type { ArtworkOnTvs } from './trackingRecord'
+
+const METADATA_FIELDS = [
+  'title',
+  'artist_name',
+  'date_created',
+  'medium',
+  'dimensions',
+  'museum_location',
+  'department',
+  'art_movement',
+  'style',
+  'period',
+  'genre',
+  'classification',
+  'credit_line',
+  'accession_number',
+  'source_object_id',
+  'tags',
+] as const
+const KEPT_TAGS = 8
+
+const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
+
+/** What is kept of an artwork that was sent: enough to name it, to know it again and to make it again. */
+export function snapshotOf(artwork: Artwork): Artwork {
+  const { urls, originalRemoteEntry: entry, recipe } = artwork
+  const { image_id, sourceImageId, sourceItemId } = artwork
+  const remoteImageId = textOrNull(
+    first(artwork.remoteImageId, image_id, sourceImageId, sourceItemId, entry?.image_id, entry?.id),
+  )
+  const source = first(
+    artwork.remoteImageSource,
+    artwork.source,
+    artwork.source_name,
+    artwork.image_source,
+    entry?.source,
+    entry?.source_name,
+  )
+  return {
+    kind: artwork.isLocal || artwork.localPath ? 'local' : 'remote',
+    id: first(artwork.id, remoteImageId, artwork.assetId),
+    title: trackedTitleOf(artwork),
+    source,
+    remoteImageSource: source,
+    sourceItemId: first(sourceItemId, sourceImageId, remoteImageId),
+    sourceImageId: first(sourceImageId, remoteImageId),
+    remoteImageId,
+    metadata: snapshotOfMetadata(artwork.metadata),
+    username: artwork.username || null,
+    urls: urls
+      ? {
+          raw: urls.raw || null,
+          full: urls.full || null,
+          regular: urls.regular || null,
+          thumb: urls.thumb || null,
+        }
+      : null,
+    full_url: first(artwork.full_url, artwork.url, urls?.full, urls?.regular),
+    url: first(artwork.url, artwork.full_url, urls?.regular, urls?.full),
+    assetId: artwork.assetId || null,
+    localPath: artwork.localPath || null,
+    recipe: typeof recipe === 'object' ? recipe : null,
+    defaultFraming: artwork.defaultFraming ? true : null,
+  }
+}
+
+/** For a record that was made without a snapshot; null when nothing tells what it shows. */
+export function fallbackArtwork({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
+  if (!url && !assetId) return null
+  return {
+    ...snapshotOf({}),
+    kind: kind === 'local-asset' ? 'local' : 'remote',
+    id: assetId || url,
+    source,
+    remoteImageSource: source,
+    urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,
+    full_url: url,
+    url,
+    assetId,
+  }
+}
+
+const textOrNull = (value: string | number | null) => (value === null ? null : String(value))
+
+function snapshotOfMetadata(metadata: ArtworkMetadata | null | undefined): ArtworkMetadata | null {
+  const kept = METADATA_FIELDS.map((field) => [field, normalized(metadata?.[field])] as const).filter(
+    ([, value]) => value !== null,
+  )
+  return kept.length > 0 ? (Object.fromEntries(kept) as ArtworkMetadata) : null
+}
+
+function normalized(value: unknown): unknown {
+  if (typeof value === 'string') return value.trim() || null
+  if (typeof value === 'number') return Number.isFinite(value) ? value : null
+  if (!Array.isArray(value)) return null
+  const items = value.map(normalized).filter(Boolean).slice(0, KEPT_TAGS)
+  return items.length > 0 ? items : null
+}

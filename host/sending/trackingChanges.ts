@@ -1,0 +1,106 @@
+import type { Artwork } from '../../shared/artwork'
+import type { TvPresence } from '../../shared/bridge/sending'
+import type { HostTvKey } from '../../shared/tvKeys'
+import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
+import type { TrackingState } from './trackingRecord'
+
+/** A TV may list a piece only some time after it has got it. */
+export const LISTED_LATE_MS = 2 * 60 * 1000
+
+/** The artwork is on the TV, under each of its keys. */
+export function withPresent(
+  state: TrackingState,
+  payload: ArtworkTrackingPayload,
+  snapshot: Artwork | null,
+  presence: TvPresence,
+): TrackingState {
+  const { tvKey, contentId } = presence
+  const artworks = { ...state.artworks }
+  const listed = { ...state.contentIndex[tvKey] }
+  for (const key of payload.candidateKeys) {
+    const known = artworks[key]
+    artworks[key] = {
+      key,
+      kind: payload.kind ?? known?.kind ?? null,
+      source: payload.source ?? known?.source ?? null,
+      assetId: payload.assetId ?? known?.assetId ?? null,
+      remoteUrl: payload.remoteUrl ?? known?.remoteUrl ?? null,
+      artwork: snapshot ?? known?.artwork ?? null,
+      tvs: { ...known?.tvs, [tvKey]: presence },
+    }
+    const before = known?.tvs[tvKey]?.contentId
+    if (before !== contentId) unlist(listed, before, key)
+    if (contentId) listed[contentId] = [...new Set(listed[contentId]).add(key)]
+  }
+  return { artworks, contentIndex: withListed(state, tvKey, listed) }
+}
+
+/** The pieces have left the TV. Answers the same state when none of them was tracked there. */
+export function withoutContentIds(
+  state: TrackingState,
+  tvKey: HostTvKey,
+  contentIds: readonly string[],
+): TrackingState {
+  const listed = state.contentIndex[tvKey] ?? {}
+  const keys = contentIds.flatMap((id) => listed[id] ?? [])
+  return withoutPresences(state, tvKey, keys)
+}
+
+/** Only what the TV lists is still there, and what it may not list yet. */
+export function withoutMissing(
+  state: TrackingState,
+  tvKey: HostTvKey,
+  liveContentIds: readonly string[],
+  now: number,
+): TrackingState {
+  const live = new Set(liveContentIds)
+  const missing = Object.values(state.artworks).filter(({ tvs }) => {
+    const presence = tvs[tvKey]
+    return presence?.contentId && !live.has(presence.contentId) && !isJustSent(presence, now)
+  })
+  return withoutPresences(
+    state,
+    tvKey,
+    missing.map(({ key }) => key),
+  )
+}
+
+export const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
+  now - Date.parse(lastSentAt) < LISTED_LATE_MS
+
+function withoutPresences(state: TrackingState, tvKey: HostTvKey, keys: readonly string[]): TrackingState {
+  const artworks = { ...state.artworks }
+  const listed = { ...state.contentIndex[tvKey] }
+  let hasChanged = false
+  for (const key of keys) {
+    const artwork = artworks[key]
+    const presence = artwork?.tvs[tvKey]
+    if (!artwork || !presence) continue
+    const { [tvKey]: _left, ...tvs } = artwork.tvs
+    if (Object.keys(tvs).length > 0) artworks[key] = { ...artwork, tvs }
+    else delete artworks[key]
+    unlist(listed, presence.contentId, key)
+    hasChanged = true
+  }
+  return hasChanged ? { artworks, contentIndex: withListed(state, tvKey, listed) } : state
+}
+
+function unlist(
+  listed: Record<string, readonly string[]>,
+  contentId: string | null | undefined,
+  key: string,
+): void {
+  if (!contentId) return
+  const left = (listed[contentId] ?? []).filter((other) => other !== key)
+  if (left.length > 0) listed[contentId] = left
+  else delete listed[contentId]
+}
+
+function withListed(
+  { contentIndex }: TrackingState,
+  tvKey: HostTvKey,
+  listed: Record<string, readonly string[]>,
+): TrackingState['contentIndex'] {
+  const { [tvKey]: _before, ...others } = contentIndex
+  return Object.keys(listed).length > 0 ? { ...others, [tvKey]: listed } : others
+}

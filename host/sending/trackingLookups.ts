@@ -1,0 +1,114 @@
+import type { Artwork } from '../../shared/artwork'
+import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
+import type { HostTvKey } from '../../shared/tvKeys'
+import {
+  buildArtworkTrackingPayload,
+  getRemoteImageIds,
+  getRemoteImageUrl,
+  normalizeUrl,
+} from '../../shared/tvArtworkTrackingUtils'
+import { fallbackArtwork } from './artworkSnapshot'
+import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
+
+/** Which TVs hold each artwork, exactly as it is given. */
+export const getStatusesForArtworkPayloadsFromState = (
+  state: TrackingState,
+  artworks: readonly Artwork[],
+): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, artwork) }))
+
+/** Which TVs hold each artwork in any version. Crops and mats have keys of their own; their source tells them. */
+export function getSourcePresenceFromState(
+  state: TrackingState,
+  artworks: readonly Artwork[],
+): ArtworkPresence[] {
+  const versions = versionsIn(state)
+  return artworks.map((artwork) => {
+    const presences = new Map(statusOf(state, artwork).map((presence) => [presence.tvKey, presence]))
+    for (const { tvs } of versions.of(artwork)) addLater(presences, Object.values(tvs))
+    return { tvs: [...presences.values()] }
+  })
+}
+
+/** What a TV holds, newest first, each piece once. */
+export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvKey): TrackedArtwork[] {
+  const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
+  for (const record of Object.values(state.artworks)) {
+    const presence = record.tvs[tvKey]
+    const artwork = record.artwork ?? fallbackArtwork(record)
+    if (presence?.state !== 'present' || !artwork) continue
+    const piece = presence.contentId || record.key
+    if (isLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
+  }
+  return [...pieces.values()]
+    .sort((left, right) => compareText(right.presence.lastSentAt, left.presence.lastSentAt))
+    .map(({ artwork, presence }) => ({
+      ...artwork,
+      trackedContentId: presence.contentId || null,
+      trackedCategoryId: presence.categoryId || null,
+      trackedLastSentAt: presence.lastSentAt,
+    }))
+}
+
+/** Times are ISO texts. On a tie, the one met first stays. */
+export const isLater = (
+  { lastSentAt }: { lastSentAt: string | null },
+  held: { lastSentAt: string | null } | null | undefined,
+): boolean => !held || (lastSentAt ?? '') > (held.lastSentAt ?? '')
+
+const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
+
+function statusOf(state: TrackingState, artwork: Artwork): TvPresence[] {
+  const presences = new Map<HostTvKey, TvPresence>()
+  for (const key of buildArtworkTrackingPayload(artwork).candidateKeys) {
+    addLater(presences, Object.values(state.artworks[key]?.tvs ?? {}))
+  }
+  return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
+}
+
+function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresence[]): void {
+  for (const presence of presences) {
+    const { tvKey, state } = presence
+    if (tvKey && state === 'present' && isLater(presence, held.get(tvKey))) held.set(tvKey, presence)
+  }
+}
+
+/** A grid asks about hundreds of artworks at once, and again after each send. */
+class Versions {
+  private readonly bySource = new Map<string, Set<ArtworkOnTvs>>()
+  private readonly places = new Map<ArtworkOnTvs, number>()
+
+  constructor(artworks: readonly ArtworkOnTvs[]) {
+    for (const record of artworks) {
+      if (!record.artwork) continue
+      const { remoteImageId, urls } = record.artwork
+      this.places.set(record, this.places.size)
+      const addresses = new Set([urls?.raw, urls?.full, urls?.regular])
+      for (const source of sourceKeys([remoteImageId], [...addresses].map(normalizeUrl))) {
+        const versions = this.bySource.get(source)
+        if (versions) versions.add(record)
+        else this.bySource.set(source, new Set([record]))
+      }
+    }
+  }
+
+  /** In the order in which they were first sent. */
+  of(artwork: Artwork): ArtworkOnTvs[] {
+    const sources = sourceKeys(getRemoteImageIds(artwork), [getRemoteImageUrl(artwork)])
+    const versions = new Set(sources.flatMap((source) => [...(this.bySource.get(source) ?? [])]))
+    return [...versions].sort((left, right) => this.places.get(left)! - this.places.get(right)!)
+  }
+}
+
+const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) => [
+  ...ids.flatMap((id) => (id ? [`id ${id}`] : [])),
+  ...urls.flatMap((url) => (url ? [`url ${url}`] : [])),
+]
+
+/** A state never changes, so what was looked through once stays true for it. */
+const known = new WeakMap<TrackingState['artworks'], Versions>()
+
+function versionsIn({ artworks }: TrackingState): Versions {
+  const versions = known.get(artworks) ?? new Versions(Object.values(artworks))
+  known.set(artworks, versions)
+  return versions
+}

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import { testStore } from './testStore'
+import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+
+const hall = { ip: '192.168.77.21' }
+const label = (title: string | null, from: string, source: string | null = null) => ({
+  display_title: title,
+  display_label_source: from,
+  display_source: source,
+})
+
+test.each<[string, Record<string, unknown>, object]>([
+  ['a title that only repeats the id', { title: 'MY_F0001' }, label('Uploaded photo', 'fallback')],
+  [
+    'an upload that is only known by its category',
+    { content_id: 'x', category_id: 'MY-C0002' },
+    label('Uploaded photo', 'fallback'),
+  ],
+  [
+    'a file name',
+    { title: 'my_f0009', file_name: ' Sea.jpg ', source: ' phone ' },
+    label('Sea.jpg', 'tv', 'phone'),
+  ],
+  ['store art', { content_id: 'SAM-S1', title: 'Lilies' }, label('Lilies', 'tv')],
+  [
+    'store art with a generated title',
+    { content_id: 'SAM-S1', title: 'sam-s1-a' },
+    label('SAM-S1', 'fallback'),
+  ],
+  ['a piece without anything', { content_id: null }, label(null, 'fallback')],
+])('%s gives an untracked piece its name', async (_, item, expected) => {
+  const tracking = new TvArtworkTrackingService(testStore())
+  const piece = { content_id: 'MY_F0001', ...item }
+  expect(await tracking.decorateArtItemForTv(hall, piece)).toEqual({ ...piece, ...expected })
+})
+
+test.each<[string, Artwork, object]>([
+  ['its title and source', { id: 1, source: 'met', title: ' Hills ' }, label('Hills', 'tracking', 'met')],
+  ['its file name', { localPath: 'C:\\Photos\\Sea.jpg' }, label('Sea.jpg', 'tracking', 'local')],
+  [
+    'its title in a museum, not its photographer',
+    { id: 1, username: 'anna', metadata: { title: 'Hills' } },
+    { ...label('Hills', 'tracking'), display_metadata: { title: 'Hills' } },
+  ],
+])('a piece that was sent from here is named by %s', async (_, artwork, expected) => {
+  const tracking = new TvArtworkTrackingService(testStore())
+  await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
+  await tracking.recordPresent({ id: 2, title: 'Earlier' }, hall, {
+    contentId: 'MY_F0001',
+    lastSentAt: '2026-01-01',
+  })
+  const item = { content_id: 'MY_F0001', title: 'MY_F0001' }
+  expect(await tracking.decorateArtListForTv(hall, [item])).toEqual([
+    expect.objectContaining({ ...item, ...expected }),
+  ])
+  // Another TV has another piece under the same id.
+  expect(await tracking.decorateArtItemForTv({ ip: '192.168.77.22' }, item)).toMatchObject(
+    label('Uploaded photo', 'fallback'),
+  )
+})

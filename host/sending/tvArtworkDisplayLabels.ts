@@ -1,0 +1,107 @@
+import type { Artwork } from '../../shared/artwork'
+import type { DisplayLabels } from '../../shared/bridge/tv'
+import type { HostTvKey } from '../../shared/tvKeys'
+import { isObject } from '../tv/jsonObject'
+import { isLater } from './trackingLookups'
+import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
+
+// TVs name the user's uploads by generated ids and often give no title at all. What was sent from here is named as
+// it was here.
+
+export interface TrackedLabel {
+  title: string
+  source: string | null
+  metadata: Record<string, unknown> | null
+  lastSentAt: string | null
+}
+
+/** A TV's record of a piece, as a list or an event gives it. */
+interface TvItem {
+  [field: string]: unknown
+}
+
+const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '')
+
+const firstText = (...values: unknown[]): string | null => values.map(trimmed).find(Boolean) ?? null
+
+const contentIdOf = (item: TvItem) => item.content_id || item.contentId || null
+
+export const isSamsungGeneratedArtId = (text: unknown): boolean => /^(MY[_-]|SAM-)/i.test(trimmed(text))
+
+export const isUploadedArtItem = (item: TvItem): boolean =>
+  /^MY[_-]/.test(trimmed(contentIdOf(item))) ||
+  trimmed(item.category_id || item.categoryId).startsWith('MY-C')
+
+export function getReadableArtworkTitle(artwork: Artwork): string | null {
+  const { title, metadata, file_name, name, username, localPath } = artwork
+  const file = trimmed(localPath).split(/[\\/]/).at(-1)
+  return firstText(title, metadata?.title, file_name, name, username, file)
+}
+
+export function getReadableTvTitle(item: TvItem): string | null {
+  const contentId = trimmed(contentIdOf(item))
+  const texts = [item.title, item.file_name, item.name].map(trimmed)
+  return texts.find((text) => text && text !== contentId && !isSamsungGeneratedArtId(text)) ?? null
+}
+
+export function getDisplayLabelForContentIdFromState(
+  state: TrackingState,
+  tvKey: HostTvKey | null,
+  contentId: string | null,
+): TrackedLabel | null {
+  if (!tvKey || !contentId) return null
+  let label: TrackedLabel | null = null
+  for (const key of state.contentIndex[tvKey]?.[contentId] ?? []) {
+    const record = state.artworks[key]
+    const presence = record?.tvs[tvKey]
+    const title = record?.artwork && getReadableArtworkTitle(record.artwork)
+    if (presence?.state !== 'present' || !title || !isLater(presence, label)) continue
+    const { metadata } = record.artwork!
+    label = {
+      title,
+      source: readableSource(record),
+      metadata: metadata && Object.keys(metadata).length > 0 ? { ...metadata } : null,
+      lastSentAt: presence.lastSentAt,
+    }
+  }
+  return label
+}
+
+function readableSource({ artwork, source, assetId }: ArtworkOnTvs): string | null {
+  const named = artwork?.source || artwork?.remoteImageSource || artwork?.source_name || source
+  return trimmed(named) || (artwork?.localPath || artwork?.assetId || assetId ? 'local' : null)
+}
+
+export function decorateArtItemForTvFromState<Item extends TvItem>(
+  state: TrackingState,
+  tvKey: HostTvKey | null,
+  item: Item,
+): Item & DisplayLabels {
+  const contentId = firstText(contentIdOf(item))
+  const label = getDisplayLabelForContentIdFromState(state, tvKey, contentId)
+  if (label) {
+    return {
+      ...item,
+      display_title: label.title,
+      display_source: label.source,
+      display_metadata: label.metadata,
+      display_label_source: 'tracking',
+    }
+  }
+  const title = getReadableTvTitle(item)
+  return {
+    ...item,
+    display_title: title ?? (isUploadedArtItem(item) ? 'Uploaded photo' : contentId),
+    display_source: title && firstText(item.source, item.source_name),
+    display_label_source: title ? 'tv' : 'fallback',
+  }
+}
+
+export const decorateArtListForTvFromState = <Item extends TvItem>(
+  state: TrackingState,
+  tvKey: HostTvKey | null,
+  items: readonly Item[],
+): (Item & DisplayLabels)[] =>
+  Array.isArray(items)
+    ? items.map((item: Item) => (isObject(item) ? decorateArtItemForTvFromState(state, tvKey, item) : item))
+    : []

@@ -1,0 +1,142 @@
+import { expect, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import { testStore } from './testStore'
+import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+
+const hall = { ip: '192.168.77.21', name: 'Hall' }
+const attic = { ip: '192.168.77.22', name: 'Attic', customName: 'Studio' }
+const hills: Artwork = { id: 7, source: 'met', title: 'Hills', urls: { full: 'https://art.example/7.jpg' } }
+const crop: Artwork = { ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true }
+const at = (minute: number) => new Date(minute * 60_000).toISOString()
+
+function openRecord({ minute = 0 } = {}) {
+  const clock = { minute }
+  const storage = testStore()
+  const tracking = new TvArtworkTrackingService(storage, () => clock.minute * 60_000)
+  const mirror = { present: vi.fn(), removed: vi.fn() }
+  tracking.setMirror(mirror)
+  const heldBy = async (artwork: Artwork) =>
+    (await tracking.getStatusesForArtworkPayloads([artwork]))[0]!.tvs.map(({ name }) => name)
+  return { clock, storage, tracking, mirror, heldBy }
+}
+
+test('an artwork is known under each of its keys, once for each TV', async () => {
+  const { tracking, heldBy } = openRecord()
+  await Promise.all([
+    tracking.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
+    tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) }),
+    tracking.recordPresent({ ...hills, source: 'other' }, hall, { contentId: 'MY_F0005', lastSentAt: at(5) }),
+  ])
+  expect(await heldBy({ id: 7 })).toEqual(['Hall', 'Studio'])
+  expect(await heldBy({ url: 'HTTPS://art.example/7.jpg' })).toEqual(['Hall', 'Studio'])
+  const [status] = await tracking.getStatusesForArtworkPayloads([hills])
+  expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
+  expect(await tracking.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
+})
+
+test('a crop is found as a version of its source, not as the source', async () => {
+  const { tracking, heldBy } = openRecord()
+  await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
+  await tracking.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
+  expect(await heldBy(hills)).toEqual([])
+  expect(await heldBy(crop)).toEqual(['Hall'])
+  const presence = await tracking.getSourcePresence([hills, { url: hills.urls!.full }, { id: 8 }, {}])
+  expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
+})
+
+test('what is sent again is listed under its new id only', async () => {
+  const { tracking } = openRecord()
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0002' })
+  const { contentIndex } = await tracking.readState()
+  expect(Object.keys(contentIndex[hall.ip]!)).toEqual(['MY_F0002'])
+  expect(await tracking.removeByContentIds(hall, ['MY_F0001'])).toBe(false)
+  expect(await tracking.removeByContentIds(hall, ['MY_F0002'])).toBe(true)
+  expect(await tracking.readState()).toEqual({ artworks: {}, contentIndex: {} })
+})
+
+test('a live list takes away what it lacks, but not what the TV may list late', async () => {
+  const { clock, tracking, mirror, heldBy } = openRecord()
+  const ids = ['gone', 'listed', 'late', 'unknown']
+  const sent = [at(7), at(1), at(8.5), at(1)]
+  for (const [i, id] of ids.entries()) {
+    const contentId = id === 'unknown' ? null : id
+    await tracking.recordPresent({ id }, hall, { contentId, lastSentAt: sent[i] })
+  }
+  await tracking.recordPresent({ id: 'gone' }, attic, { contentId: 'gone', lastSentAt: at(1) })
+  clock.minute = 10
+  expect(await tracking.pruneMissingForTv(hall, ['listed'])).toBe(true)
+  expect(await Promise.all(ids.map((id) => heldBy({ id })))).toEqual([
+    ['Studio'],
+    ['Hall'],
+    ['Hall'],
+    ['Hall'],
+  ])
+  expect(await tracking.pruneMissingForTv(hall, ['listed'])).toBe(false)
+  expect(mirror.removed).not.toHaveBeenCalled()
+})
+
+test('the mirror hears of everything but what it told itself, and cannot stop a send', async () => {
+  const { tracking, mirror } = openRecord()
+  mirror.present.mockImplementation(() => {
+    throw new Error('No')
+  })
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  expect(await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })).toBe(true)
+  expect(log).toHaveBeenCalledWith('[TvArtworkTracking] mirror present failed:', 'No')
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', fromCloud: true })
+  await tracking.recordPresent(hills, hall, { contentId: null })
+  expect(mirror.present).toHaveBeenCalledTimes(1)
+
+  expect(await tracking.removeByContentIds(hall, ['never tracked'])).toBe(false)
+  expect(mirror.removed).toHaveBeenCalledWith(hall, ['never tracked'])
+})
+
+test('an id that went to a new piece no longer stands for the old one', async () => {
+  const { tracking, mirror, heldBy } = openRecord()
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  await tracking.forgetReplaced(hall, 'MY_F0002')
+  expect(mirror.removed).not.toHaveBeenCalled()
+  await tracking.forgetReplaced(hall, 'MY_F0001')
+  expect(await heldBy(hills)).toEqual([])
+})
+
+test('what a TV holds is listed newest first, each piece once, as it can be made again', async () => {
+  const { storage, tracking } = openRecord()
+  const recipe = { recipeVersion: 1 as const, orientationMode: 'portrait' as const }
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
+  await tracking.recordPresent({ ...crop, recipe }, hall, { contentId: 'MY_F0002', lastSentAt: at(2) })
+  const { artworks, contentIndex } = await tracking.readState()
+  const key = 'remote-url:1'
+  const nameless = { key, kind: 'remote', source: 'met', assetId: null, remoteUrl: 'https://a.example/' }
+  const tvs = { [hall.ip]: { tvKey: hall.ip, contentId: null, lastSentAt: at(3), state: 'present' } }
+  await storage.atomicWrite('tvArtworkTracking', {
+    artworks: { ...artworks, [key]: { ...nameless, artwork: null, tvs } },
+    contentIndex,
+  })
+  expect(await tracking.getPresentArtworksForTv(hall)).toMatchObject([
+    { id: 'https://a.example/', source: 'met', url: 'https://a.example/', trackedContentId: null },
+    { title: 'Hills', recipe, trackedContentId: 'MY_F0002', trackedLastSentAt: at(2) },
+    { title: 'Hills', recipe: null, source: 'met', trackedContentId: 'MY_F0001' },
+  ])
+})
+
+test('a snapshot keeps what describes the artwork, and no more', async () => {
+  const { tracking } = openRecord()
+  const metadata = {
+    title: ' Hills ',
+    artist_name: '  ',
+    source_object_id: 12,
+    tags: [' sea ', '', ...Array.from({ length: 9 }, (_, i) => `tag ${i}`)],
+    secret: 'no',
+  }
+  await tracking.recordPresent({ id: 7, metadata, urls: { thumb: 't' } }, hall, { contentId: 'MY_F0001' })
+  const [piece] = await tracking.getPresentArtworksForTv(hall)
+  expect(piece!.title).toBe(' Hills ')
+  expect(piece!.urls).toEqual({ raw: null, full: null, regular: null, thumb: 't' })
+  expect(piece!.metadata).toEqual({
+    title: 'Hills',
+    source_object_id: 12,
+    tags: ['sea', ...Array.from({ length: 7 }, (_, i) => `tag ${i}`)],
+  })
+})

@@ -1,0 +1,183 @@
+import type { Artwork } from '../../shared/artwork'
+import type { ArtworkPresence, TrackedArtwork } from '../../shared/bridge/sending'
+import type { DisplayLabels } from '../../shared/bridge/tv'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { HostTvKey } from '../../shared/tvKeys'
+import { buildArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
+import { isObject } from '../tv/jsonObject'
+import { messageOf } from '../tv/tvErrors'
+import { snapshotOf } from './artworkSnapshot'
+import { withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
+import {
+  getPresentArtworksFromState,
+  getSourcePresenceFromState,
+  getStatusesForArtworkPayloadsFromState,
+} from './trackingLookups'
+import type { TrackingState } from './trackingRecord'
+import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
+
+/** A TV as whoever sends to it names it. */
+export interface TrackedTv extends TvIdentity {
+  name?: string | null
+  customName?: string | null
+}
+
+/** A piece on a TV. */
+export interface SentPiece {
+  contentId: string | null
+  categoryId?: string | null
+  lastSentAt?: string | null
+}
+
+/** Hears what came to a TV and what left it, and tells others about it in its own time. */
+export interface TrackingMirror {
+  present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
+  removed(tv: TrackedTv, contentIds: readonly string[]): void
+}
+
+const STORE_KEY = 'tvArtworkTracking'
+
+export const getTvDisplayName = ({ customName, name, ip }: TrackedTv): string =>
+  customName || name || ip || 'TV'
+
+/** The host's own record of which artwork is on which TV. */
+export class TvArtworkTrackingService {
+  private readonly changes = new SerialQueue()
+  private mirror: TrackingMirror | null = null
+
+  constructor(
+    private readonly storage: AtomicStorageService,
+    private readonly now: () => number = Date.now,
+  ) {}
+
+  getTvKey(tv: TvIdentity | null | undefined): HostTvKey | null {
+    return getTvIdentityKey(tv)
+  }
+
+  setMirror(mirror: TrackingMirror | null): void {
+    this.mirror = mirror
+  }
+
+  /** Every change makes a new state, so whoever holds one may go on reading it. */
+  async readState(): Promise<TrackingState> {
+    return this.state()
+  }
+
+  writeState(state: TrackingState): Promise<boolean> {
+    return this.storage.atomicWrite(STORE_KEY, state, isObject)
+  }
+
+  /** `fromCloud` marks what the account told us: the mirror has no need to hear it. */
+  recordPresent(
+    artwork: Artwork,
+    tv: TrackedTv,
+    { contentId, categoryId, lastSentAt, fromCloud = false }: SentPiece & { fromCloud?: boolean },
+  ): Promise<boolean> {
+    return this.changes.run(async () => {
+      const tvKey = this.getTvKey(tv)
+      const payload = buildArtworkTrackingPayload(artwork)
+      if (!tvKey || payload.candidateKeys.length === 0) return false
+      await this.writeState(
+        withPresent(this.state(), payload, snapshotOf(artwork), {
+          tvKey,
+          name: getTvDisplayName(tv),
+          contentId: contentId || null,
+          categoryId: categoryId || null,
+          lastSentAt: lastSentAt || new Date(this.now()).toISOString(),
+          state: 'present',
+        }),
+      )
+      if (contentId && !fromCloud) {
+        this.tell('present', (mirror) =>
+          mirror.present(artwork, tv, {
+            contentId,
+            categoryId: categoryId || null,
+            lastSentAt: lastSentAt || null,
+          }),
+        )
+      }
+      return true
+    })
+  }
+
+  /** The mirror hears of it in any case: the pieces have left the TV, tracked or not. */
+  removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
+    return this.changes.run(() => {
+      const tvKey = this.getTvKey(tv)
+      if (!tvKey || contentIds.length === 0) return false
+      this.tell('removed', (mirror) => mirror.removed(tv, contentIds))
+      return this.change((state) => withoutContentIds(state, tvKey, contentIds))
+    })
+  }
+
+  /**
+   * The TV has given this id to a new piece, as it does with the ids of deleted ones. What was recorded under it
+   * has left.
+   */
+  async forgetReplaced(tv: TrackedTv, contentId: string): Promise<void> {
+    const tvKey = this.getTvKey(tv)
+    if (tvKey && this.state().contentIndex[tvKey]?.[contentId]) await this.removeByContentIds(tv, [contentId])
+  }
+
+  /** For a list that the TV has really given: what it lacks has left the TV. */
+  pruneMissingForTv(tv: TvIdentity, liveContentIds: readonly string[]): Promise<boolean> {
+    return this.changes.run(() => {
+      const tvKey = this.getTvKey(tv)
+      if (!tvKey) return false
+      return this.change((state) => withoutMissing(state, tvKey, liveContentIds, this.now()))
+    })
+  }
+
+  async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
+    return getStatusesForArtworkPayloadsFromState(this.state(), artworks)
+  }
+
+  async getSourcePresence(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
+    return getSourcePresenceFromState(this.state(), artworks)
+  }
+
+  async getPresentArtworksForTv(tv: TvIdentity): Promise<TrackedArtwork[]> {
+    const tvKey = this.getTvKey(tv)
+    return tvKey ? getPresentArtworksFromState(this.state(), tvKey) : []
+  }
+
+  async decorateArtListForTv<Item extends Record<string, unknown>>(
+    tv: TvIdentity | null,
+    items: readonly Item[],
+  ): Promise<(Item & DisplayLabels)[]> {
+    return decorateArtListForTvFromState(this.state(), this.getTvKey(tv), items)
+  }
+
+  async decorateArtItemForTv<Item extends Record<string, unknown>>(
+    tv: TvIdentity | null,
+    item: Item,
+  ): Promise<Item & DisplayLabels> {
+    return decorateArtItemForTvFromState(this.state(), this.getTvKey(tv), item)
+  }
+
+  private async change(edit: (state: TrackingState) => TrackingState): Promise<boolean> {
+    const before = this.state()
+    const after = edit(before)
+    if (after === before) return false
+    await this.writeState(after)
+    return true
+  }
+
+  private state(): TrackingState {
+    const { artworks, contentIndex } = this.storage.view<Record<string, unknown>>(STORE_KEY, isObject) ?? {}
+    return {
+      artworks: isObject(artworks) ? artworks : {},
+      contentIndex: isObject(contentIndex) ? contentIndex : {},
+    } as TrackingState
+  }
+
+  private tell(method: keyof TrackingMirror, call: (mirror: TrackingMirror) => void): void {
+    try {
+      if (this.mirror) call(this.mirror)
+    } catch (error) {
+      console.warn(`[TvArtworkTracking] mirror ${method} failed:`, messageOf(error))
+    }
+  }
+}

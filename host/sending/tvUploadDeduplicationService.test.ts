@@ -1,0 +1,74 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { testFolder } from '../storage/testFolder'
+import { testStore } from './testStore'
+import { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+
+const hall = { ip: '192.168.77.21' }
+const attic = { ip: '192.168.77.22' }
+const piece = (contentId: string) => ({
+  contentId,
+  categoryId: 'MY-C0002',
+  uploadedAt: '2026-01-01T00:00:00Z',
+})
+
+function openLedger() {
+  const storage = testStore()
+  return { storage, ledger: new TvUploadDeduplicationService(storage, () => 0) }
+}
+
+test('remembers for each TV which files it got', async () => {
+  const { storage, ledger } = openLedger()
+  await Promise.all([
+    ledger.saveEntry(hall, 'a', piece('MY_F0001')),
+    ledger.saveEntry(hall, 'b', { contentId: 'MY_F0002' }),
+    ledger.saveEntry(attic, 'a', piece('MY_F0001')),
+  ])
+  expect(await ledger.getEntries(hall)).toEqual({
+    a: piece('MY_F0001'),
+    b: { contentId: 'MY_F0002', categoryId: null, uploadedAt: '1970-01-01T00:00:00.000Z' },
+  })
+
+  expect(await ledger.removeByContentIds(hall, ['MY_F0001', ''])).toBe(true)
+  expect(await ledger.getEntry(hall, 'a')).toBeNull()
+  expect(await ledger.getEntry(attic, 'a')).toEqual(piece('MY_F0001'))
+  expect(await ledger.removeHash(hall, 'b')).toBe(true)
+  expect(Object.keys(storage.view('tvUploadDeduplication')!)).toEqual([attic.ip])
+})
+
+test('changes nothing for what it does not know', async () => {
+  const { storage, ledger } = openLedger()
+  await ledger.saveEntry(hall, 'a', { contentId: null })
+  const write = vi.spyOn(storage, 'atomicWrite')
+  expect(
+    await Promise.all([
+      ledger.removeByContentIds(hall, ['MY_F0009', '']),
+      ledger.removeByContentIds(hall, []),
+      ledger.removeByContentIds(attic, ['MY_F0001']),
+      ledger.removeHash(hall, 'b'),
+      ledger.saveEntry(hall, '', piece('MY_F0001')),
+      ledger.saveEntry({}, 'a', piece('MY_F0001')),
+    ]),
+  ).toEqual([false, false, false, false, false, false])
+  expect(write).not.toHaveBeenCalled()
+})
+
+test('a damaged ledger is an empty one', async () => {
+  const { storage, ledger } = openLedger()
+  await storage.atomicWrite('tvUploadDeduplication', ['odd'])
+  expect(await ledger.getEntries(hall)).toEqual({})
+  await storage.atomicWrite('tvUploadDeduplication', { [hall.ip]: 'odd' })
+  expect(await ledger.saveEntry(hall, 'a', piece('MY_F0001'))).toBe(true)
+  expect(await ledger.getEntry(hall, 'a')).toEqual(piece('MY_F0001'))
+})
+
+test('knows a file by its bytes', async () => {
+  const { ledger } = openLedger()
+  const file = join(testFolder(), 'abc.jpg')
+  writeFileSync(file, 'abc')
+  expect(await ledger.computeFileHash(file)).toBe(
+    'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
+  )
+  await expect(ledger.computeFileHash(`${file}.gone`)).rejects.toThrow('ENOENT')
+})

@@ -1,0 +1,114 @@
+import { createHash } from 'node:crypto'
+import { createReadStream } from 'node:fs'
+import { pipeline } from 'node:stream/promises'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { HostTvKey } from '../../shared/tvKeys'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
+import { isObject } from '../tv/jsonObject'
+
+/** A file that was sent to a TV, as the TV knows it. */
+export interface DedupEntry {
+  contentId: string | null
+  categoryId: string | null
+  uploadedAt: string
+  /** The date under which the TV lists the piece, where it takes one from us. */
+  imageDate?: string
+}
+
+/** By the SHA-256 of the file. */
+export type TvUploads = Readonly<Record<string, DedupEntry>>
+
+type Ledger = Readonly<Record<HostTvKey, TvUploads>>
+
+const LEDGER_KEY = 'tvUploadDeduplication'
+
+/** Remembers for each TV which files it has got, so that none is sent there twice. */
+export class TvUploadDeduplicationService {
+  private readonly changes = new SerialQueue()
+
+  constructor(
+    private readonly storage: AtomicStorageService,
+    private readonly now: () => number = Date.now,
+  ) {}
+
+  getTvKey(tv: TvIdentity | null | undefined): HostTvKey | null {
+    return getTvIdentityKey(tv)
+  }
+
+  async computeFileHash(filePath: string): Promise<string> {
+    const hash = createHash('sha256')
+    await pipeline(createReadStream(filePath, { highWaterMark: 1 << 20 }), hash)
+    return hash.digest('hex')
+  }
+
+  async getEntry(tv: TvIdentity, hash: string): Promise<DedupEntry | null> {
+    return (hash && this.uploadsTo(this.getTvKey(tv))[hash]) || null
+  }
+
+  async getEntries(tv: TvIdentity): Promise<Record<string, DedupEntry>> {
+    return { ...this.uploadsTo(this.getTvKey(tv)) }
+  }
+
+  saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
+    const { contentId, categoryId, uploadedAt, imageDate } = entry
+    return this.change(tv, (uploads) =>
+      hash
+        ? {
+            ...uploads,
+            [hash]: {
+              contentId: contentId || null,
+              categoryId: categoryId || null,
+              uploadedAt: uploadedAt || new Date(this.now()).toISOString(),
+              ...(imageDate && { imageDate }),
+            },
+          }
+        : null,
+    )
+  }
+
+  removeHash(tv: TvIdentity, hash: string): Promise<boolean> {
+    return this.removeWhere(tv, (entryHash) => entryHash === hash)
+  }
+
+  removeByContentId(tv: TvIdentity, contentId: string): Promise<boolean> {
+    return this.removeByContentIds(tv, [contentId])
+  }
+
+  removeByContentIds(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
+    const gone = new Set(contentIds)
+    return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
+  }
+
+  private removeWhere(
+    tv: TvIdentity,
+    isGone: (hash: string, entry: DedupEntry) => boolean,
+  ): Promise<boolean> {
+    return this.change(tv, (uploads) => {
+      const all = Object.entries(uploads)
+      const left = all.filter(([hash, entry]) => !isGone(hash, entry))
+      return left.length < all.length ? Object.fromEntries(left) : null
+    })
+  }
+
+  /** Null from the edit leaves everything as it is, and answers false. */
+  private change(tv: TvIdentity, edit: (uploads: TvUploads) => TvUploads | null): Promise<boolean> {
+    return this.changes.run(() => {
+      const tvKey = this.getTvKey(tv)
+      const edited = tvKey && edit(this.uploadsTo(tvKey))
+      if (!edited) return false
+      const { [tvKey]: _before, ...others } = this.ledger()
+      const isEmpty = Object.keys(edited).length === 0
+      return this.storage.atomicWrite(LEDGER_KEY, isEmpty ? others : { ...others, [tvKey]: edited }, isObject)
+    })
+  }
+
+  private uploadsTo(tvKey: HostTvKey | null): TvUploads {
+    const uploads = tvKey && this.ledger()[tvKey]
+    return isObject(uploads) ? uploads : {}
+  }
+
+  private ledger(): Ledger {
+    return this.storage.view<Ledger>(LEDGER_KEY, isObject) ?? {}
+  }
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from './artwork'
+import { buildArtworkTrackingPayload, getRemoteImageUrl } from './tvArtworkTrackingUtils'
+
+const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
+
+test.each<[string, Artwork, string | null, string[]]>([
+  ['a search result', found, 'remote', ['remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de']],
+  [
+    'a framed search result',
+    { ...found, variantKey: 'orvella:1', assetId: 'a1' },
+    'local-asset',
+    ['asset:a1', 'variant:orvella:1', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
+  ],
+  [
+    'a crop that is a picture of its own',
+    { ...found, variantKey: 'orvella:1', trackAsDistinctVariant: true, localPath: '/tmp/Own Crop.jpg' },
+    'local-file',
+    ['variant:orvella:1', 'local-file:/tmp/Own Crop.jpg'],
+  ],
+  [
+    'a picked file',
+    { id: 'local-17', isLocal: true, localPath: '/a.jpg' },
+    'local-file',
+    ['local-file:/a.jpg'],
+  ],
+  ['a record that tells nothing', { title: 'Hills' }, null, []],
+])('%s has keys of its own', (_, artwork, kind, keys) => {
+  const payload = buildArtworkTrackingPayload(artwork)
+  expect(payload).toMatchObject({ kind, candidateKeys: keys, primaryKey: keys[0] ?? null })
+})
+
+test.each([
+  ['HTTPS://Art.Example', 'https://art.example/'],
+  [' https://art.example:443/a b ', 'https://art.example/a%20b'],
+  [' works/12.jpg ', 'works/12.jpg'],
+  ['  ', null],
+])('the address %j is known as %j', (url, known) => {
+  expect(getRemoteImageUrl({ url })).toBe(known)
+})

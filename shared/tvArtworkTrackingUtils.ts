@@ -1,0 +1,63 @@
+import type { Artwork } from './artwork'
+import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
+import { hashString } from './frameMatting/recipe'
+
+/**
+ * The keys under which the record of sent art files an artwork, so that it is recognised however it arrives: from a
+ * search, a collection, the disk or another device.
+ */
+export { catalogueIdsOf as getRemoteImageIds, trackedSourceOf as getRemoteImageSource }
+
+export interface ArtworkTrackingPayload {
+  candidateKeys: string[]
+  primaryKey: string | null
+  kind: 'local-asset' | 'remote' | 'local-file' | null
+  assetId: string | null
+  variantKey: string | null
+  source: string | null
+  remoteIds: string[]
+  remoteUrl: string | null
+  localPath: string | null
+}
+
+/** Two spellings of one address become the same text. */
+export function normalizeUrl(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : ''
+  if (!text) return null
+  return URL.canParse(text) ? new URL(text).href : text
+}
+
+export const getRemoteImageUrl = (artwork: Artwork): string | null => normalizeUrl(trackedUrlOf(artwork))
+
+export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPayload {
+  const assetId = artwork.assetId ? String(artwork.assetId) : null
+  const variantKey = artwork.variantKey ? String(artwork.variantKey) : null
+  const localPath = typeof artwork.localPath === 'string' && artwork.localPath ? artwork.localPath : null
+  const source = trackedSourceOf(artwork)
+
+  // A crop or a mat of its own must not pass for the artwork as it comes.
+  const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey)
+  const remoteIds = isOwnPicture ? [] : catalogueIdsOf(artwork)
+  const remoteUrl = isOwnPicture ? null : getRemoteImageUrl(artwork)
+
+  const keys = [
+    assetId && `asset:${assetId}`,
+    variantKey && `variant:${variantKey}`,
+    ...remoteIds.flatMap((id) => [`remote-id:${id}`, source && `remote:${source}:${id}`]),
+    remoteUrl && `remote-url:${hashString(remoteUrl)}`,
+    localPath && `local-file:${localPath}`,
+  ]
+  const candidateKeys = [...new Set(keys)].filter((key): key is string => Boolean(key))
+  const isRemote = remoteIds.length > 0 || remoteUrl !== null
+  return {
+    candidateKeys,
+    primaryKey: candidateKeys[0] ?? null,
+    kind: assetId ? 'local-asset' : isRemote ? 'remote' : localPath ? 'local-file' : null,
+    assetId,
+    variantKey,
+    source,
+    remoteIds,
+    remoteUrl,
+    localPath,
+  }
+}
