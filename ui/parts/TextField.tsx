@@ -14,6 +14,8 @@ interface TextFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'val
   /** Says what to change; takes the place of the hint. */
   error?: string | null
   icon?: ReactNode
+  /** At the field's end: a button that empties it or shows a password. */
+  trailing?: ReactNode
   /** Several lines of text. */
   lines?: number
   className?: string
@@ -28,6 +30,7 @@ export function TextField({
   hint,
   error,
   icon,
+  trailing,
   lines,
   className,
   ref,
@@ -70,6 +73,7 @@ export function TextField({
             onChange={(event) => onChange(event.target.value)}
           />
         )}
+        {trailing}
       </div>
       {note && (
         <div

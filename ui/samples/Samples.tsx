@@ -9,7 +9,9 @@ import {
   Search,
   Trash2,
   Upload,
+  X,
 } from 'lucide-react'
+import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
@@ -22,6 +24,7 @@ import { IconButton } from '../parts/IconButton'
 import { Picture } from '../parts/Picture'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
+import { Screen } from '../parts/Screen'
 import { Segments } from '../parts/Segments'
 import { Select } from '../parts/Select'
 import { Slider } from '../parts/Slider'
@@ -30,7 +33,9 @@ import { Switch } from '../parts/Switch'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { Tooltip } from '../parts/Tooltip'
+import { appStore } from '../shell/store/appStore'
 import { Toaster } from '../shell/Toaster'
+import { UserAvatar } from '../shell/UserAvatar'
 import { SampleGrid } from './SampleGrid'
 import styles from './Samples.module.css'
 
@@ -47,7 +52,7 @@ interface Work {
   height: number
 }
 
-/** Addressed as "samples/?art=http://127.0.0.1:4000&tiles=2000", with a server of simulated art. */
+/** Such as "samples/?art=http://127.0.0.1:4000&tiles=2000"; the simulated home prints the address of its art. */
 const address = new URLSearchParams(location.search)
 const art = address.get('art') ?? ''
 
@@ -69,16 +74,24 @@ export function Samples() {
 
   return (
     <main className={classes('main-content', styles.page)}>
-      <h1>Samples</h1>
-      <Buttons />
-      <Settings />
-      <Fields />
-      <Dialogs pictures={pictures} />
-      <Pictures pictures={pictures} />
-      <Waiting />
-      <Sample title="A grid to zoom and select">
-        <SampleGrid pictures={pictures} size={Number(address.get('tiles') ?? 200)} />
-      </Sample>
+      <StoreProvider store={appStore}>
+        <Screen
+          narrow
+          title="Samples"
+          subtitle="Every small component, with real pictures"
+          actions={<UserAvatar onClick={() => {}} />}
+        >
+          <Buttons />
+          <Settings />
+          <Fields />
+          <Dialogs pictures={pictures} />
+          <Pictures pictures={pictures} />
+          <Waiting />
+          <Sample title="A grid to zoom and select">
+            <SampleGrid pictures={pictures} size={Number(address.get('tiles') ?? 200)} />
+          </Sample>
+        </Screen>
+      </StoreProvider>
       <Toaster />
       <Tooltip />
     </main>
@@ -186,7 +199,7 @@ function Settings() {
 function Fields() {
   const [name, setName] = useState('Living room')
   const [email, setEmail] = useState('anna@')
-  const [search, setSearch] = useState('')
+  const [search, setSearch] = useState('sea')
   const [text, setText] = useState('')
   return (
     <Sample title="Fields">
@@ -207,6 +220,7 @@ function Fields() {
           placeholder="Search art, artists and collections"
           value={search}
           onChange={setSearch}
+          trailing={search && <IconButton small label="Clear" icon={<X />} onClick={() => setSearch('')} />}
         />
         <TextField
           label="Description"
