@@ -45,4 +45,5 @@ export default tseslint.config(
     files: ['host/**/*.test.{ts,tsx}', 'platform/**/*.test.{ts,tsx}'],
     rules: closed('ui'),
   },
+  { files: ['ui/**/*.test.{ts,tsx}', 'ui/**/test*.ts'], rules: closed('host', 'platform') },
 )

@@ -1,13 +1,13 @@
 import type { HostBridge } from '../shared/bridge'
 import { createBridgeClient } from '../shared/bridge/client'
-import type { PageValues } from '../shared/bridge/client'
+import type { ServedPageValues } from '../shared/bridge/client'
 import { PageConnection } from '../shared/bridge/connection'
 import type { Channel } from '../shared/bridge/connection'
 
 declare global {
   interface Window {
     /** Written into the page by the host that serves it, anew at each load. */
-    hostValues?: PageValues & { accountServer: string }
+    hostValues?: ServedPageValues
     hostBridge?: HostBridge
   }
 }

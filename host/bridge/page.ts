@@ -1,5 +1,5 @@
 import type { PageTraffic } from '../../platform/desktop'
-import type { PageValues } from '../../shared/bridge/client'
+import type { ServedPageValues } from '../../shared/bridge/client'
 import { checkGateFlags } from '../desktop/flags'
 import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
@@ -17,12 +17,13 @@ export function pageTraffic({ handlers, files, desktop, configuration }: Host): 
       )
     },
     onLocalFile: serveLocalPictures(files),
-    pageValues: (): PageValues & { accountServer: string } => ({
+    pageValues: (): ServedPageValues => ({
       flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
       isMAS: isMas(desktop),
       isWindowsStore: isWindowsStore(desktop),
       isStoreBuild: isStoreBuild(desktop),
       accountServer: configuration.accountServer,
+      applicationIdentity: configuration.applicationIdentity,
     }),
   }
 }

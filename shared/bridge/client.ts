@@ -9,6 +9,12 @@ import { signInEvents } from './signInEvents'
 /** What the page learns of its host before its first line runs. */
 export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
 
+export type ServedPageValues = PageValues & {
+  accountServer: string
+  /** How the application makes itself known to the account server while nobody is signed in. */
+  applicationIdentity: string
+}
+
 type AnyMember = Member<MemberKind, unknown>
 
 /** The page's `hostBridge`: every member of the contract as a function over one connection. */

@@ -1,0 +1,157 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import type { RequestFailure } from '../requestFailure'
+import { ApiClient } from './apiClient'
+import { apiPath } from './apiPath'
+import { AuthService } from './authService'
+import { SessionStore } from './sessionStore'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const bea = { email: 'bea@home.example', password: 'secret of Bea' }
+const profile = '/api/user/profile'
+
+let server: AccountServer
+let events: string[]
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startAccountServer({ people: [ada, bea] })
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  events = []
+})
+afterEach(() => server.close())
+
+for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
+  window.addEventListener(name, () => events.push(name))
+}
+
+/** A window of which somebody is signed in, unless nobody is given. */
+async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
+  const sessions = new SessionStore({ host: () => undefined })
+  const api = new ApiClient({
+    origin: server.origin,
+    sessions,
+    applicationIdentity: 'orvella-desktop',
+    timeoutMs,
+  })
+  const account = new AuthService(api, sessions)
+  if (person) await account.login(person.email, person.password)
+  return { sessions, api, account }
+}
+
+const sent = (path: string) => server.requests.filter((request) => request.path === path)
+
+/** The server takes no access token any more that it has given until now. */
+const expireTokens = () => (server.state.secret += '!')
+
+test('five requests that meet an expired token share one renewal and are asked again', async () => {
+  const { api } = await openWindow()
+  expireTokens()
+  const answers = await Promise.all(Array.from({ length: 5 }, () => api.get(profile)))
+  expect(answers.map(({ status }) => status)).toEqual([200, 200, 200, 200, 200])
+  expect(sent('/api/auth/refresh')).toHaveLength(1)
+  expect(sent(profile)).toHaveLength(10)
+  expect(events).toEqual(['auth:session-refreshed'])
+})
+
+test('a refusal that comes after a renewal needs no second one', async () => {
+  const { api } = await openWindow()
+  expireTokens()
+  server.fault(`GET ${profile}`, { delayMs: 60, status: 401, times: 1 })
+  const slow = api.get(profile)
+  await api.get('/api/user-collections')
+  expect((await slow).status).toBe(200)
+  expect(sent('/api/auth/refresh')).toHaveLength(1)
+})
+
+test('a renewal that is refused ends the session, one that gets no answer does not', async () => {
+  const { api, sessions } = await openWindow()
+  expireTokens()
+  server.fault('/api/auth/refresh', { status: 502, times: 1 })
+  await expect(api.get(profile)).rejects.toMatchObject({ status: 401 })
+  expect([sessions.getUser()?.email, events]).toEqual([ada.email, []])
+
+  server.state.signIns = []
+  await expect(Promise.all([api.get(profile), api.get(profile)])).rejects.toMatchObject({ status: 401 })
+  expect([sessions.getAccessToken(), sessions.getRefreshToken(), sessions.getUser()]).toEqual([
+    null,
+    null,
+    null,
+  ])
+  expect(events).toEqual(['auth:session-expired'])
+})
+
+test.each(['renews', 'refuses'])(
+  'whoever signs out stays signed out, even if the server then %s the session',
+  async (verdict) => {
+    const { api, account, sessions } = await openWindow()
+    server.fault('/api/auth/logout', { status: 500 })
+    server.fault('/api/auth/refresh', { delayMs: 60, times: 1 })
+    const renewal = expect(api.refreshSession()).rejects.toThrow()
+    await vi.waitFor(() => expect(sent('/api/auth/refresh')).toHaveLength(1))
+    await account.logout()
+    if (verdict === 'refuses') server.state.signIns = []
+    await account.login(bea.email, bea.password)
+    await renewal
+    await vi.waitFor(() =>
+      expect(sent('/api/auth/refresh')[0]?.status).toBe(verdict === 'renews' ? 200 : 401),
+    )
+    expect(sessions.getUser()?.email).toBe(bea.email)
+    expect((await account.getProfile()).user?.email).toBe(bea.email)
+    expect(events).toEqual([])
+  },
+)
+
+test("what one user has asked for is not asked again with the next one's token", async () => {
+  const { api, account } = await openWindow()
+  server.fault('POST /api/user-collections', { delayMs: 60, status: 401, times: 1 })
+  const making = expect(api.post('/api/user-collections', { name: 'Ada’s' })).rejects.toMatchObject({
+    status: 401,
+  })
+  await account.logout()
+  await account.login(bea.email, bea.password)
+  await making
+  expect(server.person(bea.email).collections).toEqual([])
+})
+
+test('a refused sign-in is final, and says nothing of the password', async () => {
+  const { account, sessions } = await openWindow(null)
+  const failure: unknown = await account.login(ada.email, 'wrong secret').catch((error: unknown) => error)
+  expect(failure).toMatchObject({ status: 401, body: { message: 'Invalid login credentials' } })
+  expect(sent('/api/auth/refresh')).toEqual([])
+  expect(sent('/api/auth/login')[0]?.headers.authorization).toBe('orvella-desktop')
+
+  await account.login(ada.email, ada.password)
+  await account.changePassword('wrong secret', ada.password).catch(() => {})
+  const logged = JSON.stringify(
+    vi.mocked(console.error).mock.calls.map(([, error]) => ({ ...(error as RequestFailure) })),
+  )
+  expect(logged).toContain('/api/auth/login')
+  for (const secret of ['secret', sessions.getAccessToken(), sessions.getRefreshToken()]) {
+    expect(logged).not.toContain(secret)
+  }
+})
+
+test.each([
+  ['silent', { silent: 'at once' }, /too long/],
+  ['silent half-way', { silent: 'in the body' }, /too long/],
+  ['broken', { breaks: true }, /can't be reached/],
+  ['failing', { status: 500 }, /^Request failed with status code 500$/],
+] as const)('a %s server fails the request in time', async (_, fault, message) => {
+  const { api } = await openWindow(null, 60)
+  server.fault('/api/artists', fault)
+  await expect(api.get('/api/artists')).rejects.toThrow(message)
+})
+
+test('an answer that is no JSON arrives as it is', async () => {
+  const { api } = await openWindow(null)
+  server.fault('/api/artists', { body: 'empty' })
+  expect((await api.get('/api/artists')).body).toBe('')
+})
+
+test('an id leads nowhere but to its own item', () => {
+  expect(apiPath`/api/a/${'x/../y?z'}/images/${7}`).toBe('/api/a/x%2F..%2Fy%3Fz/images/7')
+  for (const id of ['', '.', '..', null]) expect(() => apiPath`/api/a/${id}`).toThrow()
+})

@@ -1,0 +1,90 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
+import { SessionStore, type Restored } from './sessionStore'
+
+const now = 5000
+
+/** The host's file. */
+function disk(saved: SavedSession | SignedOutMarker | null = null) {
+  const file = { saved, isFull: false }
+  const host = {
+    readSavedSession: () => ({ ok: true as const, session: file.saved }),
+    saveSession(session: object) {
+      if (file.isFull) return { ok: false as const, error: 'The disk is full' }
+      file.saved = session as SavedSession
+      return { ok: true as const }
+    },
+    clearSavedSession(marker?: Partial<SignedOutMarker>) {
+      file.saved = marker as SignedOutMarker
+      return { ok: true as const }
+    },
+  }
+  return { file, sessions: new SessionStore({ host: () => host, now: () => now }) }
+}
+
+const session = (refreshToken: string, savedAt: number): SavedSession => ({
+  accessToken: `access ${refreshToken}`,
+  refreshToken,
+  user: { id: '7' },
+  savedAt,
+})
+
+function windowHolds(refreshToken: string, savedAt: number | null) {
+  localStorage.setItem('auth_token', `access ${refreshToken}`)
+  localStorage.setItem('refresh_token', refreshToken)
+  localStorage.setItem('auth_user', '{"id":"7"}')
+  if (savedAt) localStorage.setItem('auth_session_saved_at', String(savedAt))
+}
+
+beforeEach(() => {
+  localStorage.clear()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test.each<
+  [string, SavedSession | SignedOutMarker | null, [string, number | null] | null, Restored, string | null]
+>([
+  ['a window that has lost everything', session('disk', 10), null, 'durable', 'disk'],
+  ['a newer session on disk', session('disk', 20), ['window', 10], 'durable', 'disk'],
+  ['a newer session in the window', session('disk', 10), ['window', 20], 'local', 'window'],
+  ['the same session twice', session('both', 10), ['both', 10], 'in-sync', 'both'],
+  ['a sign-out after the session', { signedOutAt: 20 }, ['window', 10], 'signed-out', null],
+  ['a session after the sign-out', { signedOutAt: 10 }, ['window', 20], 'local', 'window'],
+  ['a session that was never on disk', null, ['window', null], 'migrated', 'window'],
+  ['nobody', null, null, 'empty', null],
+])('a start finds %s', (_, saved, held, outcome, token) => {
+  const { file, sessions } = disk(saved)
+  if (held) windowHolds(...held)
+  expect(sessions.restore()).toBe(outcome)
+  expect([sessions.getRefreshToken(), sessions.getUser()?.id ?? null]).toEqual([token, token && '7'])
+  if (token) expect(file.saved).toMatchObject({ refreshToken: token })
+  expect(sessions.restore()).toBe(token ? 'in-sync' : saved ? 'signed-out' : 'empty')
+})
+
+test('a sign-out is later than the session that it ends, even by a clock that was set back', () => {
+  const { file, sessions } = disk()
+  windowHolds('window', now + 1000)
+  sessions.clear()
+  expect(file.saved).toEqual({ signedOutAt: now + 1001 })
+  expect(localStorage).toHaveLength(0)
+})
+
+test('a full disk signs nobody out, and a change leaves the rest of the session', () => {
+  const { file, sessions } = disk()
+  file.isFull = true
+  sessions.save({ accessToken: 'a', refreshToken: 'r', user: { id: '7' } })
+  sessions.save({ user: null })
+  expect([sessions.getAccessToken(), sessions.getRefreshToken(), sessions.getUser()]).toEqual([
+    'a',
+    'r',
+    null,
+  ])
+})
+
+test('a newer token on disk is found once the own one is refused', () => {
+  windowHolds('window', 10)
+  expect(disk(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
+  expect(disk(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')
+  expect(disk({ signedOutAt: 20 }).sessions.getLatestRefreshToken()).toBe('window')
+})

@@ -1,0 +1,10 @@
+/** When an access token ends, in milliseconds since the epoch; null for one that doesn't say. */
+export function getTokenExpiry(token: string | null | undefined): number | null {
+  try {
+    const payload = (token ?? '').split('.')[1] ?? ''
+    const { exp } = JSON.parse(atob(payload.replaceAll('-', '+').replaceAll('_', '/'))) as { exp?: unknown }
+    return typeof exp === 'number' && Number.isFinite(exp) ? exp * 1000 : null
+  } catch {
+    return null
+  }
+}
