@@ -183,20 +183,33 @@ export class ChromiumStage implements WindowStage {
     else if (joins) await browser.createTab(empty)
     const [tab] = await Promise.all([browser.tabAt(empty), browser.setCookie(this.cookie())])
     window.tab = tab
-    if (this.headless) await browser.hideThatItIsHeadless(tab)
-
-    const screen = browser.screenOf(tab)
-    const address = withWindow(origin + window.options.page, window.id)
-    const navigated = browser.command(tab, 'Page.navigate', { url: address })
-    if (!this.headless) {
-      const place = window.bounds ?? centred(size, await screen)
-      if (joins || place.left !== bounds.left || place.top !== bounds.top) await browser.setBounds(tab, place)
-      // The next start knows where the middle is before its window appears.
-      this.options.screen.write(await screen)
-      if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
-      if (window.options.openDevTools) await browser.openDevTools(tab)
+    try {
+      if (this.headless) await browser.hideThatItIsHeadless(tab)
+      else await this.place(browser, tab, window, joins ? null : bounds)
+      const url = withWindow(origin + window.options.page, window.id)
+      await browser.command(tab, 'Page.navigate', { url })
+      if (window.options.openDevTools && !this.headless) await browser.openDevTools(tab)
+    } catch (error) {
+      // Its user may have closed it before it was there.
+      if (window.tab === tab) throw error
     }
-    await Promise.all([navigated, screen])
+  }
+
+  private async place(
+    browser: BrowserProcess,
+    tab: Tab,
+    window: ChromiumWindow,
+    standsAt: Partial<Bounds> | null,
+  ): Promise<void> {
+    let { bounds } = window
+    if (!bounds) {
+      // The next start knows where the middle is before its window appears.
+      const screen = await browser.screenOf(tab)
+      this.options.screen.write(screen)
+      bounds = centred(window.options, screen)
+    }
+    if (standsAt?.left !== bounds.left || standsAt.top !== bounds.top) await browser.setBounds(tab, bounds)
+    if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
   }
 
   private cookie(): Record<string, unknown> {
