@@ -24,6 +24,7 @@ import type { WindowServices } from './desktop/windowServices'
 import { ImageLibraryService } from './images/imageLibraryService'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
+import { LocalCollectionService } from './library/localCollectionService'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
@@ -98,6 +99,13 @@ export function createHost(ground: Ground) {
     pictures: new ImageProcessor({
       images,
       files: new PictureFiles(files, desktop.paths.temp),
+      accountServer: configuration.accountServer,
+    }),
+    library: new LocalCollectionService({
+      storage,
+      settings,
+      files,
+      userData,
       accountServer: configuration.accountServer,
     }),
     tvLink,

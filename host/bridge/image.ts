@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const imageHandlers = ({ pictures, errorLog }: Host): Handlers => {
+export const imageHandlers = ({ pictures, library, errorLog, desktop }: Host): Handlers => {
   /** A failure of these is kept in the error log, with the picture it was about. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
@@ -22,6 +22,13 @@ export const imageHandlers = ({ pictures, errorLog }: Host): Handlers => {
     'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
       pictures.renderForFrame(imagePath, options, saveFolder),
     'image.renderCollage': (_context, options, saveFolder) => pictures.renderCollage(options, saveFolder),
+    'image.renderCollageRecipe': (_context, recipe) =>
+      library.renderCollageFromRecipe({
+        recipe,
+        tempDir: desktop.paths.temp,
+        artifactsDir: desktop.paths.temp,
+        imageProcessor: pictures,
+      }),
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>

@@ -18,7 +18,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'scheduler.update',
   'scheduler.delete',
   'scheduler.runNow',
-  'image.renderCollageRecipe',
   'image.upload',
   'tvTracking.getStatuses',
   'tvTracking.getSourcePresence',

@@ -1,0 +1,64 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { FileSystemService } from '../storage/fileSystemService'
+import { isPathInside } from '../storage/isPathInside'
+
+export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
+
+/** Where the library lies, and the way to its files. */
+export class LibraryFolder {
+  /** The folder that the user has chosen. Without one, pictures wait in the application's own data folder. */
+  saveFolderPath: string | null = null
+
+  constructor(
+    private readonly files: Pick<FileSystemService, 'withScopedAccess'>,
+    private readonly userData: string,
+  ) {}
+
+  hasConfiguredLibrary(): boolean {
+    return this.saveFolderPath !== null
+  }
+
+  getLegacyBaseDir(): string {
+    return join(this.userData, 'local-collections')
+  }
+
+  getBaseDir(): string {
+    return this.saveFolderPath === null ? this.getLegacyBaseDir() : collectionsFolder(this.saveFolderPath)
+  }
+
+  getCollectionDir(collectionId: string): string {
+    return join(this.getBaseDir(), collectionId)
+  }
+
+  getArtifactsDir(collectionId: string): string {
+    return join(this.getCollectionDir(collectionId), 'artifacts')
+  }
+
+  getThumbnailsDir(collectionId: string): string {
+    return join(this.getCollectionDir(collectionId), 'thumbnails')
+  }
+
+  getManifestPath(collectionId: string): string {
+    return join(this.getCollectionDir(collectionId), 'manifest.json')
+  }
+
+  /** Runs an operation under the folder grants of the library and of the other paths. */
+  withAccess<T>(operation: () => Promise<T>, ...otherPaths: string[]): Promise<T> {
+    return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
+  }
+
+  /** Whether a file is ours to delete: a manifest may name any file of this computer. */
+  holds(path: string): boolean {
+    return [this.getBaseDir(), this.getLegacyBaseDir()].some((folder) => isPathInside(folder, path))
+  }
+
+  deleteFileQuietly = async (path: string | null | undefined): Promise<void> => {
+    if (path) await this.files.withScopedAccess(path, () => rm(path, { force: true })).catch(() => {})
+  }
+
+  async removeDirectoryQuietly(path: string | null | undefined): Promise<void> {
+    if (!path) return
+    await this.files.withScopedAccess(path, () => rm(path, { recursive: true, force: true })).catch(() => {})
+  }
+}
