@@ -1,0 +1,75 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import type { Page } from 'playwright-core'
+import { readConfiguration } from '../host/configuration'
+import { startOrvella } from '../host/main'
+import { ChromiumDesktop } from '../platform/chromium/desktop'
+import { builtPage } from '../platform/chromium/pageServer'
+import { driveWindow } from '../platform/chromium/testDesktop'
+import { startAccountServer } from '../simulators/account/server'
+import { startHome } from '../simulators/home'
+import type { HomeOptions } from '../simulators/home'
+import { buildAll } from './build.mjs'
+
+interface OpenOptions extends HomeOptions {
+  /** False opens the onboarding window, as for a new user. */
+  isOnboarded?: boolean
+}
+
+export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
+
+/**
+ * The whole application for a test: its host, its window with a driver attached, and a simulated home with an
+ * account server, all of this test's own.
+ */
+export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
+  await buildAll()
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-'))
+  const userData = join(folder, 'data')
+  const app = fileURLToPath(new URL('../dist', import.meta.url))
+  mkdirSync(join(folder, 'Downloads'), { recursive: true })
+  mkdirSync(userData)
+  if (isOnboarded) writeFileSync(join(userData, 'onboarding-complete'), '1')
+
+  const [home, account] = await Promise.all([startHome(homeOptions), startAccountServer({ people: [guest] })])
+  let noteEnd = () => {}
+  const ended = new Promise<void>((resolve) => (noteEnd = resolve))
+  const desktop = new ChromiumDesktop({
+    version: '1.0.80',
+    app,
+    source: builtPage(join(app, 'ui')),
+    userData,
+    home: folder,
+    downloads: join(folder, 'Downloads'),
+    loopbackOnly: true,
+    devToolsPort: 0,
+    display: 'nobody',
+    endProcess: noteEnd,
+  })
+  const configuration = readConfiguration({ API_BASE_URL: account.origin })
+  const host = await startOrvella({ desktop, lan: home.lan, configuration, argv: [] })
+  if (!host) throw new Error('Orvella did not start')
+  const window = desktop.windows()[0]!
+  if (!window.loaded) await new Promise<void>((resolve) => window.on('load-finished', resolve))
+
+  return {
+    page: (await driveWindow(userData)).page,
+    /** After the application has opened another window. */
+    nextPage: async (): Promise<Page> => (await driveWindow(userData)).page,
+    host,
+    desktop,
+    home,
+    account,
+    folder,
+    async end() {
+      host.quitting.isQuitting = true
+      desktop.quit()
+      await ended
+      home.stop()
+      await account.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}

@@ -1,0 +1,64 @@
+import { join } from 'node:path'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { HostBridge } from '../shared/bridge'
+import { openOrvella } from './openOrvella'
+
+declare const hostBridge: HostBridge
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  orvella = await openOrvella()
+}, 60_000)
+afterAll(() => orvella.end())
+
+it('the window asks its host, and hears what the host tells', async () => {
+  const { page, host } = orvella
+  expect(await page.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
+  await page.evaluate(() => {
+    hostBridge.tvTracking.onChange(({ updatedAt }) => (document.title = `changed ${updatedAt}`))
+  })
+  host.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: 7 })
+  await vi.waitFor(async () => expect(await page.title()).toBe('changed 7'))
+})
+
+it('a failed request tells its name and its reason', async () => {
+  const failure = await orvella.page.evaluate(() =>
+    hostBridge.shell.showItemInFolder('relative').catch((error: Error) => error.message),
+  )
+  expect(failure).toBe("Error invoking remote method 'shell.showItemInFolder': Error: Invalid file path")
+})
+
+it('bytes go to the host as they are, and their file comes back as a picture', async () => {
+  const { page, folder } = orvella
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="3" height="2"></svg>'
+  const path = await page.evaluate(
+    (text) => hostBridge.file.writeTempFromBytes('a.svg', new TextEncoder().encode(text)),
+    svg,
+  )
+  const width = (file: string) =>
+    page.evaluate(
+      async (address) => {
+        const image = new Image()
+        image.src = address
+        await image.decode().catch(() => {})
+        return image.naturalWidth
+      },
+      `/local-file/${encodeURIComponent(file)}`,
+    )
+  expect(await width(path)).toBe(3)
+  expect(await width(join(folder, 'missing.svg'))).toBe(0)
+  await page.evaluate((temp) => hostBridge.file.deleteTemp(temp), path)
+})
+
+it('closing the window leaves the host at work, and the window comes back', async () => {
+  const { page, host } = orvella
+  await page.close()
+  const window = host.windows.mainWindow!
+  await vi.waitFor(() => expect(window.visible).toBe(false))
+  await vi.waitFor(() => expect(window.page).not.toBeNull(), 20_000)
+  window.show()
+  await vi.waitFor(() => expect(window.page).toBeNull(), 20_000)
+  await vi.waitFor(() => expect(window.loaded).toBe(true), 20_000)
+  const back = await orvella.nextPage()
+  expect(await back.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
+})
