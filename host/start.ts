@@ -29,9 +29,7 @@ const desktop = new ChromiumDesktop({
   loopbackOnly: !opensRealNetwork,
   devToolsPort: env.ORVELLA_DEVTOOLS_PORT ? Number(env.ORVELLA_DEVTOOLS_PORT) : undefined,
 })
-const lan = opensRealNetwork
-  ? createRealLan()
-  : await createSimulatedLan(env.ORVELLA_LAN || null)
+const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(env.ORVELLA_LAN || null)
 
 const host = await startOrvella({ desktop, lan, configuration, argv: process.argv.slice(2) })
 
