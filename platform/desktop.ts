@@ -217,6 +217,8 @@ export interface Desktop {
   readonly osRelease: string
   readonly version: string
   readonly paths: DesktopPaths
+  /** The system's buttons of a window lie over its page, as macOS puts them where there is no title strip. */
+  readonly windowButtonsInside: boolean
 
   /** False when another copy runs on the same data; that copy then gets `second-instance`. */
   requestSingleInstance(argv: string[]): Promise<boolean>

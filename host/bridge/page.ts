@@ -24,6 +24,9 @@ export function pageTraffic({ handlers, files, desktop, configuration }: Host): 
       isStoreBuild: isStoreBuild(desktop),
       accountServer: configuration.accountServer,
       applicationIdentity: configuration.applicationIdentity,
+      platform: desktop.platform,
+      homeFolder: desktop.paths.home,
+      windowButtonsInside: desktop.windowButtonsInside,
     }),
   }
 }

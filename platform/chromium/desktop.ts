@@ -63,6 +63,7 @@ export class ChromiumDesktop implements Desktop {
   readonly osRelease = release()
   readonly version: string
   readonly paths: DesktopPaths
+  readonly windowButtonsInside = false
   private readonly events = new EventListeners<DesktopEvents>()
   private readonly system: SystemPrograms
   private readonly loginItem: LoginItem

@@ -54,6 +54,7 @@ export class ScriptedDesktop implements Desktop {
   readonly osRelease = '1.2.3'
   readonly version: string
   readonly paths: DesktopPaths
+  readonly windowButtonsInside: boolean
   /** May be changed at any time. */
   readonly script: Partial<Script>
   readonly calls: { name: string; args: unknown[] }[] = []
@@ -73,6 +74,7 @@ export class ScriptedDesktop implements Desktop {
   constructor(script: Partial<Script> = {}) {
     this.script = script
     this.platform = script.platform ?? 'linux'
+    this.windowButtonsInside = this.platform === 'darwin'
     this.buildKind = script.buildKind ?? 'source'
     this.version = script.version ?? '1.0.80'
     const root = script.root ?? mkdtempSync(join(tmpdir(), 'scripted-desktop-'))

@@ -13,6 +13,12 @@ export type ServedPageValues = PageValues & {
   accountServer: string
   /** How the application makes itself known to the account server while nobody is signed in. */
   applicationIdentity: string
+  /** In the words of the system, such as "darwin". */
+  platform: string
+  /** The user's own folder. */
+  homeFolder: string
+  /** The page leaves room for them. */
+  windowButtonsInside: boolean
 }
 
 type AnyMember = Member<MemberKind, unknown>
