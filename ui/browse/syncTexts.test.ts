@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import { syncOutcomeMessage, type SyncRun } from './syncTexts'
+
+test.each<[SyncRun, string | undefined]>([
+  [
+    { state: 'completed', skippedDuplicateCount: 3, totalItems: 3 },
+    'your TV already has all 3 images from this collection. Nothing new to upload.',
+  ],
+  [
+    { state: 'completed', tvName: 'Hall', skippedDuplicateCount: 1, totalItems: 4 },
+    'Hall already has 1 image from this collection. Nothing new to upload.',
+  ],
+  [
+    { state: 'completed', tvName: 'Hall', uploadedCount: 2, skippedDuplicateCount: 1 },
+    'Synced to Hall: 2 uploaded, 1 already there.',
+  ],
+  [{ state: 'completed', uploadedCount: 1 }, 'Synced 1 image to your TV.'],
+  [{ state: 'completed', tvKey: 'simulated-tv' }, 'Simulated sync complete'],
+  [
+    { state: 'failed', tvName: 'Hall', failedCount: 2, uploadedCount: 5, lastError: 'The TV is full.' },
+    '2 images failed to sync to Hall (5 uploaded). The TV is full.',
+  ],
+  [{ state: 'interrupted', uploadedCount: 4 }, 'Sync stopped. 4 uploaded so far. Resume anytime.'],
+  [{ state: 'aborted' }, "The sync couldn't start."],
+  [{ state: 'syncing' }, undefined],
+])('%j is told as %s', (run, message) => {
+  expect(syncOutcomeMessage(run)?.message).toBe(message)
+})

@@ -1,0 +1,87 @@
+/** What the texts below read of a sync: its stored status, a progress event or the window's own record. */
+export interface SyncRun {
+  tvKey?: string | null
+  tvName?: string | null
+  state?: string | null
+  phase?: string | null
+  totalItems?: number | null
+  uploadedCount?: number | null
+  skippedDuplicateCount?: number | null
+  failedCount?: number | null
+  deletedCount?: number | null
+  lastError?: string | null
+}
+
+const numberOf = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
+const countImages = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
+
+export function syncStatusLabel(state: string | null | undefined, phase?: string | null): string {
+  switch (state) {
+    case 'syncing':
+      return phase === 'prepare' ? 'Preparing' : phase === 'delete' ? 'Clearing TV' : 'Syncing'
+    case 'completed':
+      return 'Complete'
+    case 'interrupted':
+      return 'Stopped'
+    case 'failed':
+      return 'Some Images Failed'
+    default:
+      return 'Ready'
+  }
+}
+
+/** Pictures that are done with, whatever has become of them. */
+export const syncProcessedCount = (run: SyncRun): number =>
+  numberOf(run.uploadedCount) + numberOf(run.skippedDuplicateCount) + numberOf(run.failedCount)
+
+export function syncCountSummary(run: SyncRun): string {
+  const counts: [unknown, string][] = [
+    [run.uploadedCount, 'uploaded'],
+    [run.skippedDuplicateCount, 'already on TV'],
+    [run.failedCount, 'failed'],
+    [run.deletedCount, 'removed'],
+  ]
+  return counts
+    .filter(([count]) => numberOf(count) > 0)
+    .map(([count, outcome]) => `${count as number} ${outcome}`)
+    .join(' · ')
+}
+
+/** What the user is told once a sync has ended; null while there is nothing to tell. */
+export function syncOutcomeMessage(
+  run: SyncRun,
+): { type: 'success' | 'info' | 'error'; message: string } | null {
+  const tv = run.tvName || 'your TV'
+  const uploaded = numberOf(run.uploadedCount)
+  const skipped = numberOf(run.skippedDuplicateCount)
+  const failed = numberOf(run.failedCount)
+  switch (run.state) {
+    case 'completed': {
+      if (run.tvKey === 'simulated-tv') return { type: 'success', message: 'Simulated sync complete' }
+      if (uploaded === 0 && skipped > 0) {
+        const all = skipped === (numberOf(run.totalItems) || skipped + failed) ? 'all ' : ''
+        const had = `${tv} already has ${all}${countImages(skipped)} from this collection.`
+        return { type: 'info', message: `${had} Nothing new to upload.` }
+      }
+      return skipped > 0
+        ? { type: 'success', message: `Synced to ${tv}: ${uploaded} uploaded, ${skipped} already there.` }
+        : { type: 'success', message: `Synced ${countImages(uploaded)} to ${tv}.` }
+    }
+    case 'failed': {
+      const others = uploaded > 0 ? ` (${uploaded} uploaded)` : ''
+      const reason = run.lastError ? ` ${run.lastError}` : ''
+      return { type: 'error', message: `${countImages(failed)} failed to sync to ${tv}${others}.${reason}` }
+    }
+    case 'interrupted':
+      return {
+        type: 'info',
+        message: run.lastError || `Sync stopped. ${uploaded} uploaded so far. Resume anytime.`,
+      }
+    case 'cancelled':
+      return { type: 'info', message: 'Sync stopped before anything was uploaded.' }
+    case 'aborted':
+      return { type: 'error', message: run.lastError || "The sync couldn't start." }
+    default:
+      return null
+  }
+}
