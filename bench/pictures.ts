@@ -70,17 +70,19 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     for (const [name, atMost, operation] of operations) {
       const ours: number[] = []
       const leasts: number[] = []
-      // In turns, so that a busy moment of the machine meets both. The first round only warms up.
-      for (let round = 0; round <= ROUNDS; round++) {
+      // In turns, so that a busy moment of the machine meets both. The first rounds only warm up.
+      for (let round = -3; round < ROUNDS; round++) {
         const photo = join(folder, 'photo.jpg')
         copyFileSync(original, photo)
         const start = performance.now()
         const result = await operation(photo)
         const between = performance.now()
         await least()
-        if (round > 0) ours.push(between - start)
-        if (round > 0) leasts.push(performance.now() - between)
+        const end = performance.now()
         rmSync(result)
+        if (round < 0) continue
+        ours.push(between - start)
+        leasts.push(end - between)
       }
       comparisons.push({ name, atMost, oursMs: median(ours), leastMs: median(leasts) })
     }

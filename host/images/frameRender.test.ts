@@ -7,12 +7,12 @@ import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
-const square = { x: 0, y: 0, width: 90, height: 90 }
+const square = { x: 0, y: 0, width: 900, height: 900 }
 const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(orientation), enabled: true })
 
 async function render(options: FrameRenderOptions): Promise<Pixels> {
   const { pictures, put } = createTestPictures()
-  const photo = put('photo.jpg', await plain(160, 90).jpeg().toBuffer())
+  const photo = put('photo.jpg', await plain(1600, 900).jpeg().toBuffer())
   const result = await openPixels(await pictures.renderForFrame(photo, options))
   expect(existsSync(photo)).toBe(false)
   return result

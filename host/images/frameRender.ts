@@ -81,16 +81,24 @@ async function mount(
 /** On the picture itself, filling the panel, blurred and darkened. In a copy a quarter as large nobody sees it. */
 async function mountOnBlur(
   library: ImageLibrary,
-  { input, raw }: RawPicture,
-  { left, top }: Rect,
+  art: RawPicture,
+  place: Rect,
   canvas: Size,
 ): Promise<Sharp> {
   const small = await toRaw(
-    library(input, { raw })
+    library(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(60 / 4)
       .modulate({ brightness: 0.55 }),
   )
-  const surround = library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height)
-  return encodeForPanel(surround.composite([{ input, raw, left, top }]))
+  const { input, raw } = await toRaw(
+    library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),
+  )
+  // Rows of whole pixels need no compositing.
+  const rowLength = place.width * raw.channels
+  for (let row = 0; row < place.height; row++) {
+    const at = ((place.top + row) * canvas.width + place.left) * raw.channels
+    art.input.copy(input, at, row * rowLength, (row + 1) * rowLength)
+  }
+  return encodeForPanel(library(input, { raw }))
 }
