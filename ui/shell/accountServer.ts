@@ -8,3 +8,6 @@ export function accountServerOrigin(): string {
 
 export const accountServerHosts = () =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
+
+/** Stands in for a token while nobody is signed in. */
+export const applicationIdentity = () => window.hostValues?.applicationIdentity ?? 'orvella-desktop'

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import type { AccountServer } from '../../../simulators/account/server'
 import type { RequestFailure } from '../requestFailure'
 import { ApiClient } from './apiClient'
 import { apiPath } from './apiPath'
 import { AuthService } from './authService'
 import { SessionStore } from './sessionStore'
+import { startTestAccount } from './testAccount'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 const bea = { email: 'bea@home.example', password: 'secret of Bea' }
@@ -16,7 +17,7 @@ let events: string[]
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startAccountServer({ people: [ada, bea] })
+  server = await startTestAccount([ada, bea])
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   events = []
@@ -30,12 +31,7 @@ for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
 /** A window of which somebody is signed in, unless nobody is given. */
 async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
   const sessions = new SessionStore({ host: () => undefined })
-  const api = new ApiClient({
-    origin: server.origin,
-    sessions,
-    applicationIdentity: 'orvella-desktop',
-    timeoutMs,
-  })
+  const api = new ApiClient({ sessions, timeoutMs })
   const account = new AuthService(api, sessions)
   if (person) await account.login(person.email, person.password)
   return { sessions, api, account }

@@ -1,4 +1,4 @@
-import { accountServerOrigin } from '../accountServer'
+import { accountServerOrigin, applicationIdentity } from '../accountServer'
 import type { SessionResponse } from '../accountUser'
 import { RequestFailure, serverText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
@@ -19,28 +19,21 @@ interface ApiRequest {
 }
 
 interface ApiClientOptions {
-  origin?: string
   sessions?: SessionStore
-  /** Stands in for a token while nobody is signed in. */
-  applicationIdentity?: string
   timeoutMs?: number
 }
 
 /** The window's one road to the account server. It renews an access token that has run out, and asks again. */
 export class ApiClient {
-  private readonly origin: string
   private readonly sessions: SessionStore
-  private readonly applicationIdentity: string
   private readonly timeoutMs: number
   private readonly refresher: SessionRefresher
   /** Set while a renewal runs that a refused request has started. */
   private renewal: Promise<unknown> | null = null
 
-  constructor(options: ApiClientOptions = {}) {
-    this.origin = options.origin ?? accountServerOrigin()
-    this.sessions = options.sessions ?? sessionStore
-    this.applicationIdentity = options.applicationIdentity ?? window.hostValues?.applicationIdentity ?? ''
-    this.timeoutMs = options.timeoutMs ?? 30_000
+  constructor({ sessions = sessionStore, timeoutMs = 30_000 }: ApiClientOptions = {}) {
+    this.sessions = sessions
+    this.timeoutMs = timeoutMs
 
     this.refresher = new SessionRefresher({
       readRefreshToken: () => this.sessions.getRefreshToken(),
@@ -89,7 +82,7 @@ export class ApiClient {
     for (;;) {
       const token = this.sessions.getAccessToken()
       try {
-        const Authorization = token ? `Bearer ${token}` : this.applicationIdentity
+        const Authorization = token ? `Bearer ${token}` : applicationIdentity()
         return await this.ask<Body>(request, { Authorization })
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401
@@ -145,7 +138,7 @@ export class ApiClient {
   }
 
   private async fetchText({ method, path, body, query = {} }: ApiRequest, headers = {}, until?: AbortSignal) {
-    const url = new URL(this.origin + path)
+    const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
     }

@@ -1,12 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import type { AccountServer } from '../../../simulators/account/server'
 import type { AccountUser } from '../accountUser'
 import { ApiClient } from './apiClient'
 import { AuthService } from './authService'
 import { getProviders, needsPasswordSetup, withIdentityMetadata } from './identities'
 import { isDifferentUser } from './hostSession'
 import { SessionStore } from './sessionStore'
+import { startTestAccount } from './testAccount'
 import { parseOAuthCallbackUrl } from './signInCallback'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -15,9 +16,9 @@ let account: AuthService
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startAccountServer({ people: [ada, { email: 'gil@home.example' }] })
+  server = await startTestAccount([ada, { email: 'gil@home.example' }])
   const sessions = new SessionStore({ host: () => undefined })
-  account = new AuthService(new ApiClient({ origin: server.origin, sessions, timeoutMs: 5000 }), sessions)
+  account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => server.close())

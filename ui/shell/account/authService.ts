@@ -2,6 +2,7 @@ import { accountServerOrigin } from '../accountServer'
 import type { AccountUser, SessionResponse } from '../accountUser'
 import { apiClient, type ApiClient } from './apiClient'
 import { withIdentityMetadata } from './identities'
+import { logged } from './logged'
 import { sessionStore, type SessionStore } from './sessionStore'
 import { isRefreshRejection } from './sessionRefresher'
 import { parseOAuthCallbackUrl, type SignInResult } from './signInCallback'
@@ -11,8 +12,6 @@ type Tokens = NonNullable<SessionResponse['session']>
 
 /** Sign-up, sign-in, sign-out and everything that a user changes about the account itself. */
 export class AuthService {
-  private readonly origin = accountServerOrigin()
-
   constructor(
     private readonly api: ApiClient = apiClient,
     private readonly sessions: SessionStore = sessionStore,
@@ -55,11 +54,11 @@ export class AuthService {
   }
 
   signup(email: string, password: string, displayName?: string): Promise<SessionResponse> {
-    return this.logged('Signup error:', async () => {
+    return logged('Signup error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/signup', {
         email,
         password,
-        emailRedirectTo: `${this.origin}/api/auth/email-verification-callback/desktop`,
+        emailRedirectTo: `${accountServerOrigin()}/api/auth/email-verification-callback/desktop`,
         ...(displayName && { display_name: displayName }),
       })
       return this.keepSignIn(body)
@@ -67,7 +66,7 @@ export class AuthService {
   }
 
   login(email: string, password: string): Promise<SessionResponse> {
-    return this.logged('Login error:', async () => {
+    return logged('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
       return this.keepSignIn(body)
     })
@@ -82,7 +81,7 @@ export class AuthService {
   }
 
   getProfile(): Promise<SessionResponse> {
-    return this.logged('Get profile error:', async () => {
+    return logged('Get profile error:', async () => {
       const { body } = await this.api.get<SessionResponse>('/api/user/profile')
       if (body.user) this.saveUser(body.user)
       return body
@@ -136,7 +135,7 @@ export class AuthService {
 
   /** Turns what a sign-in with Google or Apple has come back as into a session. */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
-    return this.logged('OAuth callback error:', async () => {
+    return logged('OAuth callback error:', async () => {
       const given: SignInResult =
         typeof payload === 'string' ? { accessToken: payload, refreshToken } : payload
       const result = { ...given, ...(given.callbackUrl && parseOAuthCallbackUrl(given.callbackUrl)) }
@@ -162,20 +161,20 @@ export class AuthService {
 
   /** Has a confirmation link sent to the new address, which counts once it has been opened. */
   changeEmail(email: string): Promise<unknown> {
-    return this.logged('Change email error:', async () => {
+    return logged('Change email error:', async () => {
       return (await this.api.post('/api/user/change-email', { email })).body
     })
   }
 
   changePassword(currentPassword: string, newPassword: string): Promise<unknown> {
-    return this.logged('Change password error:', async () => {
+    return logged('Change password error:', async () => {
       return (await this.api.post('/api/user/change-password', { currentPassword, newPassword })).body
     })
   }
 
   /** For somebody who signs in with Google or Apple so far. */
   addPassword(password: string): Promise<SessionResponse> {
-    return this.logged('Add password error:', async () => {
+    return logged('Add password error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/add-password', {
         password,
         refresh_token: this.getRefreshToken(),
@@ -186,7 +185,7 @@ export class AuthService {
   }
 
   deleteAccount(): Promise<{ success: true }> {
-    return this.logged('Delete account error:', async () => {
+    return logged('Delete account error:', async () => {
       await this.api.delete('/api/user/account')
       this.clearSession()
       return { success: true }
@@ -212,15 +211,6 @@ export class AuthService {
     const user = withIdentityMetadata(response.user, response.identities)
     this.saveUser(user)
     return { ...response, user }
-  }
-
-  private async logged<Result>(label: string, operation: () => Promise<Result>): Promise<Result> {
-    try {
-      return await operation()
-    } catch (error) {
-      console.error(label, error)
-      throw error
-    }
   }
 }
 
