@@ -14,10 +14,12 @@ import type { SchedulerPort } from './automations/schedulerPort'
 import { PageStorage } from './bridge/pageStorage'
 import { Pushes } from './bridge/pushes'
 import { HandlerRegistry } from './bridge/registry'
+import { mainConnectionOf } from './bridge/tvConnection'
 import type { Configuration } from './configuration'
 import { AutoReconnect } from './desktop/autoReconnect'
 import { HostWindows } from './desktop/hostWindows'
 import type { Quitting } from './desktop/quit'
+import { TestBuildReporter } from './desktop/testBuildReporter'
 import { trayStandIn } from './desktop/trayPort'
 import type { TrayPort } from './desktop/trayPort'
 import type { WindowServices } from './desktop/windowServices'
@@ -26,11 +28,17 @@ import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
+import { PictureUploads } from './sending/pictureUploads'
+import { TrackedArtUpdates } from './sending/trackedArtUpdates'
+import { TvArtCloudRecord } from './sending/tvArtCloudRecord'
+import { TvArtworkTrackingService } from './sending/tvArtworkTrackingService'
+import { TvUploadDeduplicationService } from './sending/tvUploadDeduplicationService'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
 import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
+import { deviceIdForIp } from './tv/deviceInformation'
 import { createTvLink } from './tv/tvLink'
 import { wallSyncStandIn } from './walls/wallSyncPort'
 import type { WallSyncPort } from './walls/wallSyncPort'
@@ -85,6 +93,11 @@ export function createHost(ground: Ground) {
     walls: wallSync,
     ofWindow,
   })
+  const ledger = new TvUploadDeduplicationService(storage)
+  const tracking = new TvArtworkTrackingService(storage)
+  const cloudRecord = new TvArtCloudRecord({ account, tracking, storage, deviceIdForIp })
+  const trackedArt = new TrackedArtUpdates({ tracking, cloudRecord, settings, pushes })
+
   const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
@@ -109,6 +122,22 @@ export function createHost(ground: Ground) {
       accountServer: configuration.accountServer,
     }),
     tvLink,
+    ledger,
+    tracking,
+    cloudRecord,
+    trackedArt,
+    uploads: new PictureUploads({
+      ledger,
+      tracking,
+      trackedArt,
+      cloudRecord,
+      transfers: tvLink.transfers,
+      images,
+      files,
+      ofWindow,
+      mainConnection: () => mainConnectionOf({ ofWindow }),
+    }),
+    testBuildReporter: new TestBuildReporter(),
     account,
     accountState,
     accountSession: new AccountSession({

@@ -20,9 +20,17 @@ import type { Step } from './steps'
 // nothing.
 
 const loadSteps: Step[] = [
-  { name: "keep the account's record of the art on each TV", run: null },
+  {
+    name: "keep the account's record of the art on each TV",
+    run: ({ tracking, cloudRecord }) => tracking.setMirror(cloudRecord),
+  },
   { name: 'keep the walls the same as on the account', run: null },
-  { name: 'announce art that another device recorded', run: null },
+  {
+    name: 'announce art that another device recorded',
+    run: ({ cloudRecord, trackedArt }) => {
+      cloudRecord.onMerged = () => trackedArt.scheduleTvTrackingChangeBroadcast()
+    },
+  },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },
   { name: 'be the only copy', run: beTheOnlyCopy, vital: true },
   { name: 'listen to launches and opened links', run: listenToLaunches },

@@ -15,6 +15,8 @@ import { tvArtSettingsHandlers } from './tvArtSettings'
 import { tvConnectionHandlers } from './tvConnection'
 import { tvDiscoveryHandlers } from './tvDiscovery'
 import { tvThumbnailHandlers } from './tvThumbnails'
+import { tvTrackingHandlers } from './tvTracking'
+import { uploadHandlers } from './upload'
 import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
 
@@ -33,6 +35,8 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   tvDiscoveryHandlers,
   tvArtHandlers,
   tvThumbnailHandlers,
+  tvTrackingHandlers,
+  uploadHandlers,
   tvArtSettingsHandlers,
   wallTvsHandlers,
   authHandlers,

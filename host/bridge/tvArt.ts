@@ -1,32 +1,43 @@
-import type { DisplayLabels, TvAnswer, TvArtItem } from '../../shared/bridge/tv'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
 import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
 import type { Handlers } from './registry'
 import { mainConnectionOf } from './tvConnection'
 
 export const tvArtHandlers = (host: Host): Handlers => {
+  const { ledger, tracking, trackedArt } = host
   const tv = () => mainConnectionOf(host)
   const library = (): TvArtLibraryService => {
     if (!host.ofWindow.artLibrary) throw new Error('TV connection is not available')
     return host.ofWindow.artLibrary
   }
   /** The TV gives the ids of deleted pieces to the next ones. */
-  const forget = (tvKey: HostTvKey | null, contentIds: string[]) =>
-    Promise.all(contentIds.map((id) => host.ofWindow.thumbnailCache?.deleteThumbnail(tvKey, id)))
+  const forgetThumbnails = (from: TvRecord | null, contentIds: readonly string[]) =>
+    Promise.all(
+      contentIds.map((id) => host.ofWindow.thumbnailCache?.deleteThumbnail(ledger.getTvKey(from), id)),
+    )
+  const forgetSent = async (from: TvRecord | null, contentIds: readonly string[]) => {
+    if (from) {
+      await ledger.removeByContentIds(from, contentIds)
+      await tracking.removeByContentIds(from, contentIds)
+    }
+    trackedArt.scheduleTvTrackingChangeBroadcast()
+  }
 
   return {
     'tvArt.getArtList': async () => {
       try {
-        return (await tv().getArtList({ throwOnError: true })).map(withOwnLabels)
+        const { tv: listedBy, artList } = await trackedArt.readArtList(tv())
+        return await tracking.decorateArtListForTv(listedBy, artList)
       } catch (error) {
         console.warn('[TvArt] The window gets no art list:', error)
         return []
       }
     },
     'tvArt.getCurrentArt': async () => {
+      const shownBy = trackedArt.connectedTv(tv())
       const current = await tv().getCurrentArt()
-      return current && withOwnLabels(current)
+      return current && tracking.decorateArtItemForTv(shownBy, current)
     },
     'tvArt.selectImage': async (_context, contentId, categoryId = null, show = true) => {
       const connection = tv()
@@ -39,15 +50,17 @@ export const tvArtHandlers = (host: Host): Handlers => {
       return answer
     },
     'tvArt.deleteArt': async (_context, contentId) => {
-      const tvKey = tv().getTvKey()
+      const from = trackedArt.connectedTv(tv())
       const answer = await tv().deleteArt(contentId)
-      await forget(tvKey, [contentId])
+      await forgetThumbnails(from, [contentId])
+      await forgetSent(from, [contentId])
       return answer
     },
     'tvArt.deleteArtList': async (_context, contentIds) => {
-      const tvKey = tv().getTvKey()
+      const from = trackedArt.connectedTv(tv())
       const result = await tv().deleteArtList(contentIds)
-      await forget(tvKey, result.deleted)
+      await forgetThumbnails(from, contentIds)
+      await forgetSent(from, result.deleted)
       return result
     },
     'tvArt.getMatteList': (_context, contentId = '') => tv().getMatteList(contentId),
@@ -59,16 +72,5 @@ export const tvArtHandlers = (host: Host): Handlers => {
     'tvArt.setPhotoFilter': (_context, contentId, filterName) => tv().setPhotoFilter(contentId, filterName),
     'tvArt.applyFilterBulk': (_context, contentIds, filterName) =>
       library().applyFilterBulk(contentIds, filterName),
-  }
-}
-
-/** A piece by the name that its TV gives it. */
-function withOwnLabels<T extends TvAnswer | TvArtItem>(item: T): T & DisplayLabels {
-  const title = item.title || item.file_name || item.content_id
-  return {
-    ...item,
-    display_title: typeof title === 'string' ? title : null,
-    display_source: null,
-    display_label_source: 'tv',
   }
 }

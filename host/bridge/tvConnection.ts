@@ -1,5 +1,6 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 import { getDialogIcon } from '../desktop/dialogIcon'
+import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
 import { checkArtMode } from '../tv/artModeCheck'
 import { asSavedTv } from '../tv/identity'
@@ -9,7 +10,7 @@ import { makeConnection } from '../tv/tvLink'
 import type { Handlers, RequestContext } from './registry'
 
 /** There is none while only the onboarding window is open. */
-export function mainConnectionOf({ ofWindow }: Pick<Host, 'ofWindow'>): SimpleTvConnection {
+export function mainConnectionOf({ ofWindow }: { ofWindow: WindowServices }): SimpleTvConnection {
   if (!ofWindow.mainConnection) throw new Error('TV connection is not available')
   return ofWindow.mainConnection
 }

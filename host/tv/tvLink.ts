@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './connectionDiagnostics'
-import { getTvIdentityKey } from './identity'
+import { asSavedTv, getTvIdentityKey } from './identity'
 import { ImageTransferService } from './imageTransferService'
 import { OwnRequests } from './ownRequests'
 import { SimpleTvConnection, type TvConnectionOptions, type TvConnectionServices } from './simpleTvConnection'
@@ -42,13 +42,13 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
   }
 }
 
-/** A connection that knows TVs by the host's keys. */
+/** A connection that knows TVs by the host's keys, also one that was saved only after it was connected. */
 export function makeConnection(
-  { tvLink }: Pick<Host, 'tvLink'>,
+  { tvLink, settings }: Pick<Host, 'tvLink' | 'settings'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
   const connection = new SimpleTvConnection(tvLink, options)
-  connection.setTvKeyResolver(getTvIdentityKey)
+  connection.setTvKeyResolver((tv) => getTvIdentityKey(asSavedTv(tv, settings.current().tv.selectedTVs)))
   return connection
 }
 

@@ -1,0 +1,40 @@
+import type { Host } from '../host'
+import { isSameTv } from '../tv/identity'
+import { messageOf } from '../tv/tvErrors'
+import type { Handlers } from './registry'
+
+/** Which TVs hold which artworks. Without its TV at hand, the record answers as it is. */
+export const tvTrackingHandlers = ({ tracking, trackedArt, settings, ofWindow }: Host): Handlers => {
+  const authorizedConnection = () => {
+    const connection = ofWindow.mainConnection
+    return connection?.connectionState === 'authorized' ? connection : null
+  }
+  const compareWithConnectedTv = async (failure: string): Promise<void> => {
+    const connection = authorizedConnection()
+    try {
+      if (connection) await trackedArt.readArtList(connection)
+    } catch (error) {
+      console.warn(`[TVTracking] ${failure}:`, messageOf(error))
+    }
+  }
+  return {
+    'tvTracking.getStatuses': async (_context, images = [], { validateConnectedTv = true } = {}) => {
+      if (validateConnectedTv) {
+        await compareWithConnectedTv('Failed to validate connected TV during status lookup')
+      }
+      return tracking.getStatusesForArtworkPayloads(images)
+    },
+    'tvTracking.getSourcePresence': async (_context, images = []) => {
+      await compareWithConnectedTv('Failed to validate connected TV during presence lookup')
+      return tracking.getSourcePresence(images)
+    },
+    'tvTracking.getPrimaryTvArtworks': async () => {
+      const tv = await settings.getPrimaryTv()
+      if (!tv) return []
+      if (isSameTv(authorizedConnection()?.currentTv, tv)) {
+        await compareWithConnectedTv('Failed to validate primary TV tracking list')
+      }
+      return tracking.getPresentArtworksForTv(tv)
+    },
+  }
+}

@@ -1,0 +1,56 @@
+import type { Artwork } from '../../shared/artwork'
+import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
+import type { ArtworkIdentity, TvArtEntry } from '../account/records'
+import { isObject } from '../tv/jsonObject'
+
+const LONGEST_TITLE = 300
+
+/**
+ * What tells an artwork to the account's other devices. Null for what they can't know: the user's own files, and
+ * collages, whose picture may change after an edit.
+ */
+export function identityOf(artwork: Artwork): ArtworkIdentity | null {
+  const source = getRemoteImageSource(artwork)
+  if (source === 'collage') return null
+  const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
+  const id =
+    [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
+    getRemoteImageIds(artwork)[0]
+  const hasId = source !== null && source !== 'local' && id !== undefined
+  const urls = [sizes?.raw, sizes?.full, sizes?.regular, artwork.full_url, artwork.url].filter(isWebUrl)
+  if (!hasId && urls.length === 0) return null
+  const title: unknown = artwork.title || artwork.metadata?.title
+  return {
+    source: hasId ? source : null,
+    id: hasId ? String(id) : null,
+    variantKey: variantKeyOf(artwork),
+    urls: [...new Set(urls)],
+    title: typeof title === 'string' ? title.slice(0, LONGEST_TITLE) : null,
+  }
+}
+
+/** Empty for an artwork as it comes, which includes what the application framed by itself. */
+export function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
+  if (defaultFraming) return ''
+  return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
+}
+
+/** What another device has sent, as an artwork of ours. */
+export function artworkFromCloud({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
+  const url = urls?.find(isWebUrl) ?? null
+  return {
+    source: source || null,
+    remoteImageSource: source || null,
+    remoteImageId: imageId,
+    image_id: imageId,
+    title: title || null,
+    urls: url ? { raw: null, full: url, regular: url, thumb: url } : null,
+    full_url: url,
+    url,
+    variantKey: variantKey || null,
+    trackAsDistinctVariant: Boolean(variantKey),
+  }
+}
+
+const isWebUrl = (value: unknown): value is string =>
+  typeof value === 'string' && /^https?:\/\//i.test(value.trim())

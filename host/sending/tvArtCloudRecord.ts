@@ -1,0 +1,255 @@
+import type { Artwork } from '../../shared/artwork'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { TvDeviceKey } from '../../shared/tvKeys'
+import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { reasonOf } from '../account/reasonOf'
+import type { TvArtCloudItem, TvArtMatch } from '../account/records'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { uniqueContentIds } from '../tv/artItems'
+import { isObject } from '../tv/jsonObject'
+import { artworkFromCloud, identityOf } from './artworkIdentity'
+import { LISTED_LATE_MS } from './trackingChanges'
+import type {
+  SentPiece,
+  TrackedTv,
+  TrackingMirror,
+  TvArtworkTrackingService,
+} from './tvArtworkTrackingService'
+
+interface Options {
+  account: AccountCloudSyncService
+  tracking: TvArtworkTrackingService
+  storage: AtomicStorageService
+  /** The id that the TV at an address gave when it was last connected. */
+  deviceIdForIp(ip: string): string | null
+  platform?: NodeJS.Platform
+  now?: () => number
+  flushDelayMs?: number
+  checkLimitMs?: number
+}
+
+/** Whose record of which TV is meant. A request is dropped once another user is signed in. */
+interface Place {
+  userId: string
+  deviceKey: TvDeviceKey
+}
+
+export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
+
+const BACKFILL_KEY = 'tvArtCloudBackfill'
+const MOST_ITEMS = 500
+const SAME_LIST_MS = 5 * 60 * 1000
+
+/**
+ * The account's record of which artwork is on which TV, shared by all devices of its user. It is told what this
+ * computer sends and deletes, and tells what the others have sent. Nothing here fails or delays a send: without an
+ * answer, Orvella carries on as if the account knew nothing.
+ */
+export class TvArtCloudRecord implements TrackingMirror {
+  onMerged: ((tv: TrackedTv, count: number) => void) | null = null
+
+  private readonly now: () => number
+  /** One after another, so that no removal overtakes the record that it undoes. */
+  private readonly requests = new SerialQueue()
+  private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
+  private timer: NodeJS.Timeout | null = null
+  private readonly reconciling = new Set<string>()
+  private readonly reconciled = new Map<string, { at: number; signature: string }>()
+
+  constructor(private readonly options: Options) {
+    this.now = options.now ?? Date.now
+  }
+
+  present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
+    const place = this.placeOf(tv)
+    const item = toItem(artwork, piece)
+    if (!place || !item) return
+    const key = keyOf(place)
+    const pending = this.pending.get(key) ?? { ...place, items: new Map() }
+    this.pending.set(key, pending)
+    pending.items.set(item.contentId, item)
+    this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
+  }
+
+  removed(tv: TrackedTv, contentIds: readonly string[]): void {
+    const place = this.placeOf(tv)
+    const gone = uniqueContentIds(contentIds)
+    if (!place || gone.length === 0) return
+    for (const id of gone) this.pending.get(keyOf(place))?.items.delete(id)
+    void this.flush()
+    const { deviceKey } = place
+    void this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds: gone }))
+  }
+
+  /** Settles when everything asked of the account so far has ended. */
+  flush(): Promise<void> {
+    if (this.timer) clearTimeout(this.timer)
+    this.timer = null
+    const pending = [...this.pending.values()]
+    this.pending.clear()
+    for (const { items, ...place } of pending) {
+      for (const slice of slicesOf([...items.values()])) void this.record(place, 'record', slice)
+    }
+    return this.requests.idle()
+  }
+
+  /** Brings both records in step in the background. An empty list is rather a failed read than a TV without art. */
+  artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
+    const place = this.placeOf(tv)
+    const live = uniqueContentIds(liveContentIds)
+    if (!place || live.length === 0) return
+    const key = keyOf(place)
+    const signature = `${live.length}:${[...live].sort().join('|')}`
+    const last = this.reconciled.get(key)
+    const isKnown = last?.signature === signature && this.now() - last.at < SAME_LIST_MS
+    if (isKnown || this.reconciling.has(key)) return
+    this.reconciling.add(key)
+    this.reconcile(place, tv, new Set(live))
+      .then((isDone) => {
+        if (isDone) this.reconciled.set(key, { at: this.now(), signature })
+      })
+      .catch((error: unknown) => console.warn('[TvArtCloud] sync failed:', reasonOf(error)))
+      .finally(() => this.reconciling.delete(key))
+  }
+
+  /** The artwork as it comes, when another device has sent it to the TV. Whether it still hangs there, the TV knows. */
+  async findCopy(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
+    const place = this.placeOf(tv)
+    const identity = identityOf(artwork)
+    // A crop or a mat is the user's own; another device may have cut it differently.
+    if (!place || !identity || identity.variantKey) return null
+    const { account, checkLimitMs = 4000 } = this.options
+    let timer: NodeJS.Timeout | undefined
+    try {
+      const answer = await Promise.race([
+        account.checkTvArt({ deviceKey: place.deviceKey, items: [identity] }),
+        new Promise<null>((resolve) => {
+          timer = setTimeout(() => resolve(null), checkLimitMs).unref()
+        }),
+      ])
+      const copy = answer?.matches[0]
+      if (!copy?.contentId || copy.variantKey) return null
+      return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
+    } catch (error) {
+      console.warn('[TvArtCloud] check failed:', reasonOf(error))
+      return null
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  /** Answers false when the account didn't take part to the end. */
+  private async reconcile(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
+    const { tracking } = this.options
+    const { deviceKey } = place
+    const listedAt = this.now()
+    await this.backfill(place, tv, live)
+    await this.flush()
+    await this.ask(place, 'prune', async (account) => {
+      // What has just been sent may be missing from the TV's list and still be there.
+      const sent = (await tracking.getPresentArtworksForTv(tv)).filter(
+        ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
+      )
+      const liveContentIds = uniqueContentIds([
+        ...live,
+        ...sent.map(({ trackedContentId }) => trackedContentId),
+      ])
+      return account.pruneTvArt({ deviceKey, liveContentIds })
+    })
+    const answer = await this.ask(place, 'list', (account) => account.getTvArt(deviceKey))
+    if (!answer) return false
+
+    const known = new Set(
+      (await tracking.getPresentArtworksForTv(tv)).map(({ trackedContentId }) => trackedContentId),
+    )
+    let merged = 0
+    for (const entry of answer.art) {
+      const { contentId, categoryId, sentAt } = entry
+      if (known.has(contentId) || !live.has(contentId)) continue
+      const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
+      if (await tracking.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
+    }
+    if (merged > 0) this.onMerged?.(tv, merged)
+    return true
+  }
+
+  /** What this computer had sent before the account knew of any, once for each user and TV. */
+  private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<void> {
+    const { tracking, storage } = this.options
+    const mark = keyOf(place)
+    const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
+    if (marks()[mark]) return
+    const items = (await tracking.getPresentArtworksForTv(tv))
+      .filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId))
+      .flatMap((artwork) => {
+        const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
+        const piece = {
+          contentId: trackedContentId,
+          categoryId: trackedCategoryId,
+          lastSentAt: trackedLastSentAt,
+        }
+        return toItem(artwork, piece) ?? []
+      })
+    for (const slice of slicesOf(items)) if (!(await this.record(place, 'backfill', slice))) return
+    if (this.userId() !== place.userId) return
+    await storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
+  }
+
+  private record({ ...place }: Place, label: string, items: TvArtCloudItem[]): Promise<unknown> {
+    const { platform = process.platform } = this.options
+    const sentFrom = platform === 'darwin' ? 'mac' : platform === 'win32' ? 'windows' : platform
+    const { deviceKey } = place
+    return this.ask(place, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
+  }
+
+  /** Null for a request that failed, or whose user has signed out by its turn. */
+  private ask<T>(
+    { userId }: Place,
+    label: string,
+    request: (account: AccountCloudSyncService) => Promise<T>,
+  ): Promise<T | null> {
+    return this.requests.run(async () => {
+      if (this.userId() !== userId) return null
+      try {
+        return await request(this.options.account)
+      } catch (error) {
+        // The error itself may carry the access token.
+        console.warn(`[TvArtCloud] ${label} failed:`, reasonOf(error))
+        return null
+      }
+    })
+  }
+
+  private userId(): string | null {
+    const { account } = this.options
+    return (account.hasAuthenticatedSession() && account.getSessionUser()?.id) || null
+  }
+
+  /** Null while signed out, and for a TV by a key that no other device would arrive at. */
+  private placeOf(tv: TrackedTv): Place | null {
+    const userId = this.userId()
+    const reported = tv.ip ? this.options.deviceIdForIp(tv.ip) : null
+    const deviceKey = deviceKeyFor(tv) ?? deviceKeyFor({ deviceKey: reported })
+    return userId && deviceKey ? { userId, deviceKey } : null
+  }
+}
+
+/** The first key that the TV itself gave, rather than one made up for it. */
+function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvDeviceKey | null {
+  const isOfTheTv = (key: unknown) =>
+    typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)
+  return [deviceKey, deviceInfo?.id].find(isOfTheTv) ?? null
+}
+
+function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPiece): TvArtCloudItem | null {
+  const identity = identityOf(artwork)
+  if (!identity || !contentId) return null
+  return { contentId, categoryId: categoryId || null, sentAt: lastSentAt || null, ...identity }
+}
+
+const keyOf = ({ userId, deviceKey }: Place): string => `${userId}\0${deviceKey}`
+
+function slicesOf<T>(items: readonly T[]): T[][] {
+  const count = Math.ceil(items.length / MOST_ITEMS)
+  return Array.from({ length: count }, (_, i) => items.slice(i * MOST_ITEMS, (i + 1) * MOST_ITEMS))
+}
