@@ -1,0 +1,71 @@
+import type { ArtItemSettings, LabelledTvArtItem } from '../../../shared/bridge/tv'
+
+/** A piece on the TV, as the library's screen keeps it: `id` is what a selection knows it by. */
+export type LibraryItem = LabelledTvArtItem & { id: string }
+
+/** What is known of a piece's mat and photo filter. */
+export type ArtItemSettingsEntry = Pick<ArtItemSettings, 'contentId'> & Partial<ArtItemSettings>
+
+/** By content id. */
+export type SettingsMap = ReadonlyMap<string, ArtItemSettingsEntry>
+
+export interface ParsedMatteId {
+  matteId: string
+  typeId: string
+  colorId: string | null
+  typeLabel: string
+  colorLabel: string
+}
+
+export interface UniformValue {
+  kind: 'empty' | 'uniform' | 'mixed'
+  value: string | null
+}
+
+export interface TvArtMetadataRow {
+  label: string
+  value: string
+}
+
+/** "all" lets everything through. */
+export interface TvArtLibraryFilters {
+  matteState: 'all' | 'with_mat' | 'no_mat'
+  matteType: string
+  matteColor: string
+  filterId: string
+}
+
+export interface FilterOption {
+  id: string
+  label: string
+  count: number
+}
+
+export interface TvArtLibraryFilterOptions {
+  withMatCount: number
+  noMatCount: number
+  matteTypes: FilterOption[]
+  matteColors: FilterOption[]
+  filterTypes: FilterOption[]
+  unavailableFilterCount: number
+}
+
+export interface TvArtInspectorState {
+  totalCount: number
+  firstItem: LibraryItem | null
+  singleSelected: boolean
+  deletableCount: number
+  matte: {
+    state: UniformValue['kind']
+    matteId: string | null
+    parsed: ParsedMatteId | null
+    eligibleCount: number
+    ineligibleCount: number
+  }
+  filter: {
+    state: UniformValue['kind'] | 'unknown' | 'unavailable'
+    filterId: string | null
+    unresolvedCount: number
+    errors: { contentId: string; message: string }[]
+  }
+}

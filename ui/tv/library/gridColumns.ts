@@ -1,0 +1,78 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+
+export const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
+export const TV_GRID_NARROW_WIDTH = 760
+export const TV_GRID_TILE_WIDTHS = { landscape: 200, portrait: 140 } as const
+export const TV_GRID_GAP = 24
+
+const limit = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+const isNarrow = (width: number | null) => Boolean(width) && width! < TV_GRID_NARROW_WIDTH
+
+export const getTvGridMinColumns = (orientation: Orientation, narrow = false): number =>
+  orientation === 'landscape' && narrow ? 1 : 2
+
+/** How many tiles of a sensible size stand side by side. */
+export function getTvGridMaxColumns(orientation: Orientation, width: number | null = null): number {
+  const [least, most] = TV_GRID_COLUMN_RANGES[orientation]
+  if (!width) return most
+  const fitting = Math.floor((width + TV_GRID_GAP) / (TV_GRID_TILE_WIDTHS[orientation] + TV_GRID_GAP))
+  return limit(fitting, least, most)
+}
+
+export function parseTvGridColumns(value: unknown, orientation: Orientation): number | null {
+  const count = Math.round(Number(value))
+  return Number.isFinite(count) ? limit(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null
+}
+
+/** A count that suits the width; the stored one stays as it is, for when the window is wider again. */
+export function clampTvGridColumns(
+  count: number | null,
+  orientation: Orientation,
+  width: number | null = null,
+): number | null {
+  if (count === null) return null
+  const least = getTvGridMinColumns(orientation, isNarrow(width))
+  return limit(count, least, getTvGridMaxColumns(orientation, width))
+}
+
+/** "in" is one column fewer, which makes the thumbnails larger. */
+export function stepTvGridColumns(
+  current: number,
+  direction: 'in' | 'out',
+  orientation: Orientation,
+  width: number | null = null,
+): number | null {
+  const next = parseTvGridColumns(direction === 'in' ? current - 1 : current + 1, orientation)
+  return clampTvGridColumns(next, orientation, width)
+}
+
+const storageKey = (orientation: Orientation) => `tvScreen.gridColumns.${orientation}`
+
+export function readTvGridColumns(orientation: Orientation): number | null {
+  try {
+    const stored = localStorage.getItem(storageKey(orientation))
+    return stored === null ? null : parseTvGridColumns(stored, orientation)
+  } catch {
+    return null
+  }
+}
+
+export function saveTvGridColumns(orientation: Orientation, count: number): void {
+  try {
+    localStorage.setItem(storageKey(orientation), String(count))
+  } catch {
+    // The choice then lasts as long as the screen.
+  }
+}
+
+/** What the grid shows while nobody has chosen a number. */
+export function defaultTvGridColumns(
+  orientation: Orientation,
+  { gridWidth, windowWidth }: { gridWidth: number; windowWidth: number },
+): number {
+  if (orientation === 'landscape') return gridWidth >= 1400 ? 4 : gridWidth >= TV_GRID_NARROW_WIDTH ? 3 : 2
+  if (windowWidth >= 1650) return 6
+  if (windowWidth >= 1200) return 5
+  if (windowWidth >= 768) return 4
+  return Math.max(1, Math.floor((gridWidth + TV_GRID_GAP) / (160 + TV_GRID_GAP)))
+}

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { applyReportedOrientation, orientationSettingOf, setOrientationOverride } from './tvOrientation'
+
+const tv = { ip: '10.0.0.1' }
+
+test('a report changes the shape of the art, unless the user has chosen one', () => {
+  expect(applyReportedOrientation(tv, 'portrait')).toEqual({
+    ...tv,
+    reportedOrientation: 'portrait',
+    orientation: 'portrait',
+  })
+  const chosen = { ...tv, orientation: 'landscape', orientationOverride: 'landscape' } as const
+  const reported = applyReportedOrientation(chosen, 'portrait')
+  expect(reported).toEqual({ ...chosen, reportedOrientation: 'portrait' })
+  expect(applyReportedOrientation(reported, 'portrait')).toBeNull()
+  expect(applyReportedOrientation(tv, 'upside down')).toBeNull()
+})
+
+test('a choice keeps what the TV has reported, and "auto" goes back to it', () => {
+  const chosen = setOrientationOverride({ ...tv, orientation: 'portrait' }, 'landscape')
+  expect(chosen).toEqual({
+    ...tv,
+    reportedOrientation: 'portrait',
+    orientationOverride: 'landscape',
+    orientation: 'landscape',
+  })
+  expect(orientationSettingOf(chosen)).toBe('landscape')
+  expect(setOrientationOverride(chosen, 'auto')).toEqual({
+    ...tv,
+    reportedOrientation: 'portrait',
+    orientation: 'portrait',
+  })
+  expect(setOrientationOverride(tv, 'auto')).toEqual(tv)
+})

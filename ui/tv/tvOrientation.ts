@@ -1,0 +1,44 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { WindowTv } from '../shell/savedTvs'
+
+/** How the user wants art for a TV to be shaped; "auto" leaves it to what the TV reports. */
+export type OrientationSetting = Orientation | 'auto'
+
+export const normalizeOrientation = (value: unknown): Orientation | null =>
+  value === 'landscape' || value === 'portrait' ? value : null
+
+/** Older records have only one orientation. Unless the user chose it, the TV reported it. */
+export function reportedOrientationOf(tv: WindowTv): Orientation | null {
+  return (
+    normalizeOrientation(tv.reportedOrientation) ??
+    (normalizeOrientation(tv.orientationOverride) ? null : normalizeOrientation(tv.orientation))
+  )
+}
+
+export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
+  normalizeOrientation(tv.orientationOverride) ?? 'auto'
+
+/** The record with what its TV has just reported, or null when that is nothing new. */
+export function applyReportedOrientation(
+  tv: WindowTv | null | undefined,
+  reported: unknown,
+): WindowTv | null {
+  const reportedOrientation = normalizeOrientation(reported)
+  if (!tv || !reportedOrientation) return null
+  const orientation = normalizeOrientation(tv.orientationOverride) ?? reportedOrientation
+  if (tv.reportedOrientation === reportedOrientation && tv.orientation === orientation) return null
+  return { ...tv, reportedOrientation, orientation }
+}
+
+export function setOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
+  const { reportedOrientation: _reported, orientationOverride: _chosen, orientation: _shape, ...rest } = tv
+  const reported = reportedOrientationOf(tv)
+  const chosen = normalizeOrientation(setting)
+  const orientation = chosen ?? reported
+  return {
+    ...rest,
+    ...(reported && { reportedOrientation: reported }),
+    ...(chosen && { orientationOverride: chosen }),
+    ...(orientation && { orientation }),
+  }
+}
