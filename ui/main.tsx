@@ -2,8 +2,13 @@
 import './bridge'
 import { createRoot } from 'react-dom/client'
 import './parts/base.css'
+import { sessionStore } from './shell/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
 import { answerAssistantRequests } from './shell/assistantRequests'
 
 answerAssistantRequests()
+const restored = sessionStore.restore()
+if (!['in-sync', 'empty', 'no-bridge'].includes(restored)) {
+  console.log(`[auth] Session restored from saved copy (${restored})`)
+}
 createRoot(document.getElementById('root')!).render(<AppRoot />)

@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
+import { authService } from './account/authService'
 import { useStoreActions, useStoreState } from './store/appStore'
+import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in step with the host for as long as the window lives. */
 export function AppEffects() {
@@ -8,7 +10,8 @@ export function AppEffects() {
   const loadWalls = useStoreActions((actions) => actions.walls.load)
   const { setUser, setResolvedSession } = useStoreActions((actions) => actions.auth)
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
-  const userId = useStoreState((state) => state.auth.user?.id)
+  const { isAuthenticated, user } = useStoreState((state) => state.auth)
+  const userId = user?.id
 
   useEffect(() => {
     void loadTvs()
@@ -21,6 +24,16 @@ export function AppEffects() {
   useEffect(() => {
     if (hasResolvedSession) void loadTvs()
   }, [hasResolvedSession, userId, loadTvs])
+
+  useEffect(() => {
+    const authToken = isAuthenticated && authService.getToken()
+    if (!authToken) return
+    hostBridge?.installation
+      .identify({ authToken, eventType: 'login' })
+      .catch((error: unknown) => console.error('Installation identify failed:', error))
+  }, [isAuthenticated])
+
+  useSessionRefresh(userId, authService)
 
   // The server has refused to renew the session, and its tokens are gone already.
   useEffect(() => {
