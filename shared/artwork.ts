@@ -68,6 +68,8 @@ export interface Artwork extends ArtworkOtherSpellings {
   /** The user's own file or an edited render: never folded back into a catalogue reference. */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
+  /** In a collection's list: a photo of the user's own that the account doesn't have. */
+  isDesktopOnly?: boolean
   assetId?: string | null
   localUrl?: string | null
   fileHash?: string | null

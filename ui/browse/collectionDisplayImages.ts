@@ -1,0 +1,79 @@
+import type { Artwork } from '../../shared/artwork'
+import { MirroredRows } from '../../shared/mirroredRows'
+import { isLocalOnlyCollection, isLocalSource } from './libraryRecords'
+import type { UserCollection } from './userCollection'
+
+type Collection = Partial<UserCollection> | null | undefined
+
+/** A collection's record changes as a whole, so what it shows is worked out once. */
+const shown = new WeakMap<object, Artwork[]>()
+
+/**
+ * What a collection shows: its files, then the account's rows for which there is no file. A sync to a TV sends the
+ * same pictures.
+ */
+export function getCollectionDisplayImages(collection: Collection): Artwork[] {
+  if (typeof collection !== 'object' || collection === null) return []
+  const known = shown.get(collection)
+  if (known) return known
+  const images = displayImages(collection)
+  shown.set(collection, images)
+  return images
+}
+
+function displayImages(collection: Partial<UserCollection>): Artwork[] {
+  const files = collection.localArtifacts ?? []
+  if (isLocalOnlyCollection(collection) || collection.isSystemCollection) return files
+  const rows = collection.remoteImages?.length ? collection.remoteImages : (collection.images ?? [])
+  if (files.length === 0) return rows
+
+  const mirrored = new MirroredRows(rows)
+  const hidden = new Set<Artwork>()
+  const shownFiles = files.map((file) => {
+    const own = mirrored.of(file)
+    for (const row of own) hidden.add(row)
+    return { ...file, isDesktopOnly: own.length === 0 && !isRemoteSourcedArtifact(file) }
+  })
+  return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
+}
+
+/** Whether a file was made from a catalogue's picture. */
+export function isRemoteSourcedArtifact(artifact: Artwork): boolean {
+  const entry = artifact.originalRemoteEntry
+  const id = entry?.image_id || entry?.id || artifact.remoteImageId
+  const source = entry?.source || entry?.source_name || artifact.remoteImageSource
+  return artifact.sourceKind === 'remote' || (Boolean(id) && !isLocalSource(source))
+}
+
+/** Whether a picture exists on this computer alone; the community can't have it. */
+export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {
+  if (typeof image !== 'object' || image === null) return false
+  if (typeof image.isDesktopOnly === 'boolean') return image.isDesktopOnly
+  const isLocal =
+    image.isLocal ||
+    image.isManagedLocalAsset ||
+    image.localPath ||
+    image.preserveLocalAsset ||
+    image.sourceKind === 'local'
+  return Boolean(isLocal) && !isRemoteSourcedArtifact(image)
+}
+
+export const getCollectionDisplayImageCount = (collection: Collection): number =>
+  getCollectionDisplayImages(collection).length
+
+export const collectionHasDesktopOnlyImages = (collection: Collection): boolean =>
+  getCollectionDisplayImages(collection).some(isDesktopOnlyImage)
+
+export function getCollectionCoverThumbnail(collection: Collection): string | null {
+  const images = collection?.images?.length ? collection.images : (collection?.localArtifacts ?? [])
+  const cover = collection?.coverImage
+  const chosen =
+    cover &&
+    images.find(
+      (image) =>
+        (image.source || image.source_name) === cover.image_source &&
+        String(image.image_id || image.remoteImageId) === String(cover.image_id),
+    )
+  const { urls } = chosen ?? images[0] ?? {}
+  return urls?.thumb || urls?.regular || null
+}

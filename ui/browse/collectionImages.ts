@@ -1,0 +1,115 @@
+import type { Artwork } from '../../shared/artwork'
+import { isCollageRecipe, toPortableCollageRecipe } from '../../shared/collageLayouts'
+import type { AccountCollectionImage } from './accountCollection'
+import { isLocalSource } from './libraryRecords'
+
+type Fallback = Artwork | null | undefined
+
+/** An image row of the account. The artwork that it was made from fills in what the row lacks. */
+export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallback): Artwork {
+  const metadata = row.image_metadata
+  const catalogueId =
+    row.image_id ||
+    row.remoteImageId ||
+    fallback?.image_id ||
+    fallback?.remoteImageId ||
+    fallback?.id ||
+    row.id ||
+    null
+  const source =
+    row.image_source ||
+    row.remoteImageSource ||
+    metadata?.source ||
+    fallback?.image_source ||
+    fallback?.remoteImageSource ||
+    fallback?.source ||
+    fallback?.source_name ||
+    null
+  return {
+    id: row.id,
+    image_id: catalogueId,
+    remoteImageId: catalogueId ? String(catalogueId) : null,
+    source,
+    source_name: source,
+    remoteImageSource: source,
+    remoteImageKey: catalogueId ? `${source || 'remote'}:${catalogueId}` : null,
+    urls: metadata?.urls ??
+      fallback?.urls ?? { full: row.image_url, regular: row.image_url, thumb: row.thumbnail_url },
+    username: metadata?.username ?? fallback?.username,
+    profile_image: metadata?.profile_image ?? fallback?.profile_image,
+    quality: metadata?.quality ?? fallback?.quality,
+    recipe: metadata?.recipe ?? fallback?.recipe ?? null,
+    variantKey: row.variant_key || fallback?.variantKey || null,
+  }
+}
+
+/**
+ * What lets other devices make a render of this computer again, so that no file has to be uploaded. Null for what
+ * can't be made without one: a photo of the user's own, or a collage with one in it.
+ */
+export function toReproducibleReference(image: Artwork): Artwork | null {
+  const { originalRemoteEntry: entry, recipe, variantKey = null } = image
+  const remoteId = image.remoteImageId || entry?.image_id || entry?.id
+  if (!entry || !remoteId || !recipe) return null
+  if (isCollageRecipe(recipe)) {
+    const portable = toPortableCollageRecipe(recipe)
+    if (!portable || !variantKey) return null
+    return {
+      id: variantKey,
+      image_id: variantKey,
+      source: 'collage',
+      title: image.title ?? null,
+      urls: {},
+      recipe: portable,
+      variantKey,
+    }
+  }
+  return {
+    ...entry,
+    id: remoteId,
+    image_id: remoteId,
+    source: image.remoteImageSource || entry.source || entry.source_name || null,
+    urls: { ...entry.urls },
+    recipe,
+    variantKey,
+  }
+}
+
+const isRender = ({ processingMode }: Artwork) =>
+  ['crop', 'custom-mat', 'collage'].includes(processingMode ?? '')
+
+/** A file that only repeats a catalogue picture: nothing would be lost without it. */
+export function isPlainRemoteCopy(image: Artwork): boolean {
+  if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
+  const entry = image.originalRemoteEntry
+  if (entry) return !isLocalSource(entry.source || entry.source_name)
+  const source = image.remoteImageSource || image.image_source || image.source
+  return Boolean(image.remoteImageId) && !isLocalSource(source)
+}
+
+/** Turns a plain copy back into the catalogue's picture; everything else stays as it is. */
+export function toRemoteReference(image: Artwork): Artwork {
+  if (!isPlainRemoteCopy(image)) return image
+  const entry = image.originalRemoteEntry
+  const id = image.remoteImageId || entry?.image_id || entry?.id || image.image_id || image.id
+  const source =
+    image.remoteImageSource ||
+    entry?.source ||
+    entry?.source_name ||
+    image.image_source ||
+    image.source ||
+    image.source_name
+  return {
+    ...image,
+    id,
+    image_id: id,
+    source,
+    image_source: source,
+    isLocal: false,
+    localPath: null,
+    urls: entry?.urls ?? image.urls,
+    username: entry?.username ?? image.username,
+    profile_image: entry?.profile_image ?? image.profile_image,
+    quality: entry?.quality ?? image.quality,
+  }
+}

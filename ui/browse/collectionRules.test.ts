@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { LocalArtifact } from '../../shared/bridge/library'
+import { buildCollageRecipe } from '../../shared/collageLayouts'
+import {
+  collectionHasDesktopOnlyImages,
+  getCollectionCoverThumbnail,
+  getCollectionDisplayImages,
+} from './collectionDisplayImages'
+import {
+  isPlainRemoteCopy,
+  toCollectionImage,
+  toRemoteReference,
+  toReproducibleReference,
+} from './collectionImages'
+import { collectionFromDesktopSummary } from './libraryRecords'
+import { mergeCollectionDesktopState } from './mergeCollectionDesktopState'
+import type { UserCollection } from './userCollection'
+
+const row = (id: string): Artwork =>
+  toCollectionImage({ id: `row ${id}`, image_id: id, image_source: 'met', image_url: id })
+const rows = ['1', '2', '3'].map(row)
+const photo = { assetId: 'photo', sourceKind: 'local', createdAt: '2025-01-01T00:00:00Z' } as LocalArtifact
+const render = (id: string) =>
+  ({
+    assetId: `render ${id}`,
+    sourceKind: 'remote',
+    sourceImageId: id,
+    createdAt: '2026-01-01T00:00:00Z',
+  }) as LocalArtifact
+
+const trips: UserCollection = {
+  ...collectionFromDesktopSummary({
+    id: 'trips',
+    name: 'Trips',
+    type: 'remote',
+    userId: '7',
+    isLocalOnly: false,
+  }),
+  images: rows,
+  remoteImages: rows,
+}
+const ids = (images: Artwork[]) => images.map(({ assetId, image_id }) => assetId ?? image_id)
+
+test("own photos come first, the newest before all, then everything in the account's order", () => {
+  const later = { ...photo, assetId: 'later', createdAt: '2025-06-01T00:00:00Z' }
+  const localArtifacts = [render('3'), photo, render('1'), later]
+  const merged = mergeCollectionDesktopState(trips, { localArtifacts })
+  expect(ids(merged.localArtifacts)).toEqual(['later', 'photo', 'render 1', 'render 3'])
+
+  const shown = getCollectionDisplayImages(merged)
+  expect(ids(shown)).toEqual(['later', 'photo', 'render 1', 'render 3', '2'])
+  expect(shown.map((image) => image.isDesktopOnly)).toEqual([true, true, false, false, undefined])
+  expect(getCollectionDisplayImages(merged)).toBe(shown)
+  expect(collectionHasDesktopOnlyImages(merged)).toBe(true)
+})
+
+test('what never was on the account shows its files alone', () => {
+  const localArtifacts = [photo]
+  const downloads = mergeCollectionDesktopState(trips, { localArtifacts, isSystemCollection: true })
+  const guests = mergeCollectionDesktopState(
+    { ...trips, userId: null },
+    { localArtifacts, isLocalOnly: true },
+  )
+  expect([downloads, guests].map((one) => ids(getCollectionDisplayImages(one)))).toEqual([
+    ['photo'],
+    ['photo'],
+  ])
+  expect(collectionHasDesktopOnlyImages({ ...trips, localArtifacts: [] })).toBe(false)
+})
+
+test("the library's own name gives way only while it is the default", () => {
+  const named = (name: string) => mergeCollectionDesktopState(trips, { name }).name
+  expect([named('Collection'), named('Summer'), named('')]).toEqual(['Trips', 'Summer', 'Trips'])
+  expect(mergeCollectionDesktopState({ ...trips, name: '', color: '' })).toMatchObject({
+    name: 'Collection',
+    color: '#4E637D',
+  })
+})
+
+test('the cover is the chosen picture, else the first', () => {
+  const withCover = (image_id: number) => ({ ...trips, coverImage: { image_source: 'met', image_id } })
+  expect([withCover(2), withCover(9), { images: [] }].map(getCollectionCoverThumbnail)).toEqual([
+    '2',
+    '1',
+    null,
+  ])
+})
+
+test('a row of the account takes from its artwork what it lacks', () => {
+  const artwork: Artwork = {
+    id: 9,
+    source: 'met',
+    urls: { full: 'f' },
+    username: 'Ida',
+    variantKey: 'orvella:1',
+  }
+  expect(toCollectionImage({ id: 'row', variant_key: '' }, artwork)).toMatchObject({
+    id: 'row',
+    image_id: 9,
+    remoteImageKey: 'met:9',
+    urls: { full: 'f' },
+    username: 'Ida',
+    variantKey: 'orvella:1',
+  })
+})
+
+const copy: Artwork = {
+  id: '/home/a.jpg',
+  isLocal: true,
+  localPath: '/home/a.jpg',
+  originalRemoteEntry: { id: '9', source: 'met', urls: { full: 'f' } },
+}
+
+test.each<[string, Artwork, boolean]>([
+  ['a downloaded picture', copy, true],
+  [
+    'one that only knows its source',
+    { ...copy, originalRemoteEntry: null, remoteImageId: '9', source: 'met' },
+    true,
+  ],
+  ['an edited picture', { ...copy, preserveLocalAsset: true }, false],
+  ['a crop', { ...copy, processingMode: 'crop' }, false],
+  ["a copy of the user's own photo", { ...copy, originalRemoteEntry: { id: '9', source: 'local' } }, false],
+  ['a catalogue picture', { id: '9', source: 'met' }, false],
+])('%s is a plain copy: %s', (_, image, isPlain) => {
+  expect(isPlainRemoteCopy(image)).toBe(isPlain)
+  const reference = toRemoteReference(image)
+  if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', isLocal: false, localPath: null })
+  else expect(reference).toBe(image)
+})
+
+test('a render can be made again elsewhere unless a photo of this computer is in it', () => {
+  const cropped = { ...copy, recipe: { recipeVersion: 1 } as Artwork['recipe'], variantKey: 'orvella:1' }
+  expect(toReproducibleReference(cropped)).toMatchObject({
+    image_id: '9',
+    source: 'met',
+    variantKey: 'orvella:1',
+  })
+  expect(toReproducibleReference({ ...cropped, originalRemoteEntry: null })).toBeNull()
+
+  const collage = (image: Artwork) => ({ ...cropped, recipe: buildCollageRecipe({ cells: [{ image }] }) })
+  const photoOfMet: Artwork = { id: '9', source: 'met', urls: { full: 'https://met.example/9.jpg' } }
+  expect(toReproducibleReference(collage(photoOfMet))).toMatchObject({ source: 'collage', id: 'orvella:1' })
+  expect(toReproducibleReference(collage({ ...photoOfMet, isLocal: true }))).toBeNull()
+})

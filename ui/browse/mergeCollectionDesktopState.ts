@@ -1,0 +1,48 @@
+import type { Artwork } from '../../shared/artwork'
+import type { CollectionState } from '../../shared/bridge/library'
+import { MirroredRows } from '../../shared/mirroredRows'
+import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
+import type { UserCollection } from './userCollection'
+
+/** Puts what this computer holds of a collection into the window's record of it. */
+export function mergeCollectionDesktopState(
+  collection: UserCollection,
+  desktop?: Partial<CollectionState> | null,
+): UserCollection {
+  const rows = collection.remoteImages ?? collection.images ?? []
+  const isAccounts = Boolean(collection.userId && !desktop?.isSystemCollection && !desktop?.isLocalOnly)
+  const field = (name: 'name' | 'emoji' | 'description' | 'color', otherwise: string) =>
+    pickCollectionField(desktop?.[name], collection[name], otherwise, isAccounts) || otherwise
+  return {
+    ...collection,
+    name: field('name', defaultCollection.name),
+    emoji: field('emoji', defaultCollection.emoji),
+    description: field('description', ''),
+    color: field('color', defaultCollection.color),
+    remoteImages: rows,
+    localArtifacts: inDisplayOrder((desktop?.localArtifacts ?? []).map(localArtifactToDisplayImage), rows),
+    type: desktop?.type || collection.type || 'remote',
+    conversionStatus: desktop?.conversionStatus || collection.conversionStatus || 'idle',
+    lastConversionError: desktop?.lastError ?? null,
+    lastConvertedAt: desktop?.lastConvertedAt ?? null,
+    shareDisabled: Boolean(desktop?.shareDisabled),
+    isSystemCollection: desktop?.isSystemCollection ?? collection.isSystemCollection ?? false,
+    isProtected: desktop?.isProtected ?? collection.isProtected ?? false,
+    isLocalOnly: desktop?.isLocalOnly ?? collection.isLocalOnly ?? false,
+  }
+}
+
+/** The newest of the files that stand for no row come first; the others follow in the order of their rows. */
+export function inDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
+  const mirrored = new MirroredRows(rows)
+  return files
+    .map((file) => ({ file, place: mirrored.find(file)?.place ?? -1, time: timeOf(file) }))
+    .sort(
+      (left, right) =>
+        left.place - right.place ||
+        (left.place < 0 ? right.time - left.time || (right.file.order ?? 0) - (left.file.order ?? 0) : 0),
+    )
+    .map(({ file }) => file)
+}
+
+const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0
