@@ -30,7 +30,7 @@ export interface ArtworkMetadata {
 }
 
 /** How a local render was made. */
-export type ProcessingMode = 'crop' | 'custom-mat' | 'collage'
+export type ProcessingMode = 'crop' | 'custom-mat' | 'collage' | 'resize'
 
 /** The account's row that a library file is known to mirror. */
 export interface ServerSync {
