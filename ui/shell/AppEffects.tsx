@@ -1,5 +1,7 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
+import { useTvPoolConnections } from '../tv/useTvPoolConnections'
+import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
 import { authService } from './account/authService'
 import { useStoreActions, useStoreState } from './store/appStore'
 import { useSessionRefresh } from './useSessionRefresh'
@@ -34,6 +36,8 @@ export function AppEffects() {
   }, [isAuthenticated])
 
   useSessionRefresh(userId, authService)
+  useTvPoolConnections()
+  useTvReportedOrientation()
 
   // The server has refused to renew the session, and its tokens are gone already.
   useEffect(() => {

@@ -1,12 +1,6 @@
-import { useSyncExternalStore } from 'react'
+import { useWatched, Watched } from './watched'
 
-let works = 0
-const listeners = new Set<() => void>()
-
-function changeBy(difference: number): void {
-  works += difference
-  for (const listener of [...listeners]) listener()
-}
+const works = new Watched(0)
 
 /**
  * Marks the main TV connection as needed by this page for as long as the work runs, on failure too. Open TV
@@ -14,20 +8,15 @@ function changeBy(difference: number): void {
  * show, `ensureTvConnected` and the preparing in between included.
  */
 export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
-  changeBy(1)
+  works.set(works.get() + 1)
   try {
     return await work()
   } finally {
-    changeBy(-1)
+    works.set(works.get() - 1)
   }
 }
 
-export const isConnectionInUse = () => works > 0
-
-const subscribe = (listener: () => void) => {
-  listeners.add(listener)
-  return () => void listeners.delete(listener)
-}
+export const isConnectionInUse = () => works.get() > 0
 
 /** As `isConnectionInUse`, for components. */
-export const useConnectionInUse = () => useSyncExternalStore(subscribe, isConnectionInUse)
+export const useConnectionInUse = () => useWatched(works) > 0

@@ -1,0 +1,130 @@
+import { useCallback, useSyncExternalStore } from 'react'
+import type { PooledTvArt, TvConnectionState } from '../../shared/bridge/tv'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import { hostBridge } from '../bridge'
+
+/** What is known of a TV in the connection pool; each member once it has been heard. */
+export interface TvLiveState extends Partial<PooledTvArt> {
+  state?: TvConnectionState
+}
+
+/** By pool key. */
+export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
+
+const nothing: TvLiveStates = {}
+const moreAttempts = 3
+const retryAfterMs = 2500
+
+/**
+ * Follows the pool while anybody watches, once for all who do: a TV is asked for its piece only once for each
+ * change, and only while somebody wants to see it.
+ */
+class PoolWatch {
+  all = nothing
+  /** Only the connection states; the same object until one of them changes. */
+  statesOnly = nothing
+  private readonly watchers = new Map<() => void, { withArt: boolean }>()
+  private readonly requests = new Map<PoolTvKey, { timer?: number }>()
+  private stops: (() => void)[] = []
+
+  watch(listener: () => void, withArt: boolean): () => void {
+    const wantedArt = this.wantsArt
+    this.watchers.set(listener, { withArt })
+    if (this.watchers.size === 1) this.start()
+    else if (withArt && !wantedArt) this.readArtOfConnected()
+    return () => {
+      this.watchers.delete(listener)
+      if (this.watchers.size === 0) this.stop()
+    }
+  }
+
+  private get wantsArt(): boolean {
+    return [...this.watchers.values()].some(({ withArt }) => withArt)
+  }
+
+  private start() {
+    const { walls } = hostBridge
+    const heard = new Set<PoolTvKey>()
+    this.stops = [
+      walls.onTvState(({ tvKey, state }) => {
+        heard.add(tvKey)
+        if (state === 'removed') this.remove(tvKey)
+        else this.merge(tvKey, { state })
+      }),
+      walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
+    ]
+    const stops = this.stops
+    walls.getStatus().then(
+      (tvs) => {
+        if (stops !== this.stops) return
+        // What an event has told is newer than this answer.
+        for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.merge(tvKey, { state })
+        this.readArtOfConnected()
+      },
+      () => {},
+    )
+  }
+
+  private stop() {
+    for (const stop of this.stops) stop()
+    this.stops = []
+    for (const { timer } of this.requests.values()) window.clearTimeout(timer)
+    this.requests.clear()
+    this.all = this.statesOnly = nothing
+  }
+
+  private readArtOfConnected() {
+    for (const [tvKey, { state }] of Object.entries(this.all)) {
+      if (state === 'authorized' && !this.requests.has(tvKey)) this.readArt(tvKey)
+    }
+  }
+
+  private readArt(tvKey: PoolTvKey, attempt = 0) {
+    window.clearTimeout(this.requests.get(tvKey)?.timer)
+    this.requests.delete(tvKey)
+    if (!this.wantsArt) return
+    const request: { timer?: number } = {}
+    this.requests.set(tvKey, request)
+    hostBridge.walls.getCurrentArt(tvKey).then(
+      (art) => {
+        if (!art || this.requests.get(tvKey) !== request) return
+        this.merge(tvKey, art)
+        if (art.contentId && !art.thumbnail && attempt < moreAttempts) {
+          request.timer = window.setTimeout(() => this.readArt(tvKey, attempt + 1), retryAfterMs)
+        }
+      },
+      () => {},
+    )
+  }
+
+  private merge(tvKey: PoolTvKey, news: TvLiveState) {
+    this.all = { ...this.all, [tvKey]: { ...this.all[tvKey], ...news } }
+    if (news.state && this.statesOnly[tvKey]?.state !== news.state) {
+      this.statesOnly = { ...this.statesOnly, [tvKey]: { state: news.state } }
+    }
+    this.tell()
+  }
+
+  private remove(tvKey: PoolTvKey) {
+    window.clearTimeout(this.requests.get(tvKey)?.timer)
+    this.requests.delete(tvKey)
+    const { [tvKey]: _gone, ...all } = this.all
+    const { [tvKey]: _state, ...statesOnly } = this.statesOnly
+    Object.assign(this, { all, statesOnly })
+    this.tell()
+  }
+
+  private tell() {
+    for (const listener of [...this.watchers.keys()]) listener()
+  }
+}
+
+const pool = new PoolWatch()
+const readAll = () => pool.all
+const readStates = () => pool.statesOnly
+
+/** How every TV in the pool is doing and, unless `withArt` is false, what it shows. */
+export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
+  const watch = useCallback((listener: () => void) => pool.watch(listener, withArt), [withArt])
+  return useSyncExternalStore(watch, withArt ? readAll : readStates)
+}

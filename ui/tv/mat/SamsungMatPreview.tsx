@@ -1,0 +1,91 @@
+import type { CSSProperties } from 'react'
+import type { MatteColor } from '../../../shared/bridge/tv'
+import { classes } from '../../parts/classes'
+import { Picture } from '../../parts/Picture'
+import { matteColorToHex } from '../library/mattes'
+import { getMatGeometry, pictureArea, pictureInSlot, screenAspect, slotSize, type Rect } from './matGeometry'
+import { usePictureSize } from './usePictureSize'
+import styles from './SamsungMatPreview.module.css'
+
+interface SamsungMatPreviewProps {
+  matteType?: string
+  /** "#rrggbb", or a colour as the TV lists it. */
+  matteColor?: string | MatteColor | null
+  artworkSrc?: string
+  alt?: string
+  /** Draws the TV's frame around its screen. */
+  showBezel?: boolean
+  portrait?: boolean
+  className?: string
+}
+
+const usualColor = '#e8e6e7'
+
+function surfaceColor(color: SamsungMatPreviewProps['matteColor']): string {
+  if (typeof color === 'object') return color ? matteColorToHex(color) : usualColor
+  const hex = (color ?? '').trim().toLowerCase()
+  return /^#[0-9a-f]{6}$/.test(hex) ? hex : usualColor
+}
+
+const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
+  left: `${x}%`,
+  top: `${y}%`,
+  width: `${width}%`,
+  height: `${height}%`,
+})
+
+/** A picture as the TV shows it in one of its own mats. */
+export function SamsungMatPreview({
+  matteType = 'modern',
+  matteColor = null,
+  artworkSrc = '',
+  alt = '',
+  showBezel = true,
+  portrait = false,
+  className,
+}: SamsungMatPreviewProps) {
+  const picture = usePictureSize(artworkSrc)
+  const geometry = getMatGeometry(matteType, portrait)
+  const aspect = screenAspect(portrait)
+  const area = pictureArea(geometry, picture, aspect)
+  return (
+    <span className={classes(showBezel && styles.bezel, className)}>
+      <span
+        className={classes(styles.screen, geometry.matVisible && styles.mat)}
+        style={{
+          aspectRatio: aspect,
+          backgroundColor: geometry.matVisible ? surfaceColor(matteColor) : undefined,
+        }}
+      >
+        {geometry.slots.map((slot, index) => {
+          const place = artworkSrc ? pictureInSlot(slot, area, picture, aspect) : null
+          return (
+            <span
+              key={index}
+              className={classes(
+                styles.opening,
+                geometry.matVisible && (slot.raised ? styles.raised : styles.cut),
+              )}
+              style={
+                {
+                  ...placed({ ...slot, ...slotSize(slot, aspect) }),
+                  '--opening-stroke': geometry.openingStroke,
+                } as CSSProperties
+              }
+            >
+              {place && (
+                <Picture
+                  src={artworkSrc}
+                  alt={index === 0 ? alt : ''}
+                  eager
+                  className={styles.picture}
+                  style={placed(place)}
+                />
+              )}
+            </span>
+          )
+        })}
+      </span>
+    </span>
+  )
+}

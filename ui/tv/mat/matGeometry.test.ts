@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest'
+import { getMatGeometry, pictureArea, pictureInSlot, screenAspect, slotSize, type Rect } from './matGeometry'
+
+const rounded = (box: Rect | null) =>
+  box && [box.x, box.y, box.width, box.height].map((value) => Math.round(value * 100) / 100 + 0)
+
+function placed(type: string, width: number, height: number, portrait = false) {
+  const geometry = getMatGeometry(type, portrait)
+  const aspect = screenAspect(portrait)
+  const area = pictureArea(geometry, { width, height }, aspect)
+  return geometry.slots.map((slot) => rounded(pictureInSlot(slot, area, { width, height }, aspect)))
+}
+
+test('a picture covers its opening, with what is too much outside', () => {
+  expect(placed('modern', 4000, 3000)).toEqual([[0, -16.67, 100, 133.33]])
+  expect(placed('panoramic', 3840, 2160)).toEqual([[0, -100, 100, 300]])
+})
+
+test('the openings of a triptych show one picture, with the mat over what lies between them', () => {
+  expect(placed('triptych', 3840, 2160)).toEqual([
+    [0, 0, 355.56, 100],
+    [-127.78, 0, 355.56, 100],
+    [-255.56, 0, 355.56, 100],
+  ])
+})
+
+test('three squares show three parts of the picture, side by side or one above the other', () => {
+  expect(placed('squares', 3000, 2000)).toEqual([
+    [0, 0, 150, 100],
+    [-25, 0, 150, 100],
+    [-50, 0, 150, 100],
+  ])
+  expect(placed('squares', 2000, 3000, true)).toEqual([
+    [0, 0, 100, 150],
+    [0, -25, 100, 150],
+    [0, -50, 100, 150],
+  ])
+  const upright = getMatGeometry('squares', true).slots
+  expect(upright.map(({ x, y }) => [x, y])).toEqual([
+    [34, 20],
+    [34, 42],
+    [34, 64],
+  ])
+  const { width, height } = slotSize(upright[0]!, screenAspect(true))
+  expect([width, height].map((value) => value.toFixed(2))).toEqual(['28.44', '16.00'])
+})
+
+test('before its size is known, a picture fills its area, and squares stay empty', () => {
+  const draw = (type: string) => {
+    const geometry = getMatGeometry(type)
+    const area = pictureArea(geometry, null, screenAspect(false))
+    return rounded(pictureInSlot(geometry.slots[0]!, area, null, screenAspect(false)))
+  }
+  expect(draw('modern')).toEqual([0, 0, 100, 100])
+  expect(draw('squares')).toBeNull()
+})
+
+test('a mat that nobody knows looks like the usual one', () => {
+  expect(getMatGeometry(7)).toBe(getMatGeometry('modern'))
+  expect(getMatGeometry('constructor', true)).toBe(getMatGeometry('modern', true))
+  expect(getMatGeometry('none').matVisible).toBe(false)
+})

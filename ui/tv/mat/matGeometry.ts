@@ -1,0 +1,152 @@
+/**
+ * Where the mats of a TV have their openings. All in percent of its screen: x and widths of its width, y and
+ * heights of its height.
+ */
+export interface Rect {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+export interface Slot extends Rect {
+  /** Stands out from the mat instead of being cut into it. */
+  raised?: boolean
+  /** Width by height in real proportions; the height follows from it. */
+  aspectRatio?: number
+  /** Shows a crop of its own, around the focus point, instead of its part of the common picture. */
+  independentCrop?: boolean
+  focusX?: number
+  focusY?: number
+}
+
+export interface MatGeometry {
+  matVisible: boolean
+  artworkRect: Rect
+  slots: Slot[]
+  openingStroke: string
+}
+
+export interface PictureSize {
+  width: number
+  height: number
+}
+
+const landscapeAspect = 16 / 9
+const usualStroke = 'rgba(34, 36, 40, 0.12)'
+
+export const screenAspect = (portrait: boolean) => (portrait ? 1 / landscapeAspect : landscapeAspect)
+
+const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height })
+
+const mat = (artworkRect: Rect, more: Partial<MatGeometry> = {}): MatGeometry => ({
+  matVisible: true,
+  artworkRect,
+  slots: [artworkRect],
+  openingStroke: usualStroke,
+  ...more,
+})
+
+const square = (x: number, focusX: number): Slot => ({
+  ...rect(x, 34, 16, 0),
+  aspectRatio: 1,
+  independentCrop: true,
+  focusX,
+})
+
+const landscape: Record<string, MatGeometry> = {
+  none: mat(rect(0, 0, 100, 100), { matVisible: false }),
+  modernthin: mat(rect(4, 4, 92, 92)),
+  modern: mat(rect(9, 9, 82, 82)),
+  modernwide: mat(rect(15, 15, 70, 70)),
+  flexible: mat(rect(12, 18, 76, 64), { openingStroke: 'rgba(76, 67, 56, 0.16)' }),
+  shadowbox: mat(rect(10, 8, 80, 80), {
+    slots: [{ ...rect(10, 8, 80, 80), raised: true }],
+    openingStroke: 'rgba(18, 20, 24, 0.2)',
+  }),
+  panoramic: mat(rect(8, 36, 84, 28)),
+  triptych: mat(rect(18, 18, 64, 64), { slots: [18, 41, 64].map((x) => rect(x, 18, 18, 64)) }),
+  mix: mat(rect(14, 18, 72, 58), { slots: [rect(14, 18, 24, 58), rect(42, 18, 44, 58)] }),
+  squares: mat(rect(20, 34, 60, 29), { slots: [square(20, 0.2), square(42, 0.5), square(64, 0.8)] }),
+}
+
+const upright = ({ x, y, width, height }: Rect): Rect => ({ x: y, y: x, width: height, height: width })
+
+function uprightSlot({ focusX, focusY, ...slot }: Slot): Slot {
+  const turned = slot.aspectRatio
+    ? {
+        ...rect(slot.y, slot.x, (slot.width / slot.aspectRatio) * landscapeAspect, 0),
+        aspectRatio: 1 / slot.aspectRatio,
+      }
+    : upright(slot)
+  return {
+    ...slot,
+    ...turned,
+    ...(focusY !== undefined && { focusX: focusY }),
+    ...(focusX !== undefined && { focusY: focusX }),
+  }
+}
+
+const portrait: Record<string, MatGeometry> = Object.fromEntries(
+  Object.entries(landscape).map(([type, geometry]) => [
+    type,
+    { ...geometry, artworkRect: upright(geometry.artworkRect), slots: geometry.slots.map(uprightSlot) },
+  ]),
+)
+
+export function getMatGeometry(type: unknown, isPortrait = false): MatGeometry {
+  const table = isPortrait ? portrait : landscape
+  return (typeof type === 'string' && Object.hasOwn(table, type) && table[type]) || table.modern!
+}
+
+/** The box of the common picture: it covers the mat's picture area and reaches over it on one axis. */
+export function pictureArea({ artworkRect }: MatGeometry, picture: PictureSize | null, aspect: number): Rect {
+  const { x, y, width, height } = artworkRect
+  if (!picture?.width || !picture.height || !width || !height) return artworkRect
+  const pictureAspect = picture.width / picture.height
+  if (pictureAspect > (width * aspect) / height) {
+    const covering = (height * pictureAspect) / aspect
+    return rect(x + (width - covering) / 2, y, covering, height)
+  }
+  const covering = (width * aspect) / pictureAspect
+  return rect(x, y + (height - covering) / 2, width, covering)
+}
+
+export function slotSize({ width, height, aspectRatio }: Slot, aspect: number): PictureSize {
+  return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
+}
+
+/** Where the picture lies in an opening, in percent of the opening; null while nothing can be drawn. */
+export function pictureInSlot(
+  slot: Slot,
+  area: Rect,
+  picture: PictureSize | null,
+  aspect: number,
+): Rect | null {
+  const size = slotSize(slot, aspect)
+  if (!size.width || !size.height) return null
+  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, aspect)
+  return rect(
+    ((area.x - slot.x) / size.width) * 100,
+    ((area.y - slot.y) / size.height) * 100,
+    (area.width / size.width) * 100,
+    (area.height / size.height) * 100,
+  )
+}
+
+function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
+  if (!picture.width || !picture.height) return null
+  const opening = { width: size.width * aspect, height: size.height }
+  const scale = Math.max(opening.width / picture.width, opening.height / picture.height)
+  const offset = (side: 'width' | 'height', focus = 0.5) => {
+    const drawn = picture[side] * scale
+    const centred = opening[side] / 2 - Math.min(1, Math.max(0, focus)) * drawn
+    return (Math.min(0, Math.max(opening[side] - drawn, centred)) / opening[side]) * 100
+  }
+  return rect(
+    offset('width', slot.focusX),
+    offset('height', slot.focusY),
+    ((picture.width * scale) / opening.width) * 100,
+    ((picture.height * scale) / opening.height) * 100,
+  )
+}

@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react'
+import { pictureAddress } from '../../parts/pictureAddress'
+import type { PictureSize } from './matGeometry'
+
+/** Addresses of thumbnails are whole pictures, so only the latest stay. */
+const remembered = 300
+const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
+
+/** Each picture is looked at once, however many places show it. */
+function sizeOf(src: string): PictureSize | Promise<PictureSize> {
+  const known = sizes.get(src)
+  if (known) return known
+  const reading = read(src)
+  remember(src, reading)
+  void reading.then((size) => sizes.has(src) && sizes.set(src, size))
+  return reading
+}
+
+function remember(src: string, size: Promise<PictureSize>) {
+  sizes.set(src, size)
+  const [oldest] = sizes.keys()
+  if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
+}
+
+async function read(src: string): Promise<PictureSize> {
+  const image = new Image()
+  await new Promise((resolve) => {
+    image.onload = resolve
+    image.onerror = resolve
+    image.src = pictureAddress(src)
+  })
+  return { width: image.naturalWidth, height: image.naturalHeight }
+}
+
+/** A picture's natural size; until it is known that of the picture before it, at first null. */
+export function usePictureSize(src: string | null | undefined): PictureSize | null {
+  const [latest, setLatest] = useState<PictureSize | null>(null)
+
+  useEffect(() => {
+    if (!src) {
+      setLatest(null)
+      return
+    }
+    let isWanted = true
+    void Promise.resolve(sizeOf(src)).then((size) => isWanted && setLatest(size))
+    return () => {
+      isWanted = false
+    }
+  }, [src])
+
+  const known = src ? sizes.get(src) : null
+  return known === undefined || known instanceof Promise ? latest : known
+}

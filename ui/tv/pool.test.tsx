@@ -1,0 +1,130 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
+import type { AppSettings } from '../../shared/bridge/settings'
+import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
+import { installBridge } from '../bridge'
+import type { WindowTv } from '../shell/savedTvs'
+import { createAppStore } from '../shell/store/appStore'
+import { useTvLiveStates } from './liveStates'
+import { useTvPoolConnections } from './useTvPoolConnections'
+import { useTvReportedOrientation } from './useTvReportedOrientation'
+
+const art = (thumbnail: string | null): PooledTvArt => ({
+  contentId: 'MY_F0001',
+  categoryId: 'MY-C0002',
+  thumbnail,
+  artMode: 'on',
+})
+
+function pool(tvs: PooledTvStatus[], walls: FakeAnswers['walls'] = {}) {
+  const fake = createFakeBridge({
+    walls: { getStatus: () => tvs, connectTvs: () => tvs, getCurrentArt: () => art('picture'), ...walls },
+    settings: {
+      get: () => ({ tv: {} }) as AppSettings,
+      updateTvPreferences: () => ({}) as AppSettings,
+    },
+  })
+  installBridge(fake.bridge)
+  return fake
+}
+
+const settle = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+test('however many watch, a TV is asked once for its piece', async () => {
+  const { callsTo, fire } = pool([
+    { tvKey: 'a', state: 'authorized', orientation: null },
+    { tvKey: 'b', state: 'connecting', orientation: null },
+  ])
+  const sidebar = renderHook(() => useTvLiveStates())
+  await settle()
+  const wall = renderHook(() => useTvLiveStates())
+  const library = renderHook(() => useTvLiveStates({ withArt: false }))
+  await settle()
+  expect(callsTo('walls.getCurrentArt')).toEqual([['a']])
+  expect(wall.result.current).toEqual({
+    a: { state: 'authorized', ...art('picture') },
+    b: { state: 'connecting' },
+  })
+  expect(library.result.current).toEqual({ a: { state: 'authorized' }, b: { state: 'connecting' } })
+
+  act(() => fire('walls.onArtChanged', { tvKey: 'b' }))
+  act(() => fire('walls.onTvState', { tvKey: 'a', state: 'removed' }))
+  await settle()
+  expect(callsTo('walls.getCurrentArt')).toEqual([['a'], ['b']])
+  expect(Object.keys(sidebar.result.current)).toEqual(['b'])
+})
+
+test('nobody asks for a piece that nobody shows', async () => {
+  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
+  renderHook(() => useTvLiveStates({ withArt: false }))
+  await settle()
+  act(() => fire('walls.onArtChanged', { tvKey: 'a' }))
+  expect(callsTo('walls.getCurrentArt')).toHaveLength(0)
+  renderHook(() => useTvLiveStates())
+  expect(callsTo('walls.getCurrentArt')).toHaveLength(1)
+})
+
+test('a thumbnail that is missing is asked for three times more', async () => {
+  const { callsTo } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }], {
+    getCurrentArt: () => art(null),
+  })
+  const { result, unmount } = renderHook(() => useTvLiveStates())
+  for (const requests of [1, 2, 3, 4, 4]) {
+    await settle(requests === 1 ? 0 : 2500)
+    expect(callsTo('walls.getCurrentArt')).toHaveLength(requests)
+  }
+  expect(result.current.a).toMatchObject({ contentId: 'MY_F0001', thumbnail: null })
+  unmount()
+})
+
+function renderWithTvs(hook: () => void, tvs: WindowTv[]) {
+  const store = createAppStore()
+  store.getActions().tvManagement.setSelectedTVs(tvs)
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <StoreProvider store={store}>{children}</StoreProvider>
+  )
+  renderHook(hook, { wrapper })
+  return {
+    saved: () => store.getState().tvManagement.selectedTVs,
+    change: (next: WindowTv[]) => act(() => store.getActions().tvManagement.setSelectedTVs(next)),
+  }
+}
+
+test('the pool gets the saved TVs, and again when one has moved', async () => {
+  const { callsTo } = pool([])
+  const twice = { ip: '10.0.0.1', deviceKey: 'a' }
+  const { change } = renderWithTvs(useTvPoolConnections, [twice, { ...twice, ip: '10.0.0.2' }, { ip: '' }])
+  const sent = () =>
+    (callsTo('walls.connectTvs') as [{ tvKey: string; tv: WindowTv }[]][]).map(([targets]) =>
+      targets.map(({ tvKey, tv }) => [tvKey, tv.ip]),
+    )
+  expect(sent()).toEqual([[['a', '10.0.0.1']]])
+  change([{ ...twice, customName: 'New name' }])
+  expect(sent()).toHaveLength(1)
+  change([{ ...twice, ip: '10.0.0.9' }])
+  expect(sent()[1]).toEqual([['a', '10.0.0.9']])
+})
+
+test('a TV that tells how it hangs is saved once', async () => {
+  const tv: PooledTvStatus = { tvKey: 'a', state: 'authorized', orientation: 'portrait' }
+  const { callsTo, fire } = pool([tv])
+  const { saved } = renderWithTvs(useTvReportedOrientation, [{ ip: '10.0.0.1', deviceKey: 'a' }])
+  await settle()
+  expect(saved()[0]).toMatchObject({ orientation: 'portrait', reportedOrientation: 'portrait' })
+  expect(callsTo('settings.updateTvPreferences')).toHaveLength(1)
+  tv.orientation = 'landscape'
+  act(() => fire('walls.onTvOrientation', { tvKey: 'a', orientation: 'landscape' }))
+  await settle()
+  expect(saved()[0]!.orientation).toBe('landscape')
+})

@@ -1,0 +1,35 @@
+import { useEffect, useMemo, useRef } from 'react'
+import type { PoolTarget } from '../../shared/bridge/tv'
+import { hostBridge } from '../bridge'
+import { tvKeyOf, type WindowTv } from '../shell/savedTvs'
+import { useStoreState } from '../shell/store/appStore'
+
+function poolTargets(tvs: readonly WindowTv[]): PoolTarget[] {
+  const byKey = new Map<string, PoolTarget>()
+  for (const tv of tvs) {
+    const tvKey = tvKeyOf(tv)
+    if (tvKey && tv.ip && !byKey.has(tvKey)) byKey.set(tvKey, { tvKey, tv })
+  }
+  return [...byKey.values()]
+}
+
+/** The host keeps exactly the saved TVs connected. */
+export function useTvPoolConnections(): void {
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const targets = useMemo(() => poolTargets(tvs), [tvs])
+  const latest = useRef(targets)
+  useEffect(() => {
+    latest.current = targets
+  })
+
+  // A new name is no reason to go through all connections.
+  const signature = targets
+    .map(({ tvKey, tv }) => `${tvKey}@${tv.ip}`)
+    .sort()
+    .join('|')
+  useEffect(() => {
+    hostBridge.walls
+      .connectTvs(latest.current)
+      .catch((error: unknown) => console.warn('Failed to connect TVs:', error))
+  }, [signature])
+}

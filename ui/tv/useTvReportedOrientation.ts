@@ -1,0 +1,32 @@
+import { useEffect, useRef } from 'react'
+import type { PooledTvStatus } from '../../shared/bridge/tv'
+import { hostBridge } from '../bridge'
+import { tvKeyOf } from '../shell/savedTvs'
+import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { applyReportedOrientation } from './tvOrientation'
+
+/** Saved TVs know how they hang, as soon as they have told. */
+export function useTvReportedOrientation(): void {
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
+  const latest = useRef(tvs)
+  useEffect(() => {
+    latest.current = tvs
+  })
+
+  const note = useRef(({ tvKey, orientation }: Pick<PooledTvStatus, 'tvKey' | 'orientation'>) => {
+    const tv = latest.current.find((one) => tvKeyOf(one) === tvKey)
+    const changed = applyReportedOrientation(tv, orientation)
+    if (changed) void save(changed)
+  })
+
+  useEffect(() => hostBridge.walls.onTvOrientation((report) => note.current(report)), [])
+
+  const signature = tvs.map((tv) => `${tvKeyOf(tv)}:${tv.orientation ?? ''}`).join('|')
+  useEffect(() => {
+    hostBridge.walls.getStatus().then(
+      (reports) => reports.forEach((report) => note.current(report)),
+      () => {},
+    )
+  }, [signature])
+}

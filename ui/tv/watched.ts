@@ -1,0 +1,24 @@
+import { useSyncExternalStore } from 'react'
+
+/** A value that lives outside of the components which show it. */
+export class Watched<T> {
+  private readonly listeners = new Set<() => void>()
+
+  constructor(private value: T) {}
+
+  readonly get = (): T => this.value
+
+  set(value: T): void {
+    if (Object.is(value, this.value)) return
+    this.value = value
+    for (const listener of [...this.listeners]) listener()
+  }
+
+  readonly watch = (listener: () => void): (() => void) => {
+    this.listeners.add(listener)
+    return () => void this.listeners.delete(listener)
+  }
+}
+
+export const useWatched = <T>(watched: Pick<Watched<T>, 'get' | 'watch'>): T =>
+  useSyncExternalStore(watched.watch, watched.get)
