@@ -9,7 +9,7 @@ import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
 import type { WindowTv } from '../shell/savedTvs'
 import { createAppStore } from '../shell/store/appStore'
-import { useTvLiveStates } from './liveStates'
+import { useTvLiveStates } from './useTvLiveStates'
 import { useTvPoolConnections } from './useTvPoolConnections'
 import { useTvReportedOrientation } from './useTvReportedOrientation'
 
