@@ -3,6 +3,7 @@ import {
   useEffect,
   useLayoutEffect,
   useRef,
+  useState,
   type KeyboardEvent,
   type ReactNode,
   type RefObject,
@@ -58,10 +59,15 @@ function MenuPanel({
   const owner = 'current' in anchor ? anchor : null
   const x = 'x' in anchor ? anchor.x : null
   const y = 'y' in anchor ? anchor.y : null
+  // A menu at a point belongs to what had the focus.
+  const [before] = useState(() => document.activeElement)
 
   const giveFocusBack = useCallback(() => {
-    if (menu.current?.contains(document.activeElement)) owner?.current?.focus({ preventScroll: true })
-  }, [owner])
+    const target = owner ? owner.current : before
+    if (menu.current?.contains(document.activeElement) && target instanceof HTMLElement) {
+      target.focus({ preventScroll: true })
+    }
+  }, [owner, before])
 
   useLayoutEffect(() => {
     const element = menu.current

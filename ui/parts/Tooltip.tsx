@@ -8,6 +8,16 @@ export function tooltip(text: string | undefined) {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }
 
+/** For a name that usually fits: the tooltip has the whole of it where it had to be cut. */
+export function tooltipWhenCut(text: string | undefined) {
+  return text ? { ...tooltip(text), 'data-tooltip-when-cut': '' } : {}
+}
+
+const isCut = (control: Element) =>
+  [control, ...control.querySelectorAll('*')].some(
+    (part) => part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4,
+  )
+
 interface Shown {
   control: Element
   text: string
@@ -32,6 +42,7 @@ export function Tooltip() {
       touched = control
       hide()
       const text = control?.getAttribute('data-tooltip-content')
+      if (control?.hasAttribute('data-tooltip-when-cut') && !isCut(control)) return
       if (control && text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)

@@ -1,29 +1,34 @@
 import { useEffect, useState } from 'react'
 import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { HostTvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 
 /** The host's one connection for sends, art libraries and pairing, and the TV that it is on. */
 export interface MainConnection {
   state: TvConnectionState
   ip: string | null
+  /** By which the host also keeps a TV's syncs. */
+  tvKey: HostTvKey | null
   /** The host works with it. */
   inUse: boolean
 }
 
-export const noConnection: MainConnection = { state: 'disconnected', ip: null, inUse: false }
+export const noConnection: MainConnection = { state: 'disconnected', ip: null, tvKey: null, inUse: false }
 
 export function useMainConnection(): MainConnection {
   const [connection, setConnection] = useState(noConnection)
 
   useEffect(() => {
     let isLatest = true
-    const stop = hostBridge.tvConnection.onConnectionChange((_event, { state, tv, inUse }) => {
+    const stop = hostBridge.tvConnection.onConnectionChange((_event, { state, tv, tvKey, inUse }) => {
       isLatest = false
-      setConnection({ state, ip: tv?.ip ?? null, inUse })
+      setConnection({ state, ip: tv?.ip ?? null, tvKey: tvKey ?? tv?.ip ?? null, inUse })
     })
     hostBridge.tvConnection.getStatus().then(
       // An event that came before the answer is newer.
-      ({ state, ip, inUse }) => isLatest && setConnection({ state, ip, inUse }),
+      ({ state, ip, tvKey, inUse }) => {
+        if (isLatest) setConnection({ state, ip, tvKey: tvKey ?? ip, inUse })
+      },
       () => {},
     )
     return () => {
