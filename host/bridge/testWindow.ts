@@ -4,15 +4,23 @@ import { decode } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
 import { scriptedGround } from '../testHost'
-import { defaultTimeLimits } from '../tv/timeLimits'
+import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { setupIpcHandlers } from './handlers'
 
+export interface TestWindowOptions {
+  limits?: Partial<TvTimeLimits>
+  /** The folder of an earlier host, for a restart. */
+  root?: string
+  /** The address of an account server. */
+  accountServer?: string
+}
+
 /** A main window with all its services, for tests: what its page asks, and what it hears. */
-export function openTestWindow(lan: Lan) {
-  const ground = { ...scriptedGround(), lan }
+export function openTestWindow(lan: Lan, { limits, root, accountServer }: TestWindowOptions = {}) {
+  const ground = { ...scriptedGround(root ? { root } : {}, accountServer ? { accountServer } : {}), lan }
   const host = createHost(ground)
   host.storage.open()
-  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10 }
+  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
   setupIpcHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   return {

@@ -143,7 +143,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     const { tracking } = this.options
     const { deviceKey } = place
     const listedAt = this.now()
-    await this.backfill(place, tv, live)
+    const isBackfilled = await this.backfill(place, tv, live)
     await this.flush()
     await this.ask(place, 'prune', async (account) => {
       // What has just been sent may be missing from the TV's list and still be there.
@@ -170,15 +170,15 @@ export class TvArtCloudRecord implements TrackingMirror {
       if (await tracking.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
     }
     if (merged > 0) this.onMerged?.(tv, merged)
-    return true
+    return isBackfilled
   }
 
   /** What this computer had sent before the account knew of any, once for each user and TV. */
-  private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<void> {
+  private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking, storage } = this.options
     const mark = keyOf(place)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
-    if (marks()[mark]) return
+    if (marks()[mark]) return true
     const items = (await tracking.getPresentArtworksForTv(tv))
       .filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId))
       .flatMap((artwork) => {
@@ -190,9 +190,9 @@ export class TvArtCloudRecord implements TrackingMirror {
         }
         return toItem(artwork, piece) ?? []
       })
-    for (const slice of slicesOf(items)) if (!(await this.record(place, 'backfill', slice))) return
-    if (this.userId() !== place.userId) return
-    await storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
+    for (const slice of slicesOf(items)) if (!(await this.record(place, 'backfill', slice))) return false
+    if (this.userId() !== place.userId) return false
+    return storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
   }
 
   private record({ ...place }: Place, label: string, items: TvArtCloudItem[]): Promise<unknown> {

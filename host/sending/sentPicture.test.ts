@@ -1,0 +1,267 @@
+import { readdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
+import { startAccountServer } from '../../simulators/account/server'
+import { signIn } from '../../simulators/account/tokens'
+import { startHome } from '../../simulators/home'
+import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const hall = { ip: '192.168.77.21', customName: 'Hall' }
+const attic = { ip: '192.168.77.22', name: 'Attic' }
+/** As the window may know a TV that it has just found. */
+const foundHall = { ...hall, deviceInfo: { id: 'a device id' } }
+const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
+const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
+
+/** A window with two saved TVs, connected to the first. */
+async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
+  const home = await startHome({ tvs: [{ ...usual, ...tv }, usual] })
+  onTestFinished(() => home.stop())
+
+  const open = (more: TestWindowOptions = {}) => {
+    const window = openTestWindow(home.lan, { ...options, ...more })
+    onTestFinished(() => window.close())
+    const connection = window.host.ofWindow.mainConnection!
+    return {
+      ...window,
+      connection,
+      async connect(to: object = foundHall) {
+        await window.ask('tvConnection.connect', to)
+        expect(await connection.waitUntilAuthorized(5000)).toBe(true)
+      },
+      upload: (path: string, artwork: Artwork | null = null, to: object = foundHall) =>
+        window.ask('image.upload', path, to, artwork) as Promise<UploadResult>,
+      async heldBy(artwork: Artwork) {
+        const [{ tvs }] = (await window.ask('tvTracking.getStatuses', [artwork])) as [ArtworkPresence]
+        return tvs.map(({ name }) => name)
+      },
+    }
+  }
+  const window = open()
+  await window.ask('settings.updateTvPreferences', { selectedTVs: [hall, attic], primaryTvIp: hall.ip })
+  await window.connect()
+  return { ...window, tv: home.tvs[0]!, otherTv: home.tvs[1]!, reopen: open }
+}
+
+/** A small picture of its own. */
+async function pictureFile({ upright = false } = {}): Promise<{ path: string; data: Buffer }> {
+  const [width, height] = upright ? [216, 384] : [384, 216]
+  const create = { width, height, channels: 3, background: '#345' } as const
+  const picture = await sharp({ create }).jpeg().toBuffer()
+  const data = Buffer.concat([picture, Buffer.from(`${Math.random()}`)])
+  const path = join(testFolder(), 'picture.jpg')
+  writeFileSync(path, data)
+  return { path, data }
+}
+
+const uploads = (tv: SimulatedTv) => tv.requests('send_image').length
+
+test('a picture goes to its TV once, and is still known there after a restart', async () => {
+  const { tv, desktop, upload, heldBy, heard, close, reopen } = await openWindow()
+  const { path, data } = await pictureFile()
+  const sent = await upload(path, hills)
+  expect(sent).toMatchObject({ success: true, skippedDuplicate: false, width: 384, height: 216 })
+  expect(await tv.pictures.get(tv.gallery.find(sent.content_id)!)).toEqual(data)
+  expect(await heldBy(hills)).toEqual(['Hall'])
+  await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(1))
+  expect(await upload(path, hills)).toEqual({
+    success: true,
+    skippedDuplicate: true,
+    content_id: sent.content_id,
+    category_id: 'MY-C0002',
+    image_hash: sent.image_hash,
+  })
+
+  close()
+  const restarted = reopen({ root: dirname(desktop.paths.userData) })
+  expect(await restarted.ask('tvTracking.getPrimaryTvArtworks')).toMatchObject([{ title: 'Hills' }])
+  await restarted.connect()
+  expect(await restarted.upload(path, hills)).toMatchObject({ skippedDuplicate: true })
+  expect(await restarted.ask('tvArt.getArtList')).toContainEqual(
+    expect.objectContaining({ content_id: sent.content_id, display_title: 'Hills', display_source: 'met' }),
+  )
+  expect(uploads(tv)).toBe(1)
+})
+
+test('a piece that was deleted on the TV is sent again, also when another has its id', async () => {
+  const { tv, upload, heldBy } = await openWindow({}, { limits: { artListFresh: 0 } })
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  const { content_id: id } = await upload(first.path, hills)
+  tv.deletePiece(id!)
+  expect(await upload(first.path, hills)).toMatchObject({ skippedDuplicate: false, content_id: id })
+  tv.deletePiece(id!)
+  expect(await upload(second.path, sea)).toMatchObject({ content_id: id })
+  expect(await heldBy(hills)).toEqual([])
+  expect(await upload(first.path, hills)).toMatchObject({ skippedDuplicate: false })
+  expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: true })
+
+  // Days later, a phone has sent what has the id now.
+  tv.gallery.find(id)!.imageDate = '2100:01:01 00:00:00'
+  expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
+})
+
+test.each([
+  ['nothing', { silent: true }],
+  ['nonsense', { fields: { content_list: '{"no":"list"' } }],
+])('a TV that answers %s when asked for its art costs no record', async (_, plan) => {
+  const limits = { artListFresh: 0, artList: 100 }
+  const { tv, host, upload, heldBy } = await openWindow({}, { limits })
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  const known = await host.ledger.getEntries(hall)
+  tv.behaviour.answers = { ...tv.behaviour.answers, get_content_list: plan }
+  await expect(upload(path, hills)).rejects.toThrow(/^Couldn't read the TV's art library/)
+  expect(await heldBy(hills)).toEqual(['Hall'])
+  expect(await host.ledger.getEntries(hall)).toEqual(known)
+  expect(uploads(tv)).toBe(1)
+  expect(host.testBuildReporter.recentSends).toMatchObject([
+    { via: 'Send to', tvName: 'Hall', ok: false, error: expect.stringContaining('art library') },
+    { ok: true, duplicate: false, error: null },
+  ])
+})
+
+test('two pictures at the same moment both arrive, and one picture twice hangs there once', async () => {
+  const { tv, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
+  expect(sent.map((result) => result.skippedDuplicate)).toEqual([false, false, true])
+  expect(tv.gallery.pieces.map(({ contentId }) => contentId)).toEqual([
+    sent[0]!.content_id,
+    sent[1]!.content_id,
+  ])
+})
+
+test('of an upright picture, the whole can be seen', async () => {
+  const { tv, ask, upload } = await openWindow({ hangs: 'portrait' })
+  const { path } = await pictureFile({ upright: true })
+  const { content_id: id, image_date: version } = await upload(path)
+  const thumbnail = (await ask('tvArt.getThumbnail', id, { version, fresh: true })) as string
+  const { width, height } = await sharp(Buffer.from(thumbnail.split(',')[1]!, 'base64')).metadata()
+  expect({ width, height }).toEqual({ width: 360, height: 640 })
+  expect(tv.requests('get_thumbnail_list')).toEqual([])
+
+  await ask('tvArt.deleteArt', id)
+  expect(await ask('tvArt.getCachedThumbnail', id, version)).toBeNull()
+})
+
+test('a TV that loses power takes the picture the next time, and nothing is named that is not there', async () => {
+  const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
+  const { tv, host, connect, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, { limits })
+  const { path } = await pictureFile()
+  await expect(upload(path, hills)).rejects.toThrow('the connection closed during upload')
+  expect(await host.ledger.getEntries(hall)).toEqual({})
+  expect(await heldBy(hills)).toEqual([])
+
+  tv.behaviour.uploadFault = null
+  tv.setPower('on')
+  await connect()
+  expect(await upload(path, hills)).toMatchObject({ skippedDuplicate: false })
+})
+
+test('a picture never reaches a TV that it was not meant for', async () => {
+  const { tv, otherTv, connection, connect, upload, host } = await openWindow({
+    uploadFault: 'drops the channel',
+  })
+  const { path } = await pictureFile()
+  // The connection is taken elsewhere between two attempts.
+  const retried = host.uploads.uploadImagePathToTvWithRetry(path, hall, hills)
+  const failed = expect(retried).rejects.toThrow('the connection closed during upload')
+  connection.reconnectAndWait = async () => {
+    await connect(attic)
+    return false
+  }
+  await failed
+
+  await expect(upload(path, hills)).rejects.toThrow('Not connected to TV')
+  await expect(host.uploads.uploadImagePathToTvWithRetry(path, hall)).rejects.toThrow('Not connected to TV')
+  expect([uploads(tv), uploads(otherTv)]).toEqual([1, 0])
+  expect(connection.inUse).toBe(false)
+})
+
+test('another attempt follows a lost connection, until the user stops', async () => {
+  const { tv, host, connection } = await openWindow()
+  const { path } = await pictureFile()
+  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const reconnect = vi.spyOn(connection, 'reconnectAndWait')
+  const send = (...stops: boolean[]) =>
+    host.uploads.uploadImagePathToTvWithRetry(path, hall, null, { shouldAbort: () => stops.shift() ?? false })
+
+  transfer.mockRejectedValueOnce(new Error('No such picture'))
+  await expect(send()).rejects.toThrow('No such picture')
+  expect(reconnect).not.toHaveBeenCalled()
+
+  transfer.mockRejectedValueOnce(new Error('read ECONNRESET'))
+  await expect(send(false, true)).rejects.toMatchObject({
+    message: 'read ECONNRESET',
+    code: 'SYNC_CANCELLED',
+  })
+  await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
+
+  transfer.mockRejectedValueOnce(new Error('read ECONNRESET'))
+  expect(await send()).toMatchObject({ skippedDuplicate: false })
+  expect(reconnect).toHaveBeenCalledTimes(1)
+  expect(uploads(tv)).toBe(1)
+})
+
+test('on the App Store build a copy is sent, and does not stay', async () => {
+  const { tv, host, desktop, upload } = await openWindow()
+  const { path } = await pictureFile()
+  vi.spyOn(host.files, 'isMasBuild').mockReturnValue(true)
+  vi.spyOn(host.files, 'withScopedAccess').mockImplementation(async (_paths, work) => work())
+  tv.behaviour.uploadFault = 'port is closed'
+  await expect(upload(path)).rejects.toThrow('failed')
+  tv.behaviour.uploadFault = null
+  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  await upload(path)
+  expect(transfer.mock.calls[0]![0]).toContain(desktop.paths.temp)
+  expect(readdirSync(desktop.paths.temp)).toEqual([])
+})
+
+test('what the phone has sent is not sent again, and a failing account stops nothing', async () => {
+  const server = await startAccountServer({
+    people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
+  })
+  onTestFinished(() => server.close())
+  const { tv, host, upload, heldBy } = await openWindow({}, { accountServer: server.origin })
+  const anna = server.person('anna@example.com')
+  host.account.setSession({ id: anna.id, email: anna.email }, signIn(server.state, anna, 60).access_token)
+
+  const [onPhone, here] = [await pictureFile(), await pictureFile()]
+  const { contentId } = await tv.receivePicture(onPhone.data)
+  const sentAt = new Date().toISOString()
+  const piece = { contentId, categoryId: null, sentAt, source: 'met', imageId: '7', title: null }
+  anna.tvArt[tv.id] = [{ ...piece, urls: [], variantKey: '' }]
+  expect(await upload(here.path, hills)).toMatchObject({ skippedDuplicate: true, content_id: contentId })
+  expect(await heldBy(hills)).toEqual(['Hall'])
+
+  server.fault('/api/user-tv-art/check', { status: 500 })
+  expect(await upload(here.path, hills)).toMatchObject({ skippedDuplicate: true })
+  expect(await upload((await pictureFile()).path, sea)).toMatchObject({ skippedDuplicate: false })
+  expect(uploads(tv)).toBe(1)
+})
+
+test('only what has left the TV is forgotten', async () => {
+  const limits = { artList: 100 }
+  const { tv, host, ask, upload, heldBy, heard } = await openWindow({}, { limits })
+  const ids = []
+  for (const artwork of [hills, sea])
+    ids.push((await upload((await pictureFile()).path, artwork)).content_id!)
+  await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(0))
+  const changes = heard('tvTracking.onChange').length
+  tv.gallery.find(ids[1])!.stays = 'silently'
+  expect(await ask('tvArt.deleteArtList', ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
+  expect([await heldBy(hills), await heldBy(sea)]).toEqual([[], ['Hall']])
+  expect(Object.values(await host.ledger.getEntries(hall)).map(({ contentId }) => contentId)).toEqual([
+    ids[1],
+  ])
+  await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(changes + 1))
+})

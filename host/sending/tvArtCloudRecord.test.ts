@@ -1,0 +1,202 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import { startAccountServer, type AccountServer } from '../../simulators/account/server'
+import { signIn } from '../../simulators/account/tokens'
+import { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { soon } from '../testWait'
+import { testStore } from './testStore'
+import { TvArtCloudRecord } from './tvArtCloudRecord'
+import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+
+const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+const anna = { email: 'anna@example.com', password: 'a-quiet-evening' }
+const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
+/** Known by its address only, until it has been connected. */
+const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
+const hallKey = 'uuid:hall'
+const hills: Artwork = { id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' }
+const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString()
+
+let server: AccountServer
+beforeEach(async () => {
+  server = await startAccountServer({ people: [anna, ben] })
+})
+afterEach(() => server.close())
+
+function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000 } = {}) {
+  const account = new AccountCloudSyncService({ baseUrl: server.origin })
+  const become = (next: typeof anna) => {
+    const person = server.person(next.email)
+    account.setSession({ id: person.id, email: person.email }, signIn(server.state, person, 60).access_token)
+  }
+  if (user) become(user)
+  const storage = testStore()
+  const tracking = new TvArtworkTrackingService(storage)
+  const deviceIds: Record<string, string> = { [hall.ip]: hallKey }
+  const record = new TvArtCloudRecord({
+    account,
+    tracking,
+    storage,
+    deviceIdForIp: (ip) => deviceIds[ip] ?? null,
+    platform: 'darwin',
+    flushDelayMs: 5,
+    checkLimitMs,
+  })
+  tracking.setMirror(record)
+  const reconcile = async (live: string[]) => {
+    const before = asked('GET').length
+    record.artListRead(hall, live)
+    await soon(() => expect(asked('GET').length).toBeGreaterThan(before))
+    await record.flush()
+    await new Promise(setImmediate)
+  }
+  return { account, become, storage, tracking, deviceIds, record, reconcile }
+}
+
+const asked = (method = 'POST') => server.requests.filter((request) => request.method === method)
+const paths = () => asked().map(({ path }) => path.replace('/api/user-tv-art', ''))
+const held = ({ email }: typeof anna = anna) =>
+  (server.person(email).tvArt[hallKey] ?? []).map(({ contentId }) => contentId)
+const entry = (contentId: string, imageId = contentId) => ({
+  contentId,
+  categoryId: null,
+  sentAt: minutesAgo(60),
+  source: 'met',
+  imageId,
+  variantKey: '',
+  urls: [],
+  title: `From the phone: ${imageId}`,
+})
+
+test('what is sent and deleted here reaches the account in that order', async () => {
+  const { tracking, record } = openRecord()
+  for (let i = 0; i < 1200; i++) record.present({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
+  record.present(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
+  await soon(() => expect(held()).toHaveLength(1200))
+  const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
+  expect(bodies.map(({ items }) => items.length)).toEqual([500, 500, 200])
+  expect([bodies[0]!.sentFrom, bodies[0]!.items[0]]).toEqual([
+    'mac',
+    expect.objectContaining({
+      contentId: 'MY_F0',
+      id: '7',
+      source: 'met',
+      urls: [hills.url],
+      variantKey: '',
+    }),
+  ])
+
+  server.requests.length = 0
+  await tracking.recordPresent(hills, hall, { contentId: 'new' })
+  await tracking.recordPresent({ id: 9, source: 'met' }, hall, { contentId: 'other' })
+  await tracking.removeByContentIds(hall, ['new', 'MY_F1'])
+  await record.flush()
+  expect(paths()).toEqual(['', '/remove'])
+  expect(held()).toHaveLength(1200)
+  expect(held()).not.toContain('new')
+})
+
+test.each<[string, Artwork]>([
+  ['a picked file', { id: 'local-1', isLocal: true, localPath: '/home/anna/a.jpg', source: 'local' }],
+  ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
+  ['a collage', { id: 1, source: 'collage', url: 'https://art.example/collage.jpg' }],
+])('the account hears nothing of %s', async (_, artwork) => {
+  const { tracking, record } = openRecord()
+  await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
+  await record.flush()
+  expect(await record.findCopy(hall, artwork)).toBeNull()
+  expect(server.requests).toEqual([])
+})
+
+test('nothing is asked while signed out, nor about a TV that has never told its id', async () => {
+  for (const { record, deviceIds } of [openRecord({ user: null }), openRecord()]) {
+    delete deviceIds[hall.ip]
+    record.present(hills, hall, { contentId: 'MY_F0001' })
+    record.removed(hall, ['MY_F0001'])
+    record.artListRead(hall, ['MY_F0001'])
+    expect(await record.findCopy(hall, hills)).toBeNull()
+    await record.flush()
+  }
+  expect(server.requests).toEqual([])
+})
+
+test('after a look at the TV, computer and account know the same', async () => {
+  const { tracking, record, reconcile } = openRecord()
+  const merged = vi.fn()
+  record.onMerged = merged
+  tracking.setMirror(null)
+  await tracking.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
+  await tracking.recordPresent({ id: 9, source: 'met' }, hall, {
+    contentId: 'gone',
+    lastSentAt: minutesAgo(90),
+  })
+  tracking.setMirror(record)
+  server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
+  // The TV lists it only later; it was sent while the list was being read.
+  await tracking.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
+
+  await reconcile(['ours', 'phone'])
+  expect(held().sort()).toEqual(['late', 'ours', 'phone'])
+  await soon(() => expect(merged).toHaveBeenCalledWith(hall, 1))
+  const pieces = await tracking.getPresentArtworksForTv(hall)
+  expect(pieces.find(({ trackedContentId }) => trackedContentId === 'phone')).toMatchObject({
+    title: 'From the phone: phone',
+    remoteImageId: 'phone',
+  })
+
+  server.requests.length = 0
+  record.artListRead(hall, ['phone', 'ours'])
+  record.artListRead(hall, [])
+  await record.flush()
+  expect(server.requests).toEqual([])
+  await reconcile(['ours'])
+  expect(paths()).toEqual(['/prune'])
+  expect(held().sort()).toEqual(['late', 'ours'])
+})
+
+test('what was sent before anybody signed in reaches the account once, however often that fails first', async () => {
+  const { tracking, storage, reconcile } = openRecord()
+  tracking.setMirror(null)
+  await tracking.recordPresent(hills, hall, { contentId: 'ours' })
+  server.fault('/api/user-tv-art', { status: 500, times: 1 })
+  await reconcile(['ours'])
+  expect([held(), storage.view('tvArtCloudBackfill')]).toEqual([[], null])
+  expect(log).toHaveBeenCalledWith('[TvArtCloud] backfill failed:', expect.any(String))
+  await reconcile(['ours'])
+  expect(held()).toEqual(['ours'])
+  await reconcile(['ours', 'new'])
+  expect(paths()).toEqual(['', '/prune', '', '/prune', '/prune'])
+})
+
+test('nobody gets the art of who was signed in before', async () => {
+  const { tracking, storage, record, become } = openRecord()
+  server.fault('/api/user-tv-art/remove', { delayMs: 30 })
+  await tracking.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
+  record.removed(hall, ['something'])
+  record.present(hills, hall, { contentId: 'sent' })
+  record.artListRead(hall, ['ours'])
+  await soon(() => expect(paths()).toEqual(['/remove']))
+  become(ben)
+  await record.flush()
+  await new Promise(setImmediate)
+  await record.flush()
+  expect(server.requests).toHaveLength(1)
+  expect(storage.view('tvArtCloudBackfill')).toBeNull()
+})
+
+test('an artwork that another device has sent is found, unless somebody framed it', async () => {
+  const { record } = openRecord({ checkLimitMs: 300 })
+  server.person(anna.email).tvArt[hallKey] = [entry('MY_F0003', '7')]
+  expect(await record.findCopy(hall, hills)).toMatchObject({ contentId: 'MY_F0003', categoryId: null })
+  const framed = { ...hills, variantKey: 'frame-mat:1' }
+  expect(await record.findCopy(hall, { ...framed, defaultFraming: true })).not.toBeNull()
+  expect(await record.findCopy(hall, framed)).toBeNull()
+  expect(await record.findCopy(hall, { ...hills, recipe: { kind: 'mat' } as never })).toBeNull()
+  expect(asked()).toHaveLength(2)
+
+  server.fault('/api/user-tv-art/check', { status: 500, times: 1 })
+  expect(await record.findCopy(hall, hills)).toBeNull()
+  server.fault('/api/user-tv-art/check', { silent: 'at once' })
+  expect(await record.findCopy(hall, hills)).toBeNull()
+})
