@@ -1,0 +1,203 @@
+import { useState, type KeyboardEvent } from 'react'
+import { Check, Radar, Tv } from 'lucide-react'
+import type { DiscoveredTv } from '../../../shared/bridge/tv'
+import { Button } from '../../parts/Button'
+import { Dialog } from '../../parts/Dialog'
+import { ProgressBar } from '../../parts/ProgressBar'
+import { Row } from '../../parts/Row'
+import { Segments } from '../../parts/Segments'
+import { Tag } from '../../parts/Tag'
+import { TextField } from '../../parts/TextField'
+import { useAddTv } from './useAddTv'
+import { useTvScan } from './useTvScan'
+import styles from './AddTvModal.module.css'
+
+interface AddTvModalProps {
+  isOpen: boolean
+  /** The dialog never closes by itself, so that several TVs can be added. */
+  onClose(): void
+}
+
+/** Finds TVs on the network or by their address, and gives them a name. */
+export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
+  const [wasOpen, setWasOpen] = useState(isOpen)
+  const [opening, setOpening] = useState(0)
+  if (isOpen !== wasOpen) {
+    setWasOpen(isOpen)
+    if (isOpen) setOpening(opening + 1)
+  }
+  // Each time anew: nothing that comes late reaches the next one.
+  return <AddTv key={opening} isOpen={isOpen} onClose={onClose} />
+}
+
+type Adding = ReturnType<typeof useAddTv>
+
+const onEnter = (action: () => unknown) => (event: KeyboardEvent) => {
+  if (event.key === 'Enter') void action()
+}
+
+function AddTv({ isOpen, onClose }: AddTvModalProps) {
+  const [tab, setTab] = useState<'scan' | 'manual'>('scan')
+  const adding = useAddTv()
+  const scan = useTvScan(isOpen)
+
+  if (adding.candidate) {
+    const { name, ip } = adding.candidate
+    return (
+      <Dialog
+        isOpen={isOpen}
+        onClose={onClose}
+        title="Name Your TV"
+        actions={
+          <>
+            <Button onClick={adding.backToSearch}>Back</Button>
+            <Button variant="primary" disabled={!adding.canSave} onClick={adding.save}>
+              Add TV
+            </Button>
+          </>
+        }
+      >
+        <div className={styles.naming}>
+          <h3>
+            <Check aria-hidden /> TV Found!
+          </h3>
+          <p className={styles.lead}>
+            Found {name || 'TV'} at {ip}. Give it a name:
+          </p>
+          <TextField
+            label="TV Name"
+            placeholder="e.g., Living Room TV"
+            value={adding.name}
+            onChange={adding.setName}
+            autoFocus
+            onFocus={(event) => event.target.select()}
+            onKeyDown={onEnter(adding.save)}
+          />
+        </div>
+      </Dialog>
+    )
+  }
+
+  return (
+    <Dialog
+      isOpen={isOpen}
+      onClose={onClose}
+      title="Add TV"
+      actions={
+        tab === 'manual' && (
+          <>
+            <Button onClick={onClose}>Cancel</Button>
+            <Button
+              variant="primary"
+              busy={adding.isConnecting}
+              disabled={!adding.canConnect}
+              onClick={adding.connect}
+            >
+              {!adding.isConnecting ? 'Connect' : adding.checking ? 'Checking Art Mode…' : 'Connecting...'}
+            </Button>
+          </>
+        )
+      }
+    >
+      <Segments
+        label="How to find the TV"
+        value={tab}
+        options={[
+          { value: 'scan', label: 'Scan Network' },
+          { value: 'manual', label: 'Manual IP' },
+        ]}
+        onChange={(next) => {
+          setTab(next)
+          adding.clearError()
+        }}
+      />
+      {tab === 'scan' ? <ScanTab adding={adding} scan={scan} /> : <ManualTab adding={adding} />}
+    </Dialog>
+  )
+}
+
+const checkingHint = ({ checking }: Adding) =>
+  checking && `Checking that ${checking.name || 'this TV'} has Art Mode. If the TV asks, choose Allow.`
+
+function ScanTab({ adding, scan }: { adding: Adding; scan: ReturnType<typeof useTvScan> }) {
+  const { isScanning, tvs, progress } = scan
+  return (
+    <div className={styles.tab}>
+      <p className={styles.lead}>
+        Scan your local network for Samsung Frames and other Samsung TVs with Art Mode.
+      </p>
+      <div className={styles.scan}>
+        <Button variant="primary" icon={<Radar />} busy={isScanning} onClick={scan.scan}>
+          {isScanning ? 'Scanning...' : 'Scan Network'}
+        </Button>
+        {isScanning && (
+          <div className={styles.progress}>
+            <ProgressBar label="Scan" value={progress.scanned / progress.total} />
+            <span>
+              Scanned {progress.scanned}/{progress.total} ({progress.found} found)
+            </span>
+          </div>
+        )}
+      </div>
+      {adding.error && (
+        <p role="alert" className={styles.error}>
+          {adding.error}
+        </p>
+      )}
+      {adding.checking && (
+        <p role="status" className={styles.hint}>
+          {checkingHint(adding)}
+        </p>
+      )}
+      {tvs.length > 0 && (
+        <div className={styles.found}>
+          {tvs.map((tv) => (
+            <Row key={tv.ip} icon={<Tv />} title={tv.name} description={tv.ip}>
+              <Choice tv={tv} adding={adding} />
+            </Row>
+          ))}
+        </div>
+      )}
+      {!isScanning && tvs.length === 0 && (
+        <p className={styles.nothing}>No TVs found yet. Click &quot;Scan Network&quot; to search.</p>
+      )}
+    </div>
+  )
+}
+
+function Choice({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
+  if (adding.isSaved(tv)) return <Tag tone="success">Added</Tag>
+  const isChecked = adding.checking?.ip === tv.ip
+  return (
+    <Button
+      small
+      aria-label={isChecked ? undefined : `Select ${tv.name}`}
+      busy={isChecked}
+      disabled={adding.checking !== null}
+      onClick={() => adding.choose(tv)}
+    >
+      {isChecked ? 'Checking Art Mode…' : 'Select'}
+    </Button>
+  )
+}
+
+function ManualTab({ adding }: { adding: Adding }) {
+  return (
+    <div className={styles.tab}>
+      <p className={styles.lead}>
+        Enter the IP address of your Samsung Frame, or another Samsung TV with Art Mode.
+      </p>
+      <TextField
+        label="IP Address"
+        placeholder="e.g., 192.168.1.100"
+        inputMode="decimal"
+        autoFocus
+        value={adding.typedAddress}
+        onChange={adding.typeAddress}
+        onKeyDown={onEnter(adding.connect)}
+        error={adding.error}
+        hint={checkingHint(adding) ?? adding.addressHint ?? undefined}
+      />
+    </div>
+  )
+}

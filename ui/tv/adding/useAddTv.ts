@@ -1,0 +1,116 @@
+import { useState } from 'react'
+import type { DiscoveredTv } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { useStoreActions, useStoreState } from '../../shell/store/appStore'
+import { ipAddressHint, isValidIpAddress } from './ipAddress'
+
+/** From a TV that was found, or an address that was typed, to a saved TV with a name. */
+export function useAddTv() {
+  const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
+  const [typedAddress, setTypedAddress] = useState('')
+  const [name, setName] = useState('')
+  const [error, setError] = useState('')
+  /** Waits for its name. */
+  const [candidate, setCandidate] = useState<DiscoveredTv | null>(null)
+  /** Is asked whether it has Art Mode. */
+  const [checking, setChecking] = useState<DiscoveredTv | null>(null)
+  const [isConnecting, setConnecting] = useState(false)
+
+  const address = typedAddress.trim()
+  const savedAt = (ip: string) => savedTvs.find((tv) => tv.ip === ip)
+
+  /** A Frame has Art Mode. Another TV has to prove it. */
+  const hasArtMode = async (tv: DiscoveredTv) => {
+    if (tv.deviceInfo?.isFrame !== false) return true
+    setChecking(tv)
+    setError('')
+    try {
+      const answer = await hostBridge.tvDiscovery.checkArtMode(tv)
+      if (answer.supported) return true
+      const called = tv.name || 'This TV'
+      setError(
+        answer.reason === 'no-answer'
+          ? `${called} didn't answer. If it asked, choose Allow on the TV, then try again.`
+          : `${called} doesn't have Art Mode, so Orvella can't send art to it. If it does, turn Art Mode on and try again.`,
+      )
+    } catch {
+      setError("Couldn't check this TV for Art Mode. Try again.")
+    } finally {
+      setChecking(null)
+    }
+    return false
+  }
+
+  const nameIt = (tv: DiscoveredTv) => {
+    setError('')
+    setCandidate(tv)
+    setName(tv.name || '')
+  }
+
+  const choose = async (tv: DiscoveredTv) => {
+    const saved = savedAt(tv.ip)
+    if (saved) setError(`This TV is already added as "${saved.customName || saved.name}"`)
+    else if (!checking && (await hasArtMode(tv))) nameIt(tv)
+  }
+
+  const canConnect = isValidIpAddress(address) && !isConnecting && !checking
+  const connect = async () => {
+    if (!canConnect) return
+    const saved = savedAt(address)
+    if (saved) {
+      setError(`A TV with IP ${address} already exists: ${saved.customName || saved.name}`)
+      return
+    }
+    setConnecting(true)
+    setError('')
+    try {
+      const tv = await hostBridge.tvDiscovery.discoverByIP(address)
+      if (!tv) {
+        setError(
+          'Could not find a Samsung TV at this IP address. Make sure the TV is on and connected to the same network.',
+        )
+      } else if (await hasArtMode(tv)) nameIt(tv)
+    } catch {
+      setError('Failed to connect. Please check the IP address and try again.')
+    }
+    setConnecting(false)
+  }
+
+  const backToSearch = () => {
+    setCandidate(null)
+    setError('')
+  }
+
+  const canSave = Boolean(candidate && name.trim())
+  const save = () => {
+    if (!candidate || !canSave) return
+    void saveTv({ ...candidate, customName: name.trim() })
+    backToSearch()
+    setName('')
+    setTypedAddress('')
+  }
+
+  return {
+    typedAddress,
+    typeAddress: (text: string) => {
+      setTypedAddress(text.replaceAll(',', '.'))
+      setError('')
+    },
+    addressHint: ipAddressHint(address),
+    canConnect,
+    isConnecting,
+    connect,
+    isSaved: ({ ip }: DiscoveredTv) => savedAt(ip) !== undefined,
+    checking,
+    choose,
+    candidate,
+    name,
+    setName,
+    canSave,
+    save,
+    backToSearch,
+    error,
+    clearError: () => setError(''),
+  }
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react'
+import type { DiscoveredTv } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { followDiscovery } from './discoveryNews'
+
+const notBegun = { scanned: 0, total: 254, found: 0 }
+
+/** A scan of the home network, with its TVs as they are found. */
+export function useTvScan(isFollowing = true) {
+  const [isScanning, setScanning] = useState(false)
+  const [tvs, setTvs] = useState<DiscoveredTv[]>([])
+  const [progress, setProgress] = useState(notBegun)
+
+  useEffect(() => {
+    if (!isFollowing) return
+    return followDiscovery({
+      found: (tv) => setTvs((known) => (known.some(({ ip }) => ip === tv.ip) ? known : [...known, tv])),
+      progress: setProgress,
+    })
+  }, [isFollowing])
+
+  const scan = async () => {
+    setScanning(true)
+    setTvs([])
+    setProgress(notBegun)
+    try {
+      const found = await hostBridge.tvDiscovery.startScan()
+      setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
+    } catch (error) {
+      console.error('Scan failed:', error)
+    }
+    setScanning(false)
+  }
+
+  return { isScanning, tvs, progress, scan }
+}
