@@ -1,0 +1,106 @@
+import { randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { PictureUploads } from '../host/sending/pictureUploads'
+import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
+import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import { createTestLink } from '../host/tv/testLink'
+import type { Artwork } from '../shared/artwork'
+import { startHome } from '../simulators/home'
+import { compare, type Comparison } from './compare'
+
+const tv = { ip: '192.168.77.21', name: 'Living Room' }
+
+const artworkOf = (number: number): Artwork => ({
+  id: number,
+  source: 'met',
+  title: `Work ${number}`,
+  urls: { full: `https://art.example/full/${number}.jpg`, regular: `https://art.example/${number}.jpg` },
+})
+
+async function inNewFolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  try {
+    return await work(folder)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+function openStore(folder: string): AtomicStorageService {
+  const storage = new AtomicStorageService({ folder, key: 'bench' })
+  storage.open()
+  return storage
+}
+
+/** New pictures of 4 MB, with all that is remembered of them. The least is to hand the file to the TV. */
+export const newPictureToTheTv = (): Promise<Comparison> =>
+  inNewFolder(async (folder) => {
+    const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0 }] })
+    try {
+      const link = createTestLink(home.lan)
+      const connection = await link.connection().pair(tv)
+      const { transfers } = link.services
+      const storage = openStore(folder)
+      const ledger = new TvUploadDeduplicationService(storage)
+      const uploads = new PictureUploads({
+        ledger,
+        tracking: new TvArtworkTrackingService(storage),
+        trackedArt: { scheduleTvTrackingChangeBroadcast() {} },
+        cloudRecord: { findCopy: async () => null },
+        transfers,
+        images: new ImageLibraryService(),
+        files: {
+          isMasBuild: () => false,
+          isSandboxSafePath: () => true,
+          copyToTemp: async (path) => path,
+          deleteTemp: async () => false,
+        },
+        ofWindow: { thumbnailCache: null },
+        mainConnection: () => connection,
+      })
+
+      const rounds = 20
+      const create = { width: 3840, height: 2160, channels: 3, background: '#345' } as const
+      const picture = await sharp({ create }).jpeg().toBuffer()
+      const files = Array.from({ length: 2 * (rounds + 3) }, (_, i) => {
+        const file = join(folder, `${i}.jpg`)
+        writeFileSync(file, Buffer.concat([picture, randomBytes(4_000_000)]))
+        return file
+      })
+      return await compare(
+        rounds,
+        () => uploads.uploadImagePathToTv(files.pop()!, tv, artworkOf(files.length)),
+        () => transfers.uploadToTV(files.pop()!, tv, connection),
+      )
+    } finally {
+      home.stop()
+    }
+  })
+
+/** The marks of 200 tiles beside 10,000 sent pieces. The least is the same beside 1,000. */
+export const marksBesideManySentPieces = (): Promise<Comparison> =>
+  inNewFolder(async (folder) => {
+    const recordOf = async (pieces: number) => {
+      const tracking = new TvArtworkTrackingService(openStore(join(folder, `${pieces}`)))
+      await tracking.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
+      const { artworks, contentIndex } = await tracking.readState()
+      const records = Object.entries(artworks)
+      const many = Array.from({ length: pieces }, (_, i) =>
+        records.map(([key, record]) => [`${key} ${i}`, { ...record, artwork: artworkOf(i) }] as const),
+      )
+      await tracking.writeState({ artworks: Object.fromEntries(many.flat()), contentIndex })
+      return tracking
+    }
+    const [many, some] = [await recordOf(10_000), await recordOf(1000)]
+    const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
+    return compare(
+      100,
+      () => many.getSourcePresence(tiles),
+      () => some.getSourcePresence(tiles),
+    )
+  })
