@@ -136,7 +136,8 @@ export interface PromotionRequest {
 
 export interface ReconcileRequest {
   collectionId: string
-  syncedArtifacts?: ({ assetId: string } & Omit<ServerSync, 'state'>)[]
+  /** Without an asset id the file is found by its content. */
+  syncedArtifacts?: ({ assetId?: string | null } & Omit<ServerSync, 'state'>)[]
   removedAssetIds?: string[]
   orderedAssetIds?: string[]
 }

@@ -8,7 +8,12 @@ export function imageDownloadKey(image: Artwork | null | undefined): string | nu
   return `${image.source || image.source_name || 'remote'}:${id}`
 }
 
-export function isImageDownloaded(list: readonly string[] | null | undefined, image: Artwork): boolean {
+/** Grids ask for every tile, so they give the store's set instead of its list. */
+export function isImageDownloaded(
+  saved: ReadonlySet<string> | readonly string[] | null | undefined,
+  image: Artwork,
+): boolean {
   const key = imageDownloadKey(image)
-  return key !== null && Array.isArray(list) && list.includes(key)
+  if (key === null || !saved) return false
+  return 'has' in saved ? saved.has(key) : saved.includes(key)
 }

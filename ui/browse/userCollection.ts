@@ -45,3 +45,7 @@ export interface Publication {
   sourceCollectionId: string | null
   communityUrl: string | null
 }
+
+/** The pictures that the account has of a collection. */
+export const rowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
+  remoteImages ?? images ?? []

@@ -195,8 +195,8 @@ export class AuthService {
   /** Without a session the account waits for the confirmation of its email address. */
   private keepSignIn(response: SessionResponse): SessionResponse {
     const { session, user } = response
+    this.sessions.begin()
     if (session?.refresh_token) {
-      this.sessions.begin()
       this.sessions.save({
         accessToken: session.access_token ?? null,
         refreshToken: session.refresh_token,

@@ -1,7 +1,13 @@
 import { auth, type Auth } from './auth'
+import { collectionSync, type CollectionSync } from './collectionSync'
+import { community, type Community } from './community'
+import { downloadImages, type DownloadImages } from './downloadImages'
+import { imageProgress, type ImageProgress } from './imageProgress'
+import { imageSelectionPrompt, type ImageSelectionPrompt } from './imageSelectionPrompt'
 import { onboarding, type Onboarding } from './onboarding'
 import { preferences, type Preferences } from './preferences'
 import { tvManagement, type TvManagement } from './tvManagement'
+import { userCollections, type UserCollections } from './userCollections'
 import { walls, type Walls } from './walls'
 
 /** The window's one state, a file for each slice. */
@@ -10,6 +16,12 @@ export interface StoreModel extends Preferences {
   walls: Walls
   onboarding: Onboarding
   auth: Auth
+  userCollections: UserCollections
+  collectionSync: CollectionSync
+  community: Community
+  downloadImages: DownloadImages
+  imageProgress: ImageProgress
+  imageSelectionPrompt: ImageSelectionPrompt
 }
 
 /** Reads its first values from the window's storage and from the host's flags. */
@@ -19,4 +31,10 @@ export const createStoreModel = (): StoreModel => ({
   walls: walls(),
   onboarding: onboarding(),
   auth: auth(),
+  userCollections: userCollections(),
+  collectionSync: collectionSync(),
+  community: community(),
+  downloadImages: downloadImages(),
+  imageProgress: imageProgress(),
+  imageSelectionPrompt: imageSelectionPrompt(),
 })

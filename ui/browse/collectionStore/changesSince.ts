@@ -1,0 +1,41 @@
+import { rowsOf, type UserCollection } from '../userCollection'
+
+interface Identified {
+  id?: string | number | null
+}
+
+/** A list as it was read elsewhere, with what has been added and removed here while it was being read. */
+export function withChangesSince<Item extends Identified>(
+  before: readonly Item[],
+  now: readonly Item[],
+  read: Item[],
+): Item[] {
+  if (before === now) return read
+  const idsOf = (items: readonly Item[]) => new Set(items.map(({ id }) => id))
+  const [had, has, found] = [idsOf(before), idsOf(now), idsOf(read)]
+  const added = now.filter(({ id }) => !had.has(id) && !found.has(id))
+  return [...added, ...read.filter(({ id }) => has.has(id) || !had.has(id))]
+}
+
+/** The same for whole collections: their pictures, their names, whether they are published. */
+export function collectionsWithChangesSince(
+  before: readonly UserCollection[],
+  now: readonly UserCollection[],
+  read: readonly UserCollection[],
+): UserCollection[] {
+  const byId = (list: readonly UserCollection[]) => new Map(list.map((one) => [one.id, one]))
+  const [had, has] = [byId(before), byId(now)]
+  const updated = read.map((collection) => {
+    const [then, present] = [had.get(collection.id), has.get(collection.id)]
+    if (!present || then === present) return collection
+    const images = withChangesSince(rowsOf(then ?? {}), rowsOf(present), rowsOf(collection))
+    return { ...collection, ...changedFields(then, present), images, remoteImages: images }
+  })
+  return withChangesSince(before, now, updated)
+}
+
+function changedFields(then: UserCollection | undefined, now: UserCollection): Partial<UserCollection> {
+  if (!then) return {}
+  const fields = Object.entries(now) as [keyof UserCollection, unknown][]
+  return Object.fromEntries(fields.filter(([name, value]) => value !== then[name]))
+}

@@ -1,0 +1,50 @@
+import type { CollectionMetadata, CollectionSummary } from '../../../shared/bridge/library'
+import { missingFromAccountKind } from '../missingFromAccount'
+import type { UserCollection } from '../userCollection'
+
+type Id = string | null | undefined
+
+/** Whether a collection of the library is for whoever sits at the window now. */
+export function isShownTo(userId: Id, summary: CollectionSummary): boolean {
+  if (summary.isSystemCollection || !summary.userId) return true
+  return userId ? String(summary.userId) === String(userId) : summary.isLocalOnly
+}
+
+/** The account's list with what this computer holds of it, and what only this computer holds. */
+export function combineRecords(
+  accountRecords: UserCollection[],
+  desktopRecords: UserCollection[],
+  userId: Id,
+): UserCollection[] {
+  const desktop = new Map(desktopRecords.map((record) => [record.id, record]))
+  const combined = accountRecords.map((account): UserCollection => {
+    const own = desktop.get(account.id)
+    return {
+      ...own,
+      ...account,
+      isSystemCollection: account.isSystemCollection || Boolean(own?.isSystemCollection),
+      isProtected: account.isProtected || Boolean(own?.isProtected),
+      isLocalOnly: account.isLocalOnly || Boolean(own?.isLocalOnly),
+    }
+  })
+  const onAccount = new Set(accountRecords.map(({ id }) => id))
+  const others = desktopRecords
+    .filter(({ id }) => !onAccount.has(id))
+    .map((record): UserCollection => {
+      const missing = { ...record, serverRowMissing: true }
+      return { ...missing, missingFromAccount: missingFromAccountKind(missing, userId) }
+    })
+  return [...combined, ...others]
+}
+
+const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
+
+/** What the library still has to learn of the account's metadata; null when it knows all. */
+export function outdatedMetadata(
+  account: UserCollection,
+  summary: CollectionSummary,
+): CollectionMetadata | null {
+  if (summary.isSystemCollection) return null
+  const isOutdated = mirrored.some((field) => (account[field] ?? '') !== (summary[field] ?? ''))
+  return isOutdated ? Object.fromEntries(mirrored.map((field) => [field, account[field]])) : null
+}

@@ -1,0 +1,79 @@
+import { action, type Action } from 'easy-peasy'
+import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
+
+/** The sync of a collection to a TV that the window follows, as events or the host's list of syncs tell of it. */
+export interface ActiveSync extends Partial<Counts> {
+  collectionId: string
+  tvKey?: SyncTarget['tvKey'] | null
+  tvName?: string | null
+  phase?: CollectionSyncProgress['phase'] | null
+  state: SyncState | NonNullable<CollectionSyncProgress['state']>
+  itemId?: string | null
+  lastError?: string | null
+  /** ISO 8601. */
+  finishedAt?: string | null
+  /** Milliseconds. */
+  updatedAt: number
+}
+
+export interface CollectionSync {
+  /** Stays after the end until a screen clears it. */
+  active: ActiveSync | null
+  setActive: Action<CollectionSync, ActiveSync | null>
+  clear: Action<CollectionSync>
+  updateFromProgress: Action<CollectionSync, Partial<CollectionSyncProgress>>
+}
+
+export const collectionSync = (): CollectionSync => ({
+  active: null,
+  setActive: action((state, record) => {
+    state.active = record
+  }),
+  clear: action((state) => {
+    state.active = null
+  }),
+  updateFromProgress: action((state, event) => {
+    state.active = afterProgress(state.active, event)
+  }),
+})
+
+const countNames = [
+  'totalItems',
+  'uploadTotalItems',
+  'currentItem',
+  'uploadedCount',
+  'skippedDuplicateCount',
+  'failedCount',
+  'deletedCount',
+  'totalDeleteCount',
+] as const
+
+type Counts = Record<(typeof countNames)[number], number>
+
+/** An event tells only what has changed; the rest is known from the events before it. */
+export function afterProgress(
+  current: ActiveSync | null,
+  event: Partial<CollectionSyncProgress>,
+  now = new Date(),
+): ActiveSync | null {
+  const { collectionId, tvKey, tvName, phase, itemId, lastError } = event
+  if (!collectionId) return current
+  const isSameRun =
+    current?.collectionId === collectionId && (!current.tvKey || !tvKey || current.tvKey === tvKey)
+  const before = isSameRun ? current : null
+  const hasEnded = phase === 'complete'
+  const lastState = before?.state === 'syncing' ? null : before?.state
+  const counts = countNames.map((name) => [name, event[name] ?? before?.[name] ?? 0])
+  return {
+    ...(Object.fromEntries(counts) as Counts),
+    collectionId,
+    tvKey: tvKey ?? before?.tvKey ?? null,
+    tvName: tvName ?? before?.tvName ?? null,
+    phase: phase || before?.phase || null,
+    state: hasEnded ? event.state || lastState || 'completed' : 'syncing',
+    itemId: itemId ?? null,
+    lastError: (hasEnded ? lastError : before?.lastError) ?? null,
+    finishedAt: hasEnded ? now.toISOString() : null,
+    updatedAt: now.getTime(),
+  }
+}

@@ -1,0 +1,43 @@
+import { action, type Action } from 'easy-peasy'
+import type { Orientation } from '../../../shared/bridge/pictures'
+
+/** What the overlay shows while one picture or a batch is prepared and sent. */
+export interface ImageProgressFields {
+  mode: 'single-send' | 'batch' | null
+  isProcessing: boolean
+  /** From 1. */
+  currentImage: number
+  totalImages: number
+  currentStep: string
+  /** Of a single send. */
+  percent: number
+  tvName: string | null
+  previewUrl: string | null
+  orientation: Orientation
+  /** The TV had the picture before. */
+  alreadyThere: boolean
+}
+
+export interface ImageProgress extends ImageProgressFields {
+  setProgress: Action<ImageProgress, Partial<ImageProgressFields>>
+  reset: Action<ImageProgress>
+}
+
+const idle: ImageProgressFields = {
+  mode: null,
+  isProcessing: false,
+  currentImage: 0,
+  totalImages: 0,
+  currentStep: '',
+  percent: 0,
+  tvName: null,
+  previewUrl: null,
+  orientation: 'landscape',
+  alreadyThere: false,
+}
+
+export const imageProgress = (): ImageProgress => ({
+  ...idle,
+  setProgress: action((state, fields) => void Object.assign(state, fields)),
+  reset: action((state) => void Object.assign(state, idle)),
+})

@@ -1,0 +1,45 @@
+import { action, type Action } from 'easy-peasy'
+import type { Orientation } from '../../../shared/bridge/pictures'
+
+/** After an upload: the question whether the TV should show the picture now. */
+interface PromptFields {
+  tvName: string
+  contentId: string | null
+  categoryId: string | null
+  previewUrl: string | null
+  orientation: Orientation
+  /** The TV had the picture before. */
+  alreadyThere: boolean
+}
+
+type Shown = { [Name in keyof PromptFields]?: PromptFields[Name] | null }
+
+export interface ImageSelectionPrompt extends PromptFields {
+  visible: boolean
+  show: Action<ImageSelectionPrompt, Shown>
+  hide: Action<ImageSelectionPrompt>
+}
+
+const hidden = {
+  visible: false,
+  tvName: '',
+  contentId: null,
+  categoryId: null,
+  previewUrl: null,
+  orientation: 'landscape',
+  alreadyThere: false,
+} as const
+
+export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
+  ...hidden,
+  show: action((state, { tvName, contentId, categoryId, previewUrl, orientation, alreadyThere }) => {
+    state.visible = true
+    state.tvName = tvName || 'your TV'
+    state.contentId = contentId || null
+    state.categoryId = categoryId || null
+    state.previewUrl = previewUrl || null
+    state.orientation = orientation === 'portrait' ? 'portrait' : 'landscape'
+    state.alreadyThere = alreadyThere === true
+  }),
+  hide: action((state) => void Object.assign(state, hidden)),
+})
