@@ -1,6 +1,7 @@
 import type { Sharp } from 'sharp'
 import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/frameMatting'
 import {
+  BLURRED_SURROUND,
   getContainedPixels,
   getMatGeometry,
   toArtworkBackground,
@@ -88,8 +89,8 @@ async function mountOnBlur(
   const small = await toRaw(
     library(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
-      .blur(60 / 4)
-      .modulate({ brightness: 0.55 }),
+      .blur(BLURRED_SURROUND.blurPx / 4)
+      .modulate({ brightness: BLURRED_SURROUND.brightness }),
   )
   const { input, raw } = await toRaw(
     library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),

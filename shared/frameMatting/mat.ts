@@ -40,7 +40,7 @@ export interface MatPreferences {
   /** The starred preset. */
   defaultPresetId: string | null
   alwaysApply: boolean
-  lastUsedSettings: MatSettings | null
+  lastUsedSettings: MatPresetSettings | null
 }
 
 /** The four 10s are a linked border, in per cent of the short side; `createDefaultMatSettings` spreads them. */
