@@ -1,0 +1,24 @@
+/** A collection that the account server offers to everybody, as it sends it. */
+export interface FeaturedCollection {
+  id?: string | number | null
+  collection_id?: string | number | null
+  slug?: string | null
+  name: string
+  type?: string | null
+  emoji?: string | null
+  color?: string | null
+  position?: number | null
+  cover_image?: { thumb_url?: string | null } | null
+}
+
+const typeLabels: Record<string, string> = {
+  movement: 'Movement',
+  place: 'Place',
+  nature: 'Nature & Sky',
+  mood: 'Mood',
+  season: 'Seasonal',
+  Seasonal: 'Seasonal',
+}
+
+export const featuredTypeLabel = ({ type }: Pick<FeaturedCollection, 'type'>): string =>
+  (type && Object.hasOwn(typeLabels, type) && typeLabels[type]) || 'Featured'

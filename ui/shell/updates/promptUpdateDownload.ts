@@ -1,0 +1,41 @@
+import toast from 'react-hot-toast'
+import type { UpdateInfo } from '../../../shared/bridge/application'
+import { hostBridge } from '../../bridge'
+import { toUserMessage } from '../toUserMessage'
+
+const question = 'Download the update now? This may take a few minutes depending on your connection.'
+
+export function releaseNotesText(notes: UpdateInfo['releaseNotes']): string {
+  if (typeof notes === 'string') return notes.trim()
+  if (!Array.isArray(notes)) return ''
+  return notes
+    .map(({ note }) => note?.trim())
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** Asks before anything is downloaded. */
+export async function promptUpdateDownload(
+  info: UpdateInfo | null,
+): Promise<{ confirmed: false } | { confirmed: true; started: boolean }> {
+  if (!hostBridge) return { confirmed: false }
+  const notes = releaseNotesText(info?.releaseNotes)
+  const { response } = await hostBridge.dialog.message({
+    type: 'info',
+    title: 'Update Available',
+    message: info?.version ? `Orvella ${info.version} is available` : 'A new update is available',
+    detail: notes ? `What's new:\n${notes}\n\n${question}` : question,
+    buttons: ['Cancel', 'Download'],
+    defaultId: 1,
+    cancelId: 0,
+    attachToWindow: false,
+  })
+  if (response !== 1) return { confirmed: false }
+  const result = await hostBridge.updater.download()
+  if (!result.ok) toast.error(downloadFailure(result))
+  return { confirmed: true, started: result.ok }
+}
+
+/** Why the host didn't begin. */
+export const downloadFailure = (result: object): string =>
+  toUserMessage('message' in result ? result.message : null, 'Failed to start update download')

@@ -1,0 +1,56 @@
+import { useEffect, useState } from 'react'
+import type {
+  MoveToApplicationsResult,
+  UpdateDownloadResult,
+  UpdateInstallResult,
+  UpdaterState,
+} from '../../../shared/bridge/application'
+import { hostBridge } from '../../bridge'
+
+const initialState = (): UpdaterState => ({
+  status: hostBridge?.isStoreBuild ? 'unsupported' : 'idle',
+  info: null,
+  progress: 0,
+  error: null,
+  checkedAt: null,
+  resolution: null,
+})
+
+const unsupported = { ok: false, reason: 'unsupported' } as const
+
+/** These ask the host; what comes of it arrives as its next state. */
+const requests = {
+  checkForUpdates: async (): Promise<UpdaterState> => hostBridge?.updater.check() ?? initialState(),
+  downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,
+  installUpdate: async (): Promise<UpdateInstallResult> => hostBridge?.updater.install() ?? unsupported,
+  moveToApplications: async (): Promise<MoveToApplicationsResult> =>
+    hostBridge?.updater.moveToApplications() ?? unsupported,
+}
+
+/** How far the host is with an update. A store updates its applications itself. */
+export function useUpdater(): UpdaterState & typeof requests {
+  const [state, setState] = useState(initialState)
+
+  useEffect(() => {
+    if (!hostBridge || hostBridge.isStoreBuild) return
+    let isCurrent = true
+    hostBridge.updater.getStatus().then(
+      (status) => isCurrent && setState(status),
+      (error: unknown) =>
+        isCurrent &&
+        setState((state) => ({
+          ...state,
+          status: 'error',
+          error: error instanceof Error ? error.message : String(error),
+          resolution: null,
+        })),
+    )
+    const stop = hostBridge.updater.onStatusChange(setState)
+    return () => {
+      isCurrent = false
+      stop()
+    }
+  }, [])
+
+  return { ...state, ...requests }
+}
