@@ -10,7 +10,11 @@ import { useSessionRefresh } from './useSessionRefresh'
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { setUser, setResolvedSession } = useStoreActions((actions) => actions.auth)
+  const { loadUser, setUser, setResolvedSession, resyncMainProcessSession } = useStoreActions(
+    (actions) => actions.auth,
+  )
+  const { prefetchCollectionThumbnails, resetState } = useStoreActions((actions) => actions.userCollections)
+  const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const { isAuthenticated, user } = useStoreState((state) => state.auth)
   const userId = user?.id
@@ -18,9 +22,17 @@ export function AppEffects() {
   useEffect(() => {
     void loadTvs()
     void loadWalls()
+    // First, so that its requests don't wait behind those for pictures.
+    void loadUser()
+    void prefetchCollectionThumbnails()
+  }, [loadTvs, loadWalls, loadUser, prefetchCollectionThumbnails])
+
+  useEffect(() => {
     // The account has changed this computer's walls.
     return hostBridge?.walls.onSynced(() => void loadWalls())
-  }, [loadTvs, loadWalls])
+  }, [loadWalls])
+
+  useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
 
   // The host merges the TVs of whoever signs in with its own.
   useEffect(() => {
@@ -36,6 +48,11 @@ export function AppEffects() {
   }, [isAuthenticated])
 
   useSessionRefresh(userId, authService)
+  useEffect(() => {
+    const onRefreshed = () => void resyncMainProcessSession()
+    window.addEventListener('auth:session-refreshed', onRefreshed)
+    return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
+  }, [resyncMainProcessSession])
   useTvPoolConnections()
   useTvReportedOrientation()
 
@@ -48,10 +65,11 @@ export function AppEffects() {
         .catch((error: unknown) => console.error('Failed to clear main-process auth session:', error))
       setUser(null)
       setResolvedSession(true)
+      resetState()
     }
     window.addEventListener('auth:session-expired', onExpired)
     return () => window.removeEventListener('auth:session-expired', onExpired)
-  }, [setUser, setResolvedSession])
+  }, [setUser, setResolvedSession, resetState])
 
   return null
 }

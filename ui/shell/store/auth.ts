@@ -1,5 +1,12 @@
-import { action, computed, type Action, type Computed } from 'easy-peasy'
-import type { AccountUser } from '../accountUser'
+import { action, computed, thunk, type Action, type Actions, type Computed, type Thunk } from 'easy-peasy'
+import { authService } from '../account/authService'
+import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
+import type { SignInResult } from '../account/signInCallback'
+import type { AccountUser, SessionResponse } from '../accountUser'
+import { serverText } from '../requestFailure'
+import type { StoreModel } from './storeModel'
+
+type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Promise<Result>>
 
 export interface Auth {
   user: AccountUser | null
@@ -15,6 +22,65 @@ export interface Auth {
   setError: Action<Auth, string | null>
   setResolvedSession: Action<Auth, unknown>
   clearError: Action<Auth>
+
+  signup: Operation<{ email: string; password: string; displayName?: string }, SessionResponse>
+  login: Operation<{ email: string; password: string }, SessionResponse>
+  /** Completes a sign-in with Google or Apple. */
+  handleOAuthCallback: Operation<SignInResult, SessionResponse>
+  logout: Operation<void, void>
+  /** The session check at start. */
+  loadUser: Operation<void, void>
+  /** Gives the host the access token that is good now. */
+  resyncMainProcessSession: Operation<void, void>
+}
+
+/** Whose collections the window holds is decided before the user's name is shown. */
+async function adopt(
+  user: AccountUser,
+  previousId: unknown,
+  actions: Actions<Auth>,
+  resetCollections: () => void,
+): Promise<void> {
+  if (isDifferentUser(previousId, user.id)) resetCollections()
+  await syncSessionToMain(user)
+  actions.setUser(user)
+}
+
+/** A sign-in by whatever road. Its failure stays readable for the sign-in screen. */
+function signIn<Payload>(
+  fallback: string,
+  ask: (payload: Payload) => Promise<SessionResponse>,
+): Operation<Payload, SessionResponse> {
+  return thunk<Auth, Payload, undefined, StoreModel, Promise<SessionResponse>>(
+    async (actions, payload, { getState, getStoreActions }) => {
+      const previousId = getState().user?.id
+      actions.setLoading(true)
+      actions.setResolvedSession(false)
+      actions.clearError()
+      try {
+        const response = await ask(payload)
+        if (response.user) {
+          await adopt(response.user, previousId, actions, getStoreActions().userCollections.resetState)
+        }
+        return response
+      } catch (error) {
+        actions.setError(serverText(error, 'message') ?? ((error as Error).message || fallback))
+        throw error
+      } finally {
+        actions.setResolvedSession(true)
+        actions.setLoading(false)
+      }
+    },
+  )
+}
+
+async function fetchProfile(): Promise<SessionResponse | null> {
+  try {
+    return await authService.getProfile()
+  } catch (error) {
+    console.error('Could not fetch profile while restoring session:', error)
+    return null
+  }
 }
 
 export const auth = (): Auth => ({
@@ -40,5 +106,76 @@ export const auth = (): Auth => ({
   }),
   clearError: action((state) => {
     state.error = null
+  }),
+
+  signup: signIn('Signup failed', ({ email, password, displayName }) =>
+    authService.signup(email, password, displayName),
+  ),
+  login: signIn('Login failed', ({ email, password }) => authService.login(email, password)),
+  handleOAuthCallback: signIn('OAuth failed', (result) => authService.handleOAuthCallback(result)),
+
+  logout: thunk(async (actions, _, { getStoreActions }) => {
+    actions.setLoading(true)
+    actions.setResolvedSession(false)
+    try {
+      await authService.logout()
+      await syncSessionToMain(null)
+    } catch (error) {
+      console.error('Logout error:', error)
+      await syncSessionToMain(null)
+    }
+    actions.setUser(null)
+    actions.setResolvedSession(true)
+    actions.setLoading(false)
+    getStoreActions().userCollections.resetState()
+  }),
+
+  loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
+    const resetCollections = getStoreActions().userCollections.resetState
+    const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, actions, resetCollections)
+    const signOut = async () => {
+      await syncSessionToMain(null)
+      actions.setUser(null)
+    }
+
+    actions.setLoading(true)
+    actions.setResolvedSession(false)
+    try {
+      if (!authService.getToken()) return await signOut()
+      const stored = authService.getUser()
+      // Whoever was signed in sees that at once. The host, too, asks the server before it answers.
+      if (stored) {
+        if (isDifferentUser(getState().user?.id, stored.id)) resetCollections()
+        actions.setUser(stored)
+      }
+      const isHostToldNow = stored !== null && !authService.isTokenExpired()
+      const [isGood] = await Promise.all([
+        authService.verifyToken(),
+        isHostToldNow && syncSessionToMain(stored),
+      ])
+
+      if (isGood) {
+        const profile = stored ? null : await fetchProfile()
+        if (profile?.user) await adoptUser(profile.user)
+        return
+      }
+      const renewed = await authService.refreshToken()
+      const user = renewed && (renewed.user ?? stored)
+      if (user) await adoptUser(user)
+      else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {
+        console.log('Session refresh did not complete; keeping the stored session for retry.')
+      } else await signOut()
+    } catch (error) {
+      console.error('Load user error:', error)
+      await signOut()
+    } finally {
+      actions.setResolvedSession(true)
+      actions.setLoading(false)
+    }
+  }),
+
+  resyncMainProcessSession: thunk(async (_, __, { getState }) => {
+    const { user } = getState()
+    if (user?.id) await syncSessionToMain(user)
   }),
 })
