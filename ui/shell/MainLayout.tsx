@@ -2,8 +2,10 @@ import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { classes } from '../parts/classes'
 import { MenuBridge } from './MenuBridge'
-import { ScreenLinks } from './ScreenLinks'
+import { PlaceProvider } from './place'
 import { ScrollReset } from './ScrollReset'
+import { Sidebar } from './sidebar/Sidebar'
+import { TitleBar } from './titleBar/TitleBar'
 import styles from './MainLayout.module.css'
 
 /** What stands around every screen. */
@@ -12,12 +14,15 @@ export function MainLayout() {
     <MemoryRouter>
       <ScrollReset />
       <MenuBridge />
-      <div className={styles.frame}>
-        <ScreenLinks />
-        <main className={classes('main-content', styles.content)}>
-          <AppRoutes />
-        </main>
-      </div>
+      <PlaceProvider>
+        <div className={styles.frame}>
+          <TitleBar />
+          <Sidebar />
+          <main className={classes('main-content', styles.content)}>
+            <AppRoutes />
+          </main>
+        </div>
+      </PlaceProvider>
     </MemoryRouter>
   )
 }

@@ -11,28 +11,36 @@ export interface MainConnection {
   tvKey: HostTvKey | null
   /** The host works with it. */
   inUse: boolean
+  /** False until the host has told for the first time. */
+  isKnown: boolean
 }
 
-export const noConnection: MainConnection = { state: 'disconnected', ip: null, tvKey: null, inUse: false }
+const notHeardYet: MainConnection = {
+  state: 'disconnected',
+  ip: null,
+  tvKey: null,
+  inUse: false,
+  isKnown: false,
+}
 
 export function useMainConnection(): MainConnection {
-  const [connection, setConnection] = useState(noConnection)
+  const [connection, setConnection] = useState(notHeardYet)
 
   useEffect(() => {
-    let isLatest = true
+    let isWanted = true
     const stop = hostBridge.tvConnection.onConnectionChange((_event, { state, tv, tvKey, inUse }) => {
-      isLatest = false
-      setConnection({ state, ip: tv?.ip ?? null, tvKey: tvKey ?? tv?.ip ?? null, inUse })
+      isWanted = false
+      setConnection({ state, ip: tv?.ip ?? null, tvKey, inUse, isKnown: true })
     })
-    hostBridge.tvConnection.getStatus().then(
-      // An event that came before the answer is newer.
-      ({ state, ip, tvKey, inUse }) => {
-        if (isLatest) setConnection({ state, ip, tvKey: tvKey ?? ip, inUse })
-      },
-      () => {},
-    )
+    void hostBridge.tvConnection
+      .getStatus()
+      .catch(() => notHeardYet)
+      .then(({ state, ip, tvKey, inUse }) => {
+        // An event that came before this answer is newer.
+        if (isWanted) setConnection({ state, ip, tvKey, inUse, isKnown: true })
+      })
     return () => {
-      isLatest = false
+      isWanted = false
       stop()
     }
   }, [])

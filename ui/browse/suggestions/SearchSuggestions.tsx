@@ -1,0 +1,66 @@
+import { useEffect, useRef } from 'react'
+import { ArrowUpRight } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import { Picture } from '../../parts/Picture'
+import { POPULAR_ITEMS } from './popularArtists'
+import type { Suggestion } from './suggestions'
+import styles from './SearchSuggestions.module.css'
+
+interface SearchSuggestionsProps {
+  id?: string
+  isVisible: boolean
+  onSelect(item: Suggestion): void
+  /** -1 for none. */
+  activeIndex: number
+  items?: readonly Suggestion[]
+  header?: string
+}
+
+export const suggestionId = (id: string, index: number) => `${id}-${index}`
+
+/** The list below the search box. The box keeps the focus and moves through it with its arrow keys. */
+export function SearchSuggestions({
+  id = 'search-suggestions',
+  isVisible,
+  onSelect,
+  activeIndex,
+  items = POPULAR_ITEMS,
+  header = 'Popular Artists',
+}: SearchSuggestionsProps) {
+  const active = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    void active.current?.scrollIntoView({ block: 'nearest' })
+  }, [activeIndex])
+
+  if (!isVisible || items.length === 0) return null
+  return (
+    <div className={styles.panel} onMouseDown={(event) => event.preventDefault()}>
+      <h2 className={styles.header}>{header}</h2>
+      <div id={id} role="listbox" aria-label={header} className={styles.items}>
+        {items.map((item, index) => (
+          <button
+            key={item.key}
+            id={suggestionId(id, index)}
+            ref={index === activeIndex ? active : null}
+            type="button"
+            role="option"
+            aria-selected={index === activeIndex}
+            tabIndex={-1}
+            className={styles.item}
+            style={{ animationDelay: `${index * 30}ms` }}
+            onClick={() => onSelect(item)}
+          >
+            <span className={classes(styles.picture, !item.square && styles.round)} aria-hidden>
+              {item.image ? <Picture eager src={item.image} alt="" /> : item.emoji || '🖼️'}
+            </span>
+            <span className={styles.texts}>
+              <span className={styles.name}>{item.name}</span>
+              {item.subtitle && <span className={styles.subtitle}>{item.subtitle}</span>}
+            </span>
+            <ArrowUpRight className={styles.arrow} aria-hidden />
+          </button>
+        ))}
+      </div>
+    </div>
+  )
+}

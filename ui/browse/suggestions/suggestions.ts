@@ -1,0 +1,123 @@
+import { toDisplayImageUrl } from '../../shell/imageUrls'
+import { featuredTypeLabel, type FeaturedCollection } from '../featuredCollections'
+import { unsplashMuseums } from '../museums'
+import type { UserCollection } from '../userCollection'
+
+export interface Artist {
+  slug: string
+  name: string
+  image_url?: string | null
+  metadata?: { birth_year?: number | string | null; death_year?: number | string | null } | null
+}
+
+/** One line of the list below the search box, with what its choice needs. */
+export type Suggestion = {
+  key: string
+  name: string
+  subtitle?: string
+  image?: string | null
+  /** Stands in for a missing picture. */
+  emoji?: string | null
+  /** Collections have square pictures, people and museums round ones. */
+  square?: boolean
+} & (
+  | { type: 'user'; id: string }
+  | { type: 'curated'; collection: FeaturedCollection }
+  | { type: 'museum'; username: string }
+  | { type: 'artist'; artist: Artist }
+  | { type?: undefined }
+)
+
+interface Candidate {
+  item: Suggestion
+  folded: string
+  words: string[]
+}
+
+const most = 8
+const accents = /[\u0300-\u036f]/g
+
+/** "École" is found by "ecole". */
+export const foldForMatch = (text: string | null | undefined): string =>
+  (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
+
+export function fromUserCollections(collections: readonly UserCollection[]): Suggestion[] {
+  return collections.map(({ id, name, emoji, images, localArtifacts }) => ({
+    type: 'user',
+    key: `user:${id}`,
+    id,
+    name,
+    subtitle: images.length > 0 ? `Your collection · ${images.length} artworks` : 'Your collection',
+    image: toDisplayImageUrl(images[0]?.urls?.thumb || localArtifacts[0]?.urls?.thumb),
+    emoji,
+    square: true,
+  }))
+}
+
+export function fromCatalogue(featured: readonly FeaturedCollection[], artists: readonly Artist[]) {
+  return [
+    featured.map((collection): Suggestion => ({
+      type: 'curated',
+      key: `curated:${collection.collection_id || collection.id}`,
+      collection,
+      name: collection.name,
+      subtitle: featuredTypeLabel(collection),
+      image: toDisplayImageUrl(collection.cover_image?.thumb_url),
+      emoji: collection.emoji,
+      square: true,
+    })),
+    unsplashMuseums.map(({ name, username, photo }): Suggestion => ({
+      type: 'museum',
+      key: `museum:${username}`,
+      username,
+      name,
+      subtitle: 'Museum on Unsplash',
+      image: photo,
+    })),
+    artists.map((artist): Suggestion => ({
+      type: 'artist',
+      key: `artist:${artist.slug}`,
+      artist,
+      name: artist.name,
+      subtitle: lifeOf(artist),
+      image: toDisplayImageUrl(artist.image_url),
+    })),
+  ]
+}
+
+function lifeOf({ metadata }: Artist): string {
+  if (!metadata?.birth_year) return 'Artist'
+  return `Artist · ${metadata.birth_year}–${metadata.death_year || 'Present'}`
+}
+
+/** Folds and sorts the names once for each list, so that a key in the search box only has to compare. */
+export function toCandidates(group: readonly Suggestion[]): Candidate[] {
+  const { compare } = new Intl.Collator()
+  return group
+    .map((item) => {
+      const folded = foldForMatch(item.name)
+      return { item, folded, words: folded.split(/[^a-z0-9]+/) }
+    })
+    .sort((one, other) => compare(one.item.name, other.item.name))
+}
+
+/** Names that begin with the text, then those with a word that does, then those that hold it; -1 for the others. */
+export function suggestionMatchRank(
+  { folded, words }: Omit<Candidate, 'item'>,
+  text: string,
+): 0 | 1 | 2 | -1 {
+  if (folded.startsWith(text)) return 0
+  if (words.some((word) => word.startsWith(text))) return 1
+  return text.length >= 4 && folded.includes(text) ? 2 : -1
+}
+
+/** The best few. At the same rank the order of the groups decides, then that of the names. */
+export function suggest(groups: readonly Candidate[][], text: string): Suggestion[] {
+  const query = foldForMatch(text.trim())
+  if (!query) return []
+  const ranks: Suggestion[][] = [[], [], []]
+  for (const group of groups) {
+    for (const candidate of group) ranks[suggestionMatchRank(candidate, query)]?.push(candidate.item)
+  }
+  return ranks.flat().slice(0, most)
+}

@@ -1,0 +1,42 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useStoreState } from '../../shell/store/appStore'
+import { unwrapList } from '../clients/answers'
+import { artistsApi } from '../clients/artistsApi'
+import { featuredCollectionsApi } from '../clients/featuredCollectionsApi'
+import type { FeaturedCollection } from '../featuredCollections'
+import { filterPickableCollections } from '../pickableCollections'
+import { fromCatalogue, fromUserCollections, suggest, toCandidates, type Artist } from './suggestions'
+
+/** Collections, museums and artists whose names fit the text. */
+export function useSearchSuggestions(text: string) {
+  const collections = useStoreState((state) => state.userCollections.collections)
+  const [featured, setFeatured] = useState<FeaturedCollection[]>([])
+  const [artists, setArtists] = useState<Artist[]>([])
+  const isAsked = useRef(false)
+
+  /** Once for the window; after a failure the next call asks again. */
+  const load = useCallback(async () => {
+    if (isAsked.current) return
+    isAsked.current = true
+    const answers = await Promise.allSettled([
+      featuredCollectionsApi
+        .getFeaturedCollections()
+        .then((body) => setFeatured(unwrapList<FeaturedCollection>(body, ['collections']))),
+      artistsApi.getArtists().then((body) => setArtists(unwrapList<Artist>(body, ['artists']))),
+    ])
+    isAsked.current = answers.every(({ status }) => status === 'fulfilled')
+  }, [])
+
+  const hasText = text.trim() !== ''
+  useEffect(() => {
+    if (hasText) void load()
+  }, [hasText, load])
+
+  const own = useMemo(
+    () => toCandidates(fromUserCollections(filterPickableCollections(collections))),
+    [collections],
+  )
+  const others = useMemo(() => fromCatalogue(featured, artists).map(toCandidates), [featured, artists])
+  const items = useMemo(() => suggest([own, ...others], text), [own, others, text])
+  return { items, load }
+}

@@ -1,0 +1,141 @@
+import { memo, useEffect, useMemo, useState } from 'react'
+import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
+import toast from 'react-hot-toast'
+import type { Location } from 'react-router'
+import { CollectionFormModal, type CollectionFormData } from '../../browse/collectionForm/CollectionFormModal'
+import { collectionTint } from '../../browse/collectionForm/collectionLook'
+import { isMissingFromAccount, missingFromAccountLabel } from '../../browse/missingFromAccount'
+import { canUseCollections, filterPickableCollections } from '../../browse/pickableCollections'
+import type { UserCollection } from '../../browse/userCollection'
+import { IconButton } from '../../parts/IconButton'
+import { Spinner } from '../../parts/Spinner'
+import { tooltip } from '../../parts/Tooltip'
+import { useGo } from '../place'
+import { useStoreActions, useStoreState } from '../store/appStore'
+import { SidebarLink, SidebarRow } from './SidebarRow'
+import { SidebarSection } from './SidebarSection'
+import { useCollapsed } from './useCollapsed'
+import styles from './Sidebar.module.css'
+
+export function CollectionSection() {
+  const isResolved = useStoreState((state) => state.auth.hasResolvedSession)
+  const mayCreate = useStoreState(canUseCollections)
+  const { collections, hasLoaded, isLoading, lastLoadFailureAt } = useStoreState(
+    (state) => state.userCollections,
+  )
+  const { loadUserCollections, saveCollection } = useStoreActions((actions) => actions.userCollections)
+  const go = useGo()
+  const [isCollapsed, toggle] = useCollapsed('collections')
+  const [isCreating, setCreating] = useState(false)
+  const listed = useMemo(() => inOrder(filterPickableCollections(collections)), [collections])
+  const hasFailed = !hasLoaded && lastLoadFailureAt !== null
+
+  useEffect(() => {
+    if (isResolved && !hasLoaded && !isLoading) void loadUserCollections()
+  }, [isResolved, hasLoaded, isLoading, loadUserCollections])
+
+  const create = () => (mayCreate ? setCreating(true) : go('/auth'))
+
+  const save = async (data: CollectionFormData) => {
+    try {
+      await saveCollection(data)
+      setCreating(false)
+      toast.success('Collection created')
+    } catch {
+      toast.error('Failed to create collection')
+    }
+  }
+
+  return (
+    <SidebarSection
+      label="My Collections"
+      isCollapsed={isCollapsed}
+      onToggle={toggle}
+      action={
+        <IconButton
+          small
+          label={mayCreate ? 'Create collection' : 'Sign in to create a collection'}
+          icon={<Plus />}
+          onClick={create}
+        />
+      }
+    >
+      {isResolved && !hasLoaded && !hasFailed ? (
+        <div className={styles.loading}>
+          <Spinner />
+          Loading collections...
+        </div>
+      ) : (
+        <>
+          {listed.map((collection) => (
+            <CollectionRow key={collection.id} collection={collection} />
+          ))}
+          {hasFailed && (
+            <SidebarRow
+              isPlaceholder
+              icon={isLoading ? <Spinner /> : <RotateCw />}
+              name="Couldn't load collections. Try again."
+              className={styles.failed}
+              disabled={isLoading}
+              onClick={() => void loadUserCollections({ force: true })}
+            />
+          )}
+          {listed.length === 0 && !hasFailed && (
+            <SidebarRow
+              isPlaceholder
+              icon={<Plus />}
+              name={mayCreate ? 'Create a collection' : 'Sign in to create a collection'}
+              onClick={create}
+            />
+          )}
+        </>
+      )}
+      <CollectionFormModal isOpen={isCreating} onSave={save} onClose={() => setCreating(false)} />
+    </SidebarSection>
+  )
+}
+
+const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' })
+
+const inOrder = (collections: UserCollection[]) =>
+  collections.sort(
+    (one, other) =>
+      Number(other.isSystemCollection) - Number(one.isSystemCollection) || compare(one.name, other.name),
+  )
+
+const CollectionRow = memo(function CollectionRow({ collection }: { collection: UserCollection }) {
+  const { id, name, emoji, color, isLocalOnly } = collection
+  return (
+    <SidebarLink
+      to="/collections"
+      state={{ viewUserCollection: id }}
+      isAt={({ pathname, state }: Location) =>
+        pathname === '/collections' && state?.viewUserCollection === id
+      }
+      icon={<span className={styles.emoji}>{emoji || '📁'}</span>}
+      name={name}
+      className={styles.collection}
+      style={{ color: color || undefined, backgroundColor: color ? collectionTint(color) : undefined }}
+      marks={
+        <>
+          {isLocalOnly && (
+            <Laptop
+              role="img"
+              aria-label="Local collection"
+              className={styles.mark}
+              {...tooltip('Desktop-only local collection')}
+            />
+          )}
+          {isMissingFromAccount(collection) && (
+            <TriangleAlert
+              role="img"
+              aria-label={missingFromAccountLabel(collection)}
+              className={styles.mark}
+              {...tooltip(missingFromAccountLabel(collection))}
+            />
+          )}
+        </>
+      }
+    />
+  )
+})

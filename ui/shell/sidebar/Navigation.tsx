@@ -1,0 +1,34 @@
+import { Brush, CalendarClock, Flame, Home, Images, LayoutTemplate, UsersRound } from 'lucide-react'
+import type { Location } from 'react-router'
+import { useStoreState } from '../store/appStore'
+import { isBelow, SidebarLink } from './SidebarRow'
+import styles from './Sidebar.module.css'
+
+const isHome = ({ pathname }: Location) => pathname === '/'
+/** A collection of the user's own that is open there is marked in their list instead. */
+const isAtCollections = (location: Location) =>
+  isBelow('/collections')(location) && !location.state?.viewUserCollection
+const collectionsList = { showCollectionsList: true }
+
+export function Navigation() {
+  const hasSeveralTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
+  return (
+    <>
+      <SidebarLink to="/" name="Home" icon={<Home />} isAt={isHome} />
+      <h2 className={styles.group}>Discover</h2>
+      <SidebarLink to="/popular" name="Popular" icon={<Flame />} />
+      <SidebarLink to="/artists" name="Artists" icon={<Brush />} />
+      <SidebarLink
+        to="/collections"
+        state={collectionsList}
+        name="Collections"
+        icon={<Images />}
+        isAt={isAtCollections}
+      />
+      <SidebarLink to="/community" name="Community" icon={<UsersRound />} />
+      <h2 className={styles.group}>Library</h2>
+      {hasSeveralTvs && <SidebarLink to="/scenes" name="Scenes" icon={<LayoutTemplate />} />}
+      <SidebarLink to="/schedules" name="Automations" icon={<CalendarClock />} />
+    </>
+  )
+}

@@ -1,0 +1,54 @@
+import { Settings } from 'lucide-react'
+import { IconButton } from '../../parts/IconButton'
+import { useMainConnection } from '../../tv/mainConnection'
+import { useGo, usePlace } from '../place'
+import { useStoreState } from '../store/appStore'
+import { UserAvatar } from '../UserAvatar'
+import { SyncCard } from './cards/SyncCard'
+import { UpdateCard } from './cards/UpdateCard'
+import { WhatsNewCard } from './cards/WhatsNewCard'
+import { CollectionSection } from './CollectionSection'
+import { Navigation } from './Navigation'
+import { isBelow } from './SidebarRow'
+import { TvSections } from './TvSections'
+import styles from './Sidebar.module.css'
+
+export function Sidebar() {
+  const connection = useMainConnection()
+  return (
+    <aside className={styles.sidebar}>
+      <nav aria-label="Orvella" className={styles.sections}>
+        <Navigation />
+        <TvSections connection={connection} />
+        <CollectionSection />
+      </nav>
+      <div className={styles.cards}>
+        <WhatsNewCard />
+        <UpdateCard />
+        <SyncCard connection={connection} />
+      </div>
+      <Footer />
+    </aside>
+  )
+}
+
+const isAtSettings = isBelow('/settings')
+
+function Footer() {
+  const go = useGo()
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
+  const isOpen = usePlace(isAtSettings)
+  return (
+    <footer className={styles.footer}>
+      <UserAvatar onClick={() => go(isSignedIn ? '/account' : '/auth')} />
+      <IconButton
+        role="link"
+        aria-current={isOpen ? 'page' : undefined}
+        label="Settings"
+        icon={<Settings />}
+        className={styles.settings}
+        onClick={() => go('/settings')}
+      />
+    </footer>
+  )
+}

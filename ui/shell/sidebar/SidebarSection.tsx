@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import { ChevronDown } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import styles from './SidebarSection.module.css'
+
+interface SidebarSectionProps {
+  label: string
+  isCollapsed: boolean
+  /** Without it the section always stands open. */
+  onToggle?(): void
+  /** At the end of the header: the button that adds something. */
+  action?: ReactNode
+  children: ReactNode
+}
+
+export function SidebarSection({ label, isCollapsed, onToggle, action, children }: SidebarSectionProps) {
+  return (
+    <section className={styles.section}>
+      <header className={styles.header}>
+        {onToggle ? (
+          <button type="button" aria-expanded={!isCollapsed} className={styles.toggle} onClick={onToggle}>
+            {label}
+            <ChevronDown className={classes(styles.chevron, isCollapsed && styles.turned)} aria-hidden />
+          </button>
+        ) : (
+          <span className={styles.toggle}>{label}</span>
+        )}
+        {action}
+      </header>
+      {!isCollapsed && children}
+    </section>
+  )
+}

@@ -1,0 +1,159 @@
+import { memo, useCallback, useState, type MouseEvent } from 'react'
+import { Plus, Star } from 'lucide-react'
+import { IconButton } from '../../parts/IconButton'
+import { AddTvModal } from '../../tv/adding/AddTvModal'
+import type { MainConnection } from '../../tv/mainConnection'
+import { useTvLiveStates } from '../../tv/useTvLiveStates'
+import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
+import { tooltip } from '../../parts/Tooltip'
+import type { Wall } from '../../../shared/bridge/settings'
+import { useGo } from '../place'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../savedTvs'
+import { useStoreActions, useStoreState } from '../store/appStore'
+import { SidebarMenu, type MenuPlace } from './SidebarMenu'
+import { SidebarLink, SidebarRow } from './SidebarRow'
+import { SidebarSection } from './SidebarSection'
+import { groupTvs } from './tvGroups'
+import { useCollapsed } from './useCollapsed'
+import styles from './Sidebar.module.css'
+
+/** My TVs and Walls: what is there, and what is connected. */
+export function TvSections({ connection }: { connection: MainConnection }) {
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const walls = useStoreState((state) => state.walls.items)
+  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const saveWalls = useStoreActions((actions) => actions.walls.save)
+  const liveStates = useTvLiveStates({ withArt: false })
+  const go = useGo()
+  const [isAdding, setAdding] = useState(false)
+  const [menu, setMenu] = useState<MenuPlace | null>(null)
+  const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
+  const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
+  const groups = groupTvs(tvs, walls, primaryIp)
+
+  // What the TV itself says counts, also when it has just gone.
+  const isConnected = (tv: WindowTv) => {
+    const live = liveStates[tvKeyOf(tv) ?? '']
+    return live?.state
+      ? live.state === 'authorized'
+      : connection.state === 'authorized' && connection.ip === tv.ip
+  }
+
+  const row = (tv: WindowTv, isNested = false) => (
+    <TvRow
+      key={tvKeyOf(tv)}
+      tv={tv}
+      isPrimary={tv.ip === primaryIp}
+      isConnected={isConnected(tv)}
+      isNested={isNested}
+      onMenu={setMenu}
+    />
+  )
+
+  const createWall = async () => {
+    const wall: Wall = {
+      id: crypto.randomUUID(),
+      name: walls.length === 0 ? 'Wall' : `Wall ${walls.length + 1}`,
+      gapCm: 5,
+      bezel: 'gray',
+      panels: [],
+    }
+    await saveWalls([...walls, wall])
+    go(`/walls/${encodeURIComponent(wall.id)}/edit`)
+  }
+
+  return (
+    <>
+      <SidebarSection
+        label="My TVs"
+        isCollapsed={areTvsCollapsed}
+        onToggle={toggleTvs}
+        action={<IconButton small label="Add TV" icon={<Plus />} onClick={() => setAdding(true)} />}
+      >
+        {groups.loose.map((tv) => row(tv))}
+        {groups.loose.length === 0 && (
+          <SidebarRow isPlaceholder icon={<Plus />} name="Add a TV..." onClick={() => setAdding(true)} />
+        )}
+      </SidebarSection>
+      {tvs.length > 1 && (
+        <SidebarSection
+          label="Walls"
+          isCollapsed={areWallsCollapsed}
+          onToggle={toggleWalls}
+          action={<IconButton small label="Create wall" icon={<Plus />} onClick={createWall} />}
+        >
+          {groups.walls.map(({ wall, tvs }) => (
+            <div key={wall.id}>
+              <WallRow
+                wall={wall}
+                connected={tvs.filter(isConnected).length}
+                total={tvs.length}
+                onMenu={setMenu}
+              />
+              {tvs.map((tv) => row(tv, true))}
+            </div>
+          ))}
+          {walls.length === 0 && (
+            <SidebarRow isPlaceholder icon={<WallIcon />} name="Arrange TVs as a wall" onClick={createWall} />
+          )}
+        </SidebarSection>
+      )}
+      <SidebarMenu place={menu} onClose={useCallback(() => setMenu(null), [])} />
+      <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
+    </>
+  )
+}
+
+interface TvRowProps {
+  tv: WindowTv
+  isPrimary: boolean
+  isConnected: boolean
+  isNested: boolean
+  onMenu(place: MenuPlace): void
+}
+
+const TvRow = memo(function TvRow({ tv, isPrimary, isConnected, isNested, onMenu }: TvRowProps) {
+  return (
+    <SidebarLink
+      to={`/tv/${encodeURIComponent(tv.ip)}`}
+      icon={<SingleTvIcon orientation={tv.orientation} />}
+      name={tvDisplayName(tv)}
+      isConnected={isConnected}
+      isNested={isNested}
+      marks={isPrimary && <Star className={styles.star} role="img" aria-label="Primary TV" />}
+      onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), tv })}
+    />
+  )
+})
+
+interface WallRowProps {
+  wall: Wall
+  connected: number
+  total: number
+  onMenu(place: MenuPlace): void
+}
+
+const WallRow = memo(function WallRow({ wall, connected, total, onMenu }: WallRowProps) {
+  const isPartial = connected > 0 && connected < total
+  return (
+    <SidebarLink
+      to={`/walls/${encodeURIComponent(wall.id)}`}
+      icon={<WallIcon panels={wall.panels} />}
+      name={wall.name}
+      isConnected={total > 0 && connected === total}
+      marks={
+        isPartial && (
+          <span className={styles.count} {...tooltip(`${connected} of ${total} TVs connected`)}>
+            {connected}/{total}
+          </span>
+        )
+      }
+      onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), wall })}
+    />
+  )
+})
+
+function pointOf(event: MouseEvent) {
+  event.preventDefault()
+  return { x: event.clientX, y: event.clientY }
+}

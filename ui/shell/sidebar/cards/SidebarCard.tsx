@@ -1,0 +1,30 @@
+import type { ReactNode } from 'react'
+import { X } from 'lucide-react'
+import { classes } from '../../../parts/classes'
+import { IconButton } from '../../../parts/IconButton'
+import styles from './SidebarCard.module.css'
+
+interface SidebarCardProps {
+  title: string
+  icon?: ReactNode
+  /** What the corner button does; without it there is none. */
+  corner?: { label: string; icon?: ReactNode; onClick(): void }
+  className?: string
+  children?: ReactNode
+}
+
+/** News that stays in sight until it is dealt with. */
+export function SidebarCard({ title, icon, corner, className, children }: SidebarCardProps) {
+  return (
+    <section aria-label={title} className={classes(styles.card, className)}>
+      <header className={styles.header}>
+        {icon}
+        <h2 className={styles.title}>{title}</h2>
+        {corner && (
+          <IconButton small label={corner.label} icon={corner.icon ?? <X />} onClick={corner.onClick} />
+        )}
+      </header>
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,187 @@
+import { useEffect, useState } from 'react'
+import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { collectionTint } from '../../../browse/collectionForm/collectionLook'
+import { canUseCollections } from '../../../browse/pickableCollections'
+import { syncProcessedCount } from '../../../browse/syncTexts'
+import { Button } from '../../../parts/Button'
+import { classes } from '../../../parts/classes'
+import { ConfirmModal } from '../../../parts/ConfirmModal'
+import { ProgressBar } from '../../../parts/ProgressBar'
+import { tooltip, tooltipWhenCut } from '../../../parts/Tooltip'
+import type { MainConnection } from '../../../tv/mainConnection'
+import { useGo } from '../../place'
+import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
+import type { ActiveSync } from '../../store/collectionSync'
+import { SidebarCard } from './SidebarCard'
+import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
+import { useOutcomes } from './useOutcomes'
+import cardStyles from './SidebarCard.module.css'
+import styles from './SyncCard.module.css'
+
+/** Time enough to fade away. */
+const farewellMs = 2600
+
+/** The sync of a collection to a TV: one runs at a time in the whole application. */
+export function SyncCard({ connection }: { connection: MainConnection }) {
+  const sync = useStoreState((state) => state.collectionSync.active)
+  const { resume, isResuming } = useOutcomes(sync)
+  useUnfinishedSync()
+  useFarewell(sync?.state)
+
+  if (!sync?.collectionId) return null
+  switch (sync.state) {
+    case 'syncing':
+    case 'completed':
+      return <Card sync={sync} />
+    case 'failed':
+    case 'interrupted': {
+      const isAtTv = connection.state === 'authorized' && (!sync.tvKey || sync.tvKey === connection.tvKey)
+      return (
+        <Card sync={sync}>
+          <ResumeButton
+            sync={sync}
+            isResuming={isResuming}
+            mayResume={isAtTv}
+            onResume={() => resume(sync)}
+          />
+        </Card>
+      )
+    }
+    default:
+      return null
+  }
+}
+
+/** At a start, or after a sign-in, the host may still run a sync, or know one that has stopped. */
+function useUnfinishedSync() {
+  const isAllowed = useStoreState(canUseCollections)
+  const { getState } = useStore()
+  const setActive = useStoreActions((actions) => actions.collectionSync.setActive)
+  const getActiveTvSyncs = useStoreActions((actions) => actions.userCollections.getActiveTvSyncs)
+  useEffect(() => {
+    const isFollowing = () => Boolean(getState().collectionSync.active?.collectionId)
+    if (!isAllowed || isFollowing()) return
+    let isCurrent = true
+    void getActiveTvSyncs().then((syncs) => {
+      const found = syncs.find(({ isRunning }) => isRunning) ?? syncs[0]
+      if (!found || !isCurrent || isFollowing()) return
+      setActive({
+        ...found,
+        phase: found.state === 'syncing' ? 'upload' : null,
+        currentItem: syncProcessedCount(found),
+        updatedAt: Date.now(),
+      })
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [isAllowed, getState, setActive, getActiveTvSyncs])
+}
+
+function useFarewell(state: string | null | undefined) {
+  const clear = useStoreActions((actions) => actions.collectionSync.clear)
+  useEffect(() => {
+    if (state !== 'completed') return
+    const timer = setTimeout(clear, farewellMs)
+    return () => clearTimeout(timer)
+  }, [state, clear])
+}
+
+function Card({ sync, children }: { sync: ActiveSync; children?: React.ReactNode }) {
+  const { state, tvName, lastError } = sync
+  const clear = useStoreActions((actions) => actions.collectionSync.clear)
+  const [isAsking, setAsking] = useState(false)
+  const isSyncing = state === 'syncing'
+  const corner = isSyncing
+    ? { label: 'Stop sync', icon: <CircleStop />, onClick: () => setAsking(true) }
+    : { label: 'Dismiss sync card', onClick: () => clear() }
+  return (
+    <div className={classes(styles.holder, state === 'completed' && styles.leaving)}>
+      <SidebarCard
+        title={syncTitle(sync)}
+        icon={<MonitorUp aria-hidden />}
+        corner={state === 'completed' ? undefined : corner}
+      >
+        <CollectionButton id={sync.collectionId} />
+        {!isSyncing && tvName && <span className={cardStyles.text}>{tvName}</span>}
+        <ProgressBar label="Sync progress" value={syncPercentage(sync) / 100} />
+        <span className={cardStyles.text}>{syncProgressText(sync)}</span>
+        {children && lastError && (
+          <p className={styles.error} {...tooltipWhenCut(lastError)}>
+            {lastError}
+          </p>
+        )}
+        {children}
+      </SidebarCard>
+      <StopQuestion sync={sync} isOpen={isAsking} onClose={() => setAsking(false)} />
+    </div>
+  )
+}
+
+function CollectionButton({ id }: { id: string }) {
+  const go = useGo()
+  const collection = useStoreState((state) =>
+    state.userCollections.collections.find((each) => String(each.id) === String(id)),
+  )
+  const { name, emoji, color } = collection ?? {}
+  return (
+    <button
+      type="button"
+      aria-label={`Open ${name || 'collection'}`}
+      className={styles.collection}
+      style={color ? { color, backgroundColor: collectionTint(color) } : undefined}
+      onClick={() => go('/collections', { state: { viewUserCollection: id } })}
+      {...tooltipWhenCut(name)}
+    >
+      <span aria-hidden>{emoji || '🖼️'}</span>
+      <span className={styles.name}>{name || 'Local collection'}</span>
+    </button>
+  )
+}
+
+interface ResumeButtonProps {
+  sync: ActiveSync
+  isResuming: boolean
+  mayResume: boolean
+  onResume(): Promise<void>
+}
+
+function ResumeButton({ sync, isResuming, mayResume, onResume }: ResumeButtonProps) {
+  return (
+    // A disabled button has no tooltip of its own.
+    <span {...tooltip(mayResume ? undefined : `Connect to ${sync.tvName || 'the same TV'} to resume`)}>
+      <Button small icon={<RotateCw />} busy={isResuming} disabled={!mayResume} onClick={onResume}>
+        {isResuming ? 'Resuming...' : sync.failedCount ? 'Retry Failed' : 'Resume Sync'}
+      </Button>
+    </span>
+  )
+}
+
+function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boolean; onClose(): void }) {
+  const cancelSync = useStoreActions((actions) => actions.userCollections.cancelCollectionTvSync)
+  const stop = async () => {
+    const { collectionId, tvKey } = sync
+    try {
+      if (!tvKey) toast('The sync is still starting up. Try Stop again in a moment.')
+      else {
+        await cancelSync({ collectionId, tvKey })
+        toast('Stopping sync after the current image finishes.')
+      }
+    } catch {
+      toast.error('Failed to stop sync')
+    }
+    onClose()
+  }
+  return (
+    <ConfirmModal
+      isOpen={isOpen}
+      title="Stop Sync?"
+      message="This will stop the sync after the current image finishes. Anything already uploaded will stay on the TV, and you can resume later."
+      confirmLabel="Stop Sync"
+      confirmVariant="danger"
+      onConfirm={stop}
+      onCancel={onClose}
+    />
+  )
+}

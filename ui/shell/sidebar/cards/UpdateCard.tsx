@@ -1,0 +1,75 @@
+import { useState } from 'react'
+import { Download } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { Button } from '../../../parts/Button'
+import { ProgressBar } from '../../../parts/ProgressBar'
+import { toUserMessage } from '../../toUserMessage'
+import { downloadFailure } from '../../updates/promptUpdateDownload'
+import { useUpdater } from '../../updates/useUpdater'
+import { SidebarCard } from './SidebarCard'
+import styles from './SidebarCard.module.css'
+
+export function UpdateCard() {
+  const { status, progress, downloadUpdate, installUpdate } = useUpdater()
+  const [isBusy, setBusy] = useState(false)
+
+  /** Runs a request to the host; `why` words a refusal. */
+  const ask = async (
+    request: () => Promise<{ ok: boolean; message?: string }>,
+    why: (result: { message?: string }) => string,
+  ) => {
+    setBusy(true)
+    try {
+      const result = await request()
+      if (!result.ok) toast.error(why(result))
+    } catch (error) {
+      console.error('An update request failed:', error)
+      toast.error(why({ message: error instanceof Error ? error.message : undefined }))
+    } finally {
+      setBusy(false)
+    }
+  }
+
+  const icon = <Download aria-hidden />
+  switch (status) {
+    case 'available':
+      return (
+        <SidebarCard title="Update Available" icon={icon}>
+          <Button
+            small
+            busy={isBusy}
+            className={styles.action}
+            onClick={() => ask(downloadUpdate, downloadFailure)}
+          >
+            Download
+          </Button>
+        </SidebarCard>
+      )
+    case 'downloading':
+      return (
+        <SidebarCard title="Downloading" icon={icon}>
+          <ProgressBar label="Download progress" value={progress / 100} />
+          <span className={styles.text}>{progress}%</span>
+        </SidebarCard>
+      )
+    case 'ready':
+      return (
+        <SidebarCard title="Update Ready" icon={icon}>
+          <Button
+            small
+            variant="primary"
+            busy={isBusy}
+            className={styles.action}
+            onClick={() => ask(installUpdate, installFailure)}
+          >
+            Restart to Update
+          </Button>
+        </SidebarCard>
+      )
+    default:
+      return null
+  }
+}
+
+const installFailure = ({ message }: { message?: string }) =>
+  toUserMessage(message, 'The update is not ready to install yet.')

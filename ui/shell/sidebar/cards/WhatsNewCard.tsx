@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react'
+import { Sparkles } from 'lucide-react'
+import { Button } from '../../../parts/Button'
+import { appVersion } from '../../appVersion'
+import { markWhatsNewSeen, shouldShowWhatsNew } from '../../updates/releases'
+import { WhatsNewDialog } from '../../updates/WhatsNewDialog'
+import { SidebarCard } from './SidebarCard'
+import styles from './SidebarCard.module.css'
+
+/** Comes once after each update. */
+export function WhatsNewCard() {
+  const [isShown, setShown] = useState(shouldShowWhatsNew)
+  const [isOpen, setOpen] = useState(false)
+  useEffect(() => {
+    if (isShown) markWhatsNewSeen()
+  }, [isShown])
+
+  const close = () => {
+    setOpen(false)
+    setShown(false)
+  }
+  return (
+    <>
+      {isShown && (
+        <SidebarCard
+          title="What's New"
+          icon={<Sparkles aria-hidden />}
+          corner={{ label: "Dismiss what's new", onClick: () => setShown(false) }}
+        >
+          <span className={styles.text}>Updated to {appVersion}</span>
+          <Button small className={styles.action} onClick={() => setOpen(true)}>
+            See What&apos;s New
+          </Button>
+        </SidebarCard>
+      )}
+      <WhatsNewDialog isOpen={isOpen} onClose={close} />
+    </>
+  )
+}

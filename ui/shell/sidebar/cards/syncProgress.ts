@@ -1,0 +1,53 @@
+import {
+  syncCountSummary,
+  syncProcessedCount,
+  syncStatusLabel,
+  type SyncRun,
+} from '../../../browse/syncTexts'
+
+/** The sync that the window follows, as far as its card reads it. */
+export interface FollowedSync extends SyncRun {
+  uploadTotalItems?: number | null
+  currentItem?: number | null
+  totalDeleteCount?: number | null
+}
+
+const between = (least: number, value: number, most: number) => Math.min(most, Math.max(least, value))
+const uploadTotalOf = (sync: FollowedSync) => sync.uploadTotalItems ?? sync.totalItems ?? 0
+
+export function syncTitle({ state, phase, tvName }: FollowedSync): string {
+  const isUploading = state === 'syncing' && phase === 'upload'
+  return isUploading && tvName ? `Syncing to ${tvName}` : syncStatusLabel(state, phase)
+}
+
+/** Each phase has its own part of the bar, so that it never runs backwards. */
+export function syncPercentage(sync: FollowedSync): number {
+  const total = uploadTotalOf(sync)
+  if (sync.state === 'completed') return 100
+  if (sync.state !== 'syncing') {
+    const processed = syncProcessedCount(sync)
+    const whole = total || sync.totalItems || 0
+    if (!whole) return 0
+    return between(4, Math.round(((total ? Math.min(processed, total) : processed) / whole) * 100), 100)
+  }
+  if (sync.phase === 'prepare') return 4
+  if (sync.phase === 'delete') {
+    if (!sync.totalDeleteCount) return 8
+    return between(6, Math.round(((sync.deletedCount ?? 0) / sync.totalDeleteCount) * 8) + 6, 14)
+  }
+  return total ? between(14, Math.round(((sync.currentItem ?? 0) / total) * 100), 96) : 100
+}
+
+export function syncProgressText(sync: FollowedSync): string {
+  if (sync.state !== 'syncing') {
+    return syncCountSummary(sync) || (sync.state === 'completed' ? 'Nothing new to upload' : 'TV sync')
+  }
+  if (sync.phase === 'prepare') return "Checking what's already on the TV…"
+  if (sync.phase === 'delete') {
+    return sync.totalDeleteCount
+      ? `Removing ${sync.deletedCount ?? 0}/${sync.totalDeleteCount} images`
+      : 'Removing current art…'
+  }
+  const total = uploadTotalOf(sync)
+  return total ? `${between(1, sync.currentItem ?? 0, total)}/${total} images` : 'Nothing new to upload'
+}

@@ -1,0 +1,28 @@
+import type { Wall } from '../../../shared/bridge/settings'
+import { panelsInWallOrder } from '../../../shared/wallGeometry'
+import { tvKeyOf, type WindowTv } from '../savedTvs'
+
+interface TvGroups {
+  /** TVs that hang alone. */
+  loose: WindowTv[]
+  walls: { wall: Wall; tvs: WindowTv[] }[]
+}
+
+/** The primary TV comes first, and each TV of a wall stands below it, as it hangs. */
+export function groupTvs(
+  saved: readonly WindowTv[],
+  walls: readonly Wall[],
+  primaryIp: string | null,
+): TvGroups {
+  const tvs = [...saved].sort((one, other) => Number(other.ip === primaryIp) - Number(one.ip === primaryIp))
+  // A single TV needs no wall, so none is shown.
+  if (tvs.length < 2) return { loose: tvs, walls: [] }
+
+  const byKey = new Map(tvs.map((tv) => [tvKeyOf(tv), tv]))
+  const groups = walls.map((wall) => ({
+    wall,
+    tvs: panelsInWallOrder(wall.panels).flatMap(({ tvKey }) => byKey.get(tvKey) ?? []),
+  }))
+  const hung = new Set(groups.flatMap((group) => group.tvs.map(({ ip }) => ip)))
+  return { loose: tvs.filter(({ ip }) => !hung.has(ip)), walls: groups }
+}

@@ -1,0 +1,24 @@
+import { useState } from 'react'
+import { jsonStorage } from '../jsonStorage'
+
+const key = 'sidebar.collapsedSections'
+
+export type SectionId = 'tvs' | 'walls' | 'collections' | 'connections'
+
+export function readCollapsedSections(): Set<string> {
+  const ids = jsonStorage.get<unknown>(key, [])
+  return new Set(Array.isArray(ids) ? ids : [])
+}
+
+/** Whether a section shows only its header, now and at the next start. */
+export function useCollapsed(id: SectionId): [isCollapsed: boolean, toggle: () => void] {
+  const [isCollapsed, setCollapsed] = useState(() => readCollapsedSections().has(id))
+  const toggle = () => {
+    const ids = readCollapsedSections()
+    if (isCollapsed) ids.delete(id)
+    else ids.add(id)
+    jsonStorage.set(key, [...ids])
+    setCollapsed(!isCollapsed)
+  }
+  return [isCollapsed, toggle]
+}

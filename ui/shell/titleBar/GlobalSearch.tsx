@@ -1,0 +1,165 @@
+import { useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
+import { Search, X } from 'lucide-react'
+import { useLocation, useNavigate } from 'react-router'
+import { SearchSuggestions, suggestionId } from '../../browse/suggestions/SearchSuggestions'
+import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
+import type { Suggestion } from '../../browse/suggestions/suggestions'
+import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
+import { IconButton } from '../../parts/IconButton'
+import { isMac } from '../computer'
+import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
+import styles from './GlobalSearch.module.css'
+
+const listId = 'search-suggestions'
+
+interface GlobalSearchProps {
+  /** Whoever leaves it for another place closes the suggestions. */
+  area: RefObject<HTMLElement | null>
+}
+
+export function GlobalSearch({ area }: GlobalSearchProps) {
+  const { key, pathname, state } = useLocation()
+  const navigate = useNavigate()
+  const box = useRef<HTMLInputElement>(null)
+  const [query, setQuery] = useState('')
+  const [isOpen, setOpen] = useState(false)
+  const [activeIndex, setActiveIndex] = useState(-1)
+  const { items: found, load } = useSearchSuggestions(query)
+
+  const [seenPlace, setSeenPlace] = useState<string | null>(null)
+  if (seenPlace !== key) {
+    setSeenPlace(key)
+    if (typeof state?.query === 'string') setQuery(state.query)
+    else if (state?.clear) setQuery('')
+  }
+
+  const isBlank = query.trim() === ''
+  const items = isBlank ? POPULAR_ITEMS : found
+
+  const open = () => {
+    setActiveIndex(-1)
+    setOpen(true)
+  }
+  const leave = () => {
+    setOpen(false)
+    setActiveIndex(-1)
+    box.current?.blur()
+  }
+
+  const edit = (text: string) => {
+    setQuery(text)
+    open()
+    if (text === '' && pathname === '/search' && !state?.clear) {
+      void navigate('/search', { state: { clear: true } })
+    }
+  }
+
+  const choose = (item: Suggestion) => {
+    leave()
+    if (!item.type) setQuery(item.name)
+    const [path, state] = titleBarSuggestionRoute(item)
+    void navigate(path, { state })
+  }
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    // These keys belong to whoever composes a Japanese or Chinese word.
+    if (event.nativeEvent.isComposing) return
+    const { length } = isOpen ? items : []
+    const active = isOpen ? items[activeIndex] : undefined
+    if (event.key === 'Enter') {
+      event.preventDefault()
+      if (active) choose(active)
+      else if (!isBlank) {
+        setOpen(false)
+        void navigate('/search', { state: { query: query.trim() } })
+      }
+    } else if (length > 0 && event.key === 'ArrowDown') {
+      event.preventDefault()
+      setActiveIndex((activeIndex + 1) % length)
+    } else if (length > 0 && event.key === 'ArrowUp') {
+      event.preventDefault()
+      setActiveIndex(activeIndex <= 0 ? length - 1 : activeIndex - 1)
+    }
+  }
+
+  useEffect(() => {
+    const onKey = (event: globalThis.KeyboardEvent) => {
+      if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
+        event.preventDefault()
+        // A dialog keeps the focus.
+        if (!document.querySelector('[aria-modal]')) box.current?.focus()
+      } else if (event.key === 'Escape' && !event.isComposing) {
+        box.current?.blur()
+        setOpen(false)
+      }
+    }
+    window.addEventListener('keydown', onKey)
+    return () => window.removeEventListener('keydown', onKey)
+  }, [])
+
+  useEffect(() => {
+    if (!isOpen) return
+    const onElsewhere = ({ target }: Event) => {
+      if (target instanceof Node && !area.current?.contains(target)) setOpen(false)
+    }
+    document.addEventListener('mousedown', onElsewhere)
+    document.addEventListener('focusin', onElsewhere)
+    return () => {
+      document.removeEventListener('mousedown', onElsewhere)
+      document.removeEventListener('focusin', onElsewhere)
+    }
+  }, [isOpen, area])
+
+  return (
+    <div role="search" className={styles.search}>
+      <div className={styles.box}>
+        <Search aria-hidden />
+        <input
+          ref={box}
+          type="text"
+          role="combobox"
+          aria-label="Search art, artists and collections"
+          aria-autocomplete="list"
+          aria-expanded={isOpen && items.length > 0}
+          aria-controls={listId}
+          aria-activedescendant={activeIndex >= 0 ? suggestionId(listId, activeIndex) : undefined}
+          placeholder="Search art, artists and collections"
+          spellCheck={false}
+          value={query}
+          onChange={(event) => edit(event.target.value)}
+          onFocus={() => {
+            open()
+            void load()
+          }}
+          onKeyDown={onKeyDown}
+        />
+        {query ? (
+          <IconButton
+            small
+            label="Clear search"
+            icon={<X />}
+            onClick={() => {
+              edit('')
+              box.current?.focus()
+            }}
+          />
+        ) : (
+          <span className={styles.hint} aria-hidden>
+            Search <kbd>{isMac() ? '⌘' : 'Ctrl'}</kbd>
+            <kbd>K</kbd>
+          </span>
+        )}
+      </div>
+      <div className={styles.suggestions}>
+        <SearchSuggestions
+          id={listId}
+          isVisible={isOpen}
+          items={items}
+          activeIndex={activeIndex}
+          header={isBlank ? 'Popular Artists' : 'Collections'}
+          onSelect={choose}
+        />
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,30 @@
+import { useRef } from 'react'
+import { classes } from '../../parts/classes'
+import { hasWindowButtonsInside } from '../computer'
+import { useGo } from '../place'
+import { GlobalSearch } from './GlobalSearch'
+import { HistoryButtons } from './HistoryButtons'
+import styles from './TitleBar.module.css'
+
+export function TitleBar() {
+  const go = useGo()
+  const searchArea = useRef<HTMLDivElement>(null)
+  return (
+    <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+      <div className={styles.start}>
+        <button type="button" aria-label="Go to home" className={styles.logo} onClick={() => go('/')}>
+          <img src="/icon.svg" alt="Orvella" />
+          <span aria-hidden>Orvella</span>
+        </button>
+      </div>
+      <div ref={searchArea} className={styles.search}>
+        <HistoryButtons />
+        <GlobalSearch area={searchArea} />
+      </div>
+      <div className={styles.actions}>
+        {/* The desktop's own menu button stands here. */}
+        <span data-desktop-menu="" className={styles.menuRoom} />
+      </div>
+    </header>
+  )
+}

@@ -1,0 +1,17 @@
+import type { Suggestion } from '../../browse/suggestions/suggestions'
+
+/** Where a chosen suggestion leads, and what the screen there needs to know of it. */
+export function titleBarSuggestionRoute(item: Suggestion): [path: string, state: Record<string, unknown>] {
+  switch (item.type) {
+    case 'user':
+      return ['/collections', { viewUserCollection: item.id }]
+    case 'curated':
+      return ['/collections', { selectedCollection: item.collection }]
+    case 'museum':
+      return ['/collections', { openMuseum: item.username }]
+    case 'artist':
+      return [`/artists/${encodeURIComponent(item.artist.slug)}`, { artist: item.artist }]
+    default:
+      return ['/search', { query: item.name }]
+  }
+}
