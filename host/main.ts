@@ -47,9 +47,15 @@ const loadSteps: Step[] = [
 const readySteps: Step[] = [
   { name: 'serve the page', run: (host) => host.desktop.handlePages(pageTraffic(host)) },
   { name: 'register the address scheme of sign-ins', run: registerAuthProtocolClient },
-  { name: 'mark collection syncs that were cut off', run: null },
+  {
+    name: 'mark collection syncs that were cut off',
+    run: ({ library }) => library.markActiveTvSyncsInterrupted(),
+  },
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
-  { name: 'open the collections library', run: null },
+  {
+    name: 'open the collections library',
+    run: ({ library, settings }) => library.configureLibrary(settings.current().library),
+  },
   {
     name: 'tell the account client who was signed in',
     run: ({ account, settings }) => account.setSession(settings.current().auth.sessionUser),
@@ -74,7 +80,10 @@ const readySteps: Step[] = [
 const quitSteps: Step[] = [
   { name: 'stop looking for updates', run: null },
   { name: 'stop the daily report', run: ({ installation }) => installation.stopHeartbeatTimer() },
-  { name: 'mark running collection syncs as interrupted', run: null },
+  {
+    name: 'mark running collection syncs as interrupted',
+    run: ({ library }) => library.markActiveTvSyncsInterrupted(),
+  },
   { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
 ]
 

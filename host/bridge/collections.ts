@@ -1,7 +1,59 @@
+import type { ConversionProgress, ConversionRequest, LibraryAccessMissing } from '../../shared/bridge/library'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const collectionsHandlers = ({ collectionSyncRuns }: Host): Handlers => ({
-  'collections.cancelCollectionTvSync': (_context, target) =>
-    collectionSyncRuns.handleCancelCollectionTvSync(target),
-})
+export const collectionsHandlers = ({ library, pictures, collectionSyncRuns, pushes }: Host): Handlers => {
+  const conversion = (request: ConversionRequest) => ({
+    ...request,
+    imageProcessor: pictures,
+    onProgress: (progress: ConversionProgress) =>
+      pushes.broadcastCollectionEvent('collections.onConversionProgress', progress),
+  })
+
+  /** Without access to the library there is nothing to show, and the window says why. */
+  const readable = async <T>(read: Promise<T>, nothing: T): Promise<T> => {
+    try {
+      return await read
+    } catch (error) {
+      const { code, path, reason, message } = error as Error & LibraryAccessMissing & { code?: string }
+      if (code !== 'LIBRARY_ACCESS_DENIED') throw error
+      pushes.broadcastCollectionEvent('library.onAccessMissing', { path, reason, message })
+      return nothing
+    }
+  }
+
+  return {
+    'collections.getDesktopStates': (_context, collectionIds) =>
+      readable(library.getCollectionStates(collectionIds), {}),
+    'collections.getSummaries': () => readable(library.getCollectionSummaries(), []),
+    'collections.getLocalArtifacts': (_context, collectionId) => library.getLocalArtifacts(collectionId),
+    'collections.getConversionStatus': (_context, collectionId) => library.getConversionStatus(collectionId),
+    'collections.updateMetadata': (_context, { collectionId, metadata }) =>
+      library.updateCollectionMetadata(collectionId, metadata),
+
+    'collections.convertToLocal': (_context, request) => library.convertToLocal(conversion(request)),
+    'collections.resumeConversion': (_context, request) => library.resumeConversion(conversion(request)),
+    'collections.appendToLocal': (_context, request) => library.appendToLocalCollection(conversion(request)),
+    'collections.saveToDownloads': (_context, download) => library.savePreparedImageToDownloads(download),
+
+    'collections.removeLocalArtifact': (_context, collectionId, assetId) =>
+      library.removeLocalArtifact(collectionId, assetId),
+    'collections.reconcileServerArtifacts': (_context, { collectionId, ...found }) =>
+      library.reconcileServerArtifacts(collectionId, found),
+    'collections.promoteLocalOnly': (_context, request) => library.promoteLocalOnlyCollection(request),
+    'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollectionState(collectionId),
+
+    'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>
+      library.getTvSyncStatus(collectionId, tvKey),
+    'collections.getActiveTvSyncs': async () => {
+      const run = collectionSyncRuns.getActiveCollectionSyncRun()
+      const syncs = await library.listTvSyncStatuses({ states: ['syncing', 'interrupted', 'failed'] })
+      return syncs.map((sync) => ({
+        ...sync,
+        isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
+      }))
+    },
+    'collections.cancelCollectionTvSync': (_context, target) =>
+      collectionSyncRuns.handleCancelCollectionTvSync(target),
+  }
+}

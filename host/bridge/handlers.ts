@@ -6,6 +6,7 @@ import { dialogHandlers } from './dialog'
 import { fileHandlers } from './file'
 import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
+import { libraryHandlers } from './library'
 import type { Handlers } from './registry'
 import { settingsHandlers } from './settings'
 import { shellHandlers } from './shell'
@@ -30,6 +31,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   windowHandlers,
   shellHandlers,
   collectionsHandlers,
+  libraryHandlers,
   assistantHandlers,
   tvConnectionHandlers,
   tvDiscoveryHandlers,

@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 /** A person who changes a setting must hear when it wasn't saved. */
-export const settingsHandlers = ({ settings, ofWindow, accountState, tvLink }: Host): Handlers => {
+export const settingsHandlers = ({ settings, library, ofWindow, accountState, tvLink }: Host): Handlers => {
   const saved = settings.rejecting()
   return {
     'settings.get': () => settings.getSettings(),
@@ -15,7 +15,7 @@ export const settingsHandlers = ({ settings, ofWindow, accountState, tvLink }: H
       }
       return accountState.tvPreferencesChanged(before)
     },
-    'settings.updateLibraryPreferences': (_context, patch) => saved.updateLibraryPreferences(patch),
+    'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),
     'settings.replaceWalls': (_context, walls = []) => saved.replaceWalls(walls),
   }

@@ -1,9 +1,21 @@
-import { rm } from 'node:fs/promises'
+import type { Dirent } from 'node:fs'
+import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { isPathInside } from '../storage/isPathInside'
+import { pathExists } from '../storage/pathExists'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
+
+/** A folder that isn't there holds nothing. */
+export async function listFolder(path: string): Promise<Dirent[]> {
+  try {
+    return await readdir(path, { withFileTypes: true })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}
 
 /** Where the library lies, and the way to its files. */
 export class LibraryFolder {
@@ -39,13 +51,24 @@ export class LibraryFolder {
     return join(this.getCollectionDir(collectionId), 'thumbnails')
   }
 
-  getManifestPath(collectionId: string): string {
-    return join(this.getCollectionDir(collectionId), 'manifest.json')
-  }
-
   /** Runs an operation under the folder grants of the library and of the other paths. */
   withAccess<T>(operation: () => Promise<T>, ...otherPaths: string[]): Promise<T> {
     return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
+  }
+
+  async ensureBaseDir(): Promise<void> {
+    await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
+  }
+
+  async ensureCollectionDirs(collectionId: string): Promise<void> {
+    await this.withAccess(async () => {
+      await mkdir(this.getArtifactsDir(collectionId), { recursive: true })
+      await mkdir(this.getThumbnailsDir(collectionId), { recursive: true })
+    })
+  }
+
+  exists(path: string): Promise<boolean> {
+    return this.files.withScopedAccess(path, () => pathExists(path)).catch(() => false)
   }
 
   /** Whether a file is ours to delete: a manifest may name any file of this computer. */

@@ -1,9 +1,31 @@
+import type {
+  ConversionStatus,
+  LibraryAccess,
+  LocalArtifact,
+  PromotionRequest,
+} from '../../shared/bridge/library'
+import { getTargetDimensions } from '../../shared/frameMatting'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
+import { Artifacts } from './artifacts'
+import { Collections } from './collections'
+import { Conversions } from './conversions'
+import { LibraryAccessCheck } from './libraryAccess'
 import { LibraryFolder } from './libraryFolder'
+import { LibraryLocation } from './libraryLocation'
+import { LibraryRecord } from './libraryRecord'
+import { inspectLibraryFolder } from './libraryRoot'
+import { Manifests } from './manifests'
+import { realDisks } from './moveFolder'
+import type { Disks } from './moveFolder'
+import { PhotoWrites } from './photoWrites'
+import { promoteLocalOnlyCollection } from './promotion'
+import type { PromotionContext } from './promotion'
 import { isCollageRow, renderCollageFromRecipe, renderRemoteArtifact } from './recipeRenders'
 import type { CollageRender, RemoteRender } from './recipeRenders'
+import { Removals } from './removals'
+import { TvSyncStatuses } from './tvSyncStatuses'
 
 export interface LibraryServices {
   storage: AtomicStorageService
@@ -13,19 +35,133 @@ export interface LibraryServices {
   userData: string
   /** The account server's base address. */
   accountServer: string
+  disks?: Disks
+  now?: () => number
 }
 
-/** The one owner of the collections that are kept on this computer as ready files. */
+/**
+ * The one owner of the collections that this computer keeps as ready files. Each collection is a folder with its
+ * pictures and a manifest that describes them; the store's record holds what belongs to this computer alone.
+ */
 export class LocalCollectionService {
   private readonly folder: LibraryFolder
+  private readonly access: LibraryAccessCheck
+  private readonly writes = new PhotoWrites()
+  private readonly collections: Collections
+  private readonly conversions: Conversions
+  private readonly removals: Removals
+  private readonly location: LibraryLocation
+  private readonly syncs: TvSyncStatuses
+  private readonly promotion: PromotionContext
 
   constructor(private readonly services: LibraryServices) {
-    this.folder = new LibraryFolder(services.files, services.userData)
+    const { storage, files, userData, disks = realDisks, now = Date.now } = services
+    const folder = new LibraryFolder(files, userData)
+    const access = new LibraryAccessCheck(files, folder)
+    const record = new LibraryRecord(storage)
+    const manifests = new Manifests(folder, now)
+    const ground = { ...services, disks, now, folder, access, record, manifests, writes: this.writes }
+    const collections = new Collections(ground)
+    const { renderRemoteArtifact, renderCollageFromRecipe } = this
+    const artifacts = new Artifacts({ ...ground, renderRemoteArtifact, renderCollageFromRecipe })
+    const parts = { ...ground, collections, artifacts }
+
+    this.folder = folder
+    this.access = access
+    this.collections = collections
+    this.conversions = new Conversions(parts)
+    this.removals = new Removals(parts)
+    this.location = new LibraryLocation(parts)
+    this.syncs = new TvSyncStatuses(record, now)
+    this.promotion = parts
   }
+
+  // Where the library is
+
+  configureLibrary: LibraryLocation['configureLibrary'] = (library) => this.location.configureLibrary(library)
+  updateLibraryPreferences: LibraryLocation['updateLibraryPreferences'] = (patch) =>
+    this.location.updateLibraryPreferences(patch)
+  inspectLibraryFolder = (saveFolder: string) => inspectLibraryFolder(this.services.files, saveFolder)
+
+  ensureLibraryAccess: LibraryAccessCheck['ensureLibraryAccess'] = (options) =>
+    this.access.ensureLibraryAccess(options)
+
+  /** Asks the user again, even if they have just said no. */
+  requestAccess(): Promise<LibraryAccess> {
+    this.access.forgetPrompt()
+    return this.ensureLibraryAccess({ promptIfMissing: true })
+  }
+
+  // What the collections hold. Half-way through a move nobody would find anything.
+
+  getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
+    await this.writes.whenStill()
+    return this.collections.getCollectionState(collectionId)
+  }
+
+  getCollectionStates: Collections['getCollectionStates'] = async (collectionIds) => {
+    await this.writes.whenStill()
+    return this.collections.getCollectionStates(collectionIds)
+  }
+
+  getCollectionSummaries: Collections['getCollectionSummaries'] = async () => {
+    await this.writes.whenStill()
+    return this.collections.getCollectionSummaries()
+  }
+
+  async getLocalArtifacts(collectionId: string): Promise<LocalArtifact[]> {
+    return (await this.getCollectionState(collectionId)).localArtifacts
+  }
+
+  async getConversionStatus(collectionId: string): Promise<ConversionStatus> {
+    const { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs } =
+      await this.getCollectionState(collectionId)
+    return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
+  }
+
+  updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
+    this.collections.updateCollectionMetadata(collectionId, metadata)
+
+  // Pictures in
+
+  convertToLocal: Conversions['convertToLocal'] = (conversion) => this.conversions.convertToLocal(conversion)
+  resumeConversion: Conversions['resumeConversion'] = (conversion) =>
+    this.conversions.resumeConversion(conversion)
+  appendToLocalCollection: Conversions['appendToLocalCollection'] = (conversion) =>
+    this.conversions.appendToLocalCollection(conversion)
+  savePreparedImageToDownloads: Conversions['savePreparedImageToDownloads'] = (download) =>
+    this.conversions.savePreparedImageToDownloads(download)
+
+  // Pictures out, and the account
+
+  ensureArtifactsExist: Removals['ensureArtifactsExist'] = async (collectionId) => {
+    await this.writes.whenStill()
+    return this.removals.ensureArtifactsExist(collectionId)
+  }
+
+  removeLocalArtifact: Removals['removeLocalArtifact'] = (collectionId, assetId) =>
+    this.removals.removeLocalArtifact(collectionId, assetId)
+  reconcileServerArtifacts: Removals['reconcileServerArtifacts'] = (collectionId, request) =>
+    this.removals.reconcileServerArtifacts(collectionId, request)
+  deleteCollectionState: Removals['deleteCollectionState'] = (collectionId) =>
+    this.removals.deleteCollectionState(collectionId)
+  promoteLocalOnlyCollection = (request: PromotionRequest) =>
+    promoteLocalOnlyCollection(this.promotion, request)
+
+  // How far each collection has come on each TV
+
+  updateTvSyncStatus: TvSyncStatuses['updateTvSyncStatus'] = (...args) =>
+    this.syncs.updateTvSyncStatus(...args)
+  getTvSyncStatus: TvSyncStatuses['getTvSyncStatus'] = (...args) => this.syncs.getTvSyncStatus(...args)
+  listTvSyncStatuses: TvSyncStatuses['listTvSyncStatuses'] = (...args) =>
+    this.syncs.listTvSyncStatuses(...args)
+  markActiveTvSyncsInterrupted: TvSyncStatuses['markActiveTvSyncsInterrupted'] = (...args) =>
+    this.syncs.markActiveTvSyncsInterrupted(...args)
 
   // Pictures from their recipes
 
   isCollageRow = isCollageRow
+  getTargetDimensions = getTargetDimensions
   renderRemoteArtifact = (render: RemoteRender) => renderRemoteArtifact(render, this.folder)
   renderCollageFromRecipe = (render: CollageRender) =>
     renderCollageFromRecipe(render, {

@@ -6,14 +6,20 @@ import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
 import { pictureHosts } from '../../shared/pictureHosts'
 import { startWebServer } from '../../simulators/web/server'
-import { phonePhotos } from '../images/testPictures'
+import { BLUE, RED, plain } from '../images/testPictures'
 import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }
 const cropPct = { xPct: 0.25, yPct: 0.125, widthPct: 0.5, heightPct: 0.5 }
-/** The same of a picture of 64 × 128. */
-const crop: CropData = { x: 16, y: 16, width: 32, height: 64 }
+/** The same of a picture of 128 × 80. */
+const crop: CropData = { x: 32, y: 10, width: 64, height: 40 }
 const panel = { width: 3840, height: 2160 }
+
+const takePhoto = async () =>
+  plain(128, 80, RED)
+    .composite([{ input: await plain(50, 60, BLUE).png().toBuffer(), left: 50, top: 0 }])
+    .jpeg()
+    .toBuffer()
 
 function createStudio(accountServer?: string) {
   const host = createTestHost({}, accountServer ? { accountServer } : {})
@@ -25,7 +31,7 @@ function createStudio(accountServer?: string) {
     temp,
     photo: async () => {
       const path = join(temp, 'photo.jpg')
-      writeFileSync(path, await phonePhotos.jpeg())
+      writeFileSync(path, await takePhoto())
       return path
     },
   }
@@ -104,7 +110,7 @@ describe('Collages', () => {
   })
 
   async function openGallery() {
-    const photo = await phonePhotos.jpeg()
+    const photo = await takePhoto()
     const server = await startWebServer(() => ({ body: photo }))
     onTestFinished(() => server.close())
     return server

@@ -1,7 +1,8 @@
 import { isAbsolute, relative, sep } from 'node:path'
 
-/** Whether the path is the folder itself or lies in it. */
-export function isPathInside(folder: string, path: string): boolean {
+/** Whether a path is the folder itself or lies in it; false for anything that is no path. */
+export function isPathInside(folder: string, path: unknown): path is string {
+  if (typeof path !== 'string') return false
   const way = relative(folder, path)
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
 }

@@ -1,0 +1,7 @@
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+export const libraryHandlers = ({ library }: Host): Handlers => ({
+  'library.requestAccess': () => library.requestAccess(),
+  'library.inspectFolder': (_context, folderPath) => library.inspectLibraryFolder(folderPath),
+})

@@ -1,0 +1,201 @@
+import { randomUUID } from 'node:crypto'
+import { copyFile, stat } from 'node:fs/promises'
+import { basename, extname, join } from 'node:path'
+import type { Artwork } from '../../shared/artwork'
+import type { ConversionProgress, LocalArtifact } from '../../shared/bridge/library'
+import { isCollageRecipe } from '../../shared/collageLayouts'
+import { getTargetDimensions } from '../../shared/frameMatting'
+import type { OrientationMode } from '../../shared/frameMatting'
+import { computeFileHash } from '../storage/fileHash'
+import { getLocalFileUrl } from './artifactPaths'
+import type { LibraryFolder } from './libraryFolder'
+import type { CollageRender, PictureOperations, RemoteRender } from './recipeRenders'
+import { describeSource, getRemoteImageUrl, getSourceImageId, textOf } from './sourceImage'
+
+export interface ArtifactsContext {
+  folder: LibraryFolder
+  now(): number
+  renderRemoteArtifact(render: RemoteRender): Promise<string>
+  renderCollageFromRecipe(render: CollageRender): Promise<string>
+}
+
+/** A picture that is to become a file of a collection. */
+export interface Source {
+  collectionId: string
+  sourceImage: Artwork
+  sourceItemId: string | null
+  /** Its place in the collection. */
+  index: number
+}
+
+/** How a picture is fitted to the panel. */
+export interface Fitting {
+  orientationMode?: OrientationMode
+  imageProcessor: PictureOperations | null
+}
+
+export interface Inputs extends Fitting {
+  collectionId: string
+  remoteImages?: readonly Artwork[]
+  localInputs?: readonly Artwork[]
+  startingOrder?: number
+  onProgress?(progress: ConversionProgress): void
+  onArtifactCreated?(artifact: LocalArtifact): void
+}
+
+/** Makes the files of the library, and the entries that describe them. */
+export class Artifacts {
+  constructor(private readonly context: ArtifactsContext) {}
+
+  /** One picture at a time. The first that fails ends it; what was made by then, the caller knows. */
+  async createArtifactsFromInputs(inputs: Inputs): Promise<LocalArtifact[]> {
+    const { collectionId, remoteImages = [], localInputs = [], startingOrder = 0, ...fitting } = inputs
+    const made: LocalArtifact[] = []
+    const add = (artifact: LocalArtifact, phase: ConversionProgress['phase']) => {
+      made.push(artifact)
+      inputs.onArtifactCreated?.(artifact)
+      inputs.onProgress?.({
+        phase,
+        currentItem: made.length,
+        totalItems: remoteImages.length + localInputs.length,
+        collectionId,
+        itemId: artifact.assetId,
+        sourceKind: artifact.sourceKind,
+      })
+    }
+    const next = () => startingOrder + made.length
+
+    for (const sourceImage of remoteImages) {
+      const source = { collectionId, sourceImage, sourceItemId: textOf(sourceImage.id), index: next() }
+      add(await this.convertRemoteImageToManagedAsset(source, fitting), 'convert')
+    }
+    for (const sourceImage of localInputs) {
+      const { localPath, processingMode } = sourceImage
+      if (!localPath) throw new Error('Missing local file path')
+      const source = {
+        collectionId,
+        sourceImage,
+        sourceItemId: getSourceImageId(sourceImage),
+        index: next(),
+      }
+      const artifact =
+        processingMode === 'resize'
+          ? await this.prepareManagedLocalFile(localPath, source, fitting)
+          : await this.importManagedLocalFile(localPath, source)
+      add(artifact, 'import-local')
+    }
+    return made
+  }
+
+  /** A photo of this computer, unchanged. Its own file stays where it is. */
+  async importManagedLocalFile(localPath: string, source: Source): Promise<LocalArtifact> {
+    const artifactsDir = this.context.folder.getArtifactsDir(source.collectionId)
+    const managedPath = join(artifactsDir, this.newName(localPath))
+    await this.copyIn(localPath, managedPath, source)
+    return this.buildArtifactMetadata(managedPath, 'local', source)
+  }
+
+  /** A photo of this computer, fitted to the panel. */
+  async prepareManagedLocalFile(
+    localPath: string,
+    source: Source,
+    { orientationMode, imageProcessor }: Fitting,
+  ): Promise<LocalArtifact> {
+    if (!imageProcessor) throw new Error('Image processor unavailable')
+    const { folder } = this.context
+    const copy = join(folder.getCollectionDir(source.collectionId), `tmp-${this.newName(localPath)}`)
+    await this.copyIn(localPath, copy, source)
+    const managedPath = await this.orDelete(
+      copy,
+      imageProcessor.resizeImage(
+        copy,
+        getTargetDimensions(orientationMode),
+        folder.getArtifactsDir(source.collectionId),
+      ),
+    )
+    return this.buildArtifactMetadata(managedPath, 'local', source)
+  }
+
+  /** A picture of a catalogue, or a collage of several, made as its recipe says. */
+  async convertRemoteImageToManagedAsset(
+    source: Source,
+    { orientationMode, imageProcessor }: Fitting,
+  ): Promise<LocalArtifact> {
+    if (!imageProcessor) throw new Error('Image processor unavailable')
+    const { folder, renderRemoteArtifact, renderCollageFromRecipe } = this.context
+    const { collectionId, sourceImage } = source
+    const { recipe } = sourceImage
+    const collectionDir = folder.getCollectionDir(collectionId)
+    const artifactsDir = folder.getArtifactsDir(collectionId)
+
+    if (isCollageRecipe(recipe)) {
+      await folder.ensureCollectionDirs(collectionId)
+      const render = { recipe, tempDir: collectionDir, artifactsDir, imageProcessor }
+      return this.buildArtifactMetadata(await renderCollageFromRecipe(render), 'remote', {
+        ...source,
+        sourceImage: { ...sourceImage, processingMode: 'collage', trackAsDistinctVariant: true },
+      })
+    }
+    const url = getRemoteImageUrl(sourceImage)
+    if (!url) throw new Error('Missing remote image URL')
+    await folder.ensureCollectionDirs(collectionId)
+    const downloadedPath = await imageProcessor.downloadOriginal(url, collectionDir)
+    const managedPath = await this.orDelete(
+      downloadedPath,
+      renderRemoteArtifact({ downloadedPath, artifactsDir, recipe, orientationMode, imageProcessor }),
+    )
+    return this.buildArtifactMetadata(managedPath, 'remote', source)
+  }
+
+  async buildArtifactMetadata(
+    managedPath: string,
+    sourceKind: LocalArtifact['sourceKind'],
+    { collectionId, sourceImage, sourceItemId, index }: Source,
+  ): Promise<LocalArtifact> {
+    const { folder, now } = this.context
+    const read = () => Promise.all([stat(managedPath), computeFileHash(managedPath)])
+    const [{ size, mtimeMs }, fileHash] = await this.orDelete(
+      managedPath,
+      folder.withAccess(read, managedPath),
+    )
+    return {
+      assetId: randomUUID(),
+      collectionId,
+      sourceKind,
+      sourceItemId,
+      ...describeSource(sourceImage, sourceKind, basename(managedPath)),
+      localPath: managedPath,
+      thumbnailPath: managedPath,
+      fileHash,
+      fileSize: size,
+      mtimeMs,
+      createdAt: new Date(now()).toISOString(),
+      ready: true,
+      order: index,
+      localUrl: getLocalFileUrl(managedPath) ?? '',
+    }
+  }
+
+  private newName(localPath: string): string {
+    return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
+  }
+
+  private async copyIn(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
+    const { folder } = this.context
+    await folder.ensureCollectionDirs(collectionId)
+    await this.orDelete(
+      copy,
+      folder.withAccess(() => copyFile(localPath, copy), localPath),
+    )
+  }
+
+  /** A file whose next step has failed is of no use to anybody. */
+  private async orDelete<T>(path: string, work: Promise<T>): Promise<T> {
+    try {
+      return await work
+    } catch (error) {
+      await this.context.folder.deleteFileQuietly(path)
+      throw error
+    }
+  }
+}

@@ -1,0 +1,171 @@
+import type {
+  CollectionState,
+  CollectionSummary,
+  ConversionRequest,
+  LocalArtifact,
+} from '../../shared/bridge/library'
+import type { DeepReadonly } from '../storage/atomicStorageService'
+import { isObject } from '../tv/jsonObject'
+
+const DEFAULT_COLLECTION_NAME = 'Collection'
+const DEFAULT_COLLECTION_EMOJI = '🖼️'
+const DEFAULT_COLLECTION_COLOR = '#4E637D'
+
+/** A collection as older versions, other computers and interrupted writes leave it. */
+export type LooseState = DeepReadonly<Partial<Record<keyof CollectionState, unknown>>> | null
+
+export const createDefaultCollectionState = (collectionId: string): CollectionState => ({
+  collectionId,
+  name: null,
+  emoji: null,
+  description: '',
+  color: null,
+  userId: null,
+  type: 'remote',
+  conversionStatus: 'idle',
+  shareDisabled: false,
+  isSystemCollection: false,
+  isProtected: false,
+  isLocalOnly: false,
+  localArtifacts: [],
+  pendingRemoteImages: [],
+  pendingLocalInputs: [],
+  lastError: null,
+  lastConvertedAt: null,
+  createdAt: null,
+  updatedAt: null,
+})
+
+export function normalizeCollectionState(stored: LooseState, collectionId: string): CollectionState {
+  const state = { ...createDefaultCollectionState(collectionId), ...(stored as Partial<CollectionState>) }
+  return {
+    ...state,
+    collectionId,
+    localArtifacts: listOf(state.localArtifacts).filter(({ localPath }) => typeof localPath === 'string'),
+    pendingRemoteImages: listOf(state.pendingRemoteImages),
+    pendingLocalInputs: listOf(state.pendingLocalInputs),
+  }
+}
+
+const listOf = <T>(value: T[]): T[] => (Array.isArray(value) ? value.filter(isObject) : [])
+
+/** What the file "manifest.json" of a collection's folder says, in this order. */
+export const toManifest = (state: CollectionState, now: string) => ({
+  version: 1,
+  collectionId: state.collectionId,
+  name: state.name || null,
+  emoji: state.emoji || null,
+  description: state.description || '',
+  color: state.color || null,
+  userId: state.userId || null,
+  type: state.type || 'local',
+  shareDisabled: Boolean(state.shareDisabled),
+  isSystemCollection: Boolean(state.isSystemCollection),
+  isProtected: Boolean(state.isProtected),
+  isLocalOnly: Boolean(state.isLocalOnly),
+  conversionStatus: state.conversionStatus || 'idle',
+  lastError: state.lastError || null,
+  lastConvertedAt: state.lastConvertedAt || null,
+  createdAt: state.createdAt || now,
+  updatedAt: state.updatedAt || now,
+  localArtifacts: state.localArtifacts,
+})
+
+/** The folder's name is the id, whatever the file says: folders are copied and renamed. */
+export function fromManifest(manifest: unknown, collectionId: string): CollectionState {
+  if (!isObject(manifest)) throw new Error('The manifest is no record')
+  const { version: _version, ...stored } = manifest
+  return normalizeCollectionState(
+    { ...stored, type: stored.type || 'local', shareDisabled: stored.shareDisabled ?? true },
+    collectionId,
+  )
+}
+
+/** The manifest is the newer of the two, but only the store knows what a conversion has still to make. */
+export const mergeManifest = (runtime: CollectionState, manifest: CollectionState): CollectionState => ({
+  ...runtime,
+  ...manifest,
+  pendingRemoteImages: runtime.pendingRemoteImages,
+  pendingLocalInputs: runtime.pendingLocalInputs,
+})
+
+/** An account collection without files here is the account's alone. */
+export const hasOwnManifest = (state: CollectionState): boolean =>
+  state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
+
+export const buildCollectionSummary = (state: CollectionState, now: number): CollectionSummary => ({
+  id: state.collectionId,
+  name: state.name || DEFAULT_COLLECTION_NAME,
+  emoji: state.emoji || DEFAULT_COLLECTION_EMOJI,
+  description: state.description || '',
+  color: state.color || DEFAULT_COLLECTION_COLOR,
+  images: [],
+  remoteImages: [],
+  localArtifacts: state.localArtifacts,
+  type: state.type || 'local',
+  conversionStatus: state.conversionStatus || 'idle',
+  shareDisabled: Boolean(state.shareDisabled),
+  createdAt: Date.parse(state.createdAt ?? '') || now,
+  updatedAt: Date.parse(state.updatedAt ?? '') || now,
+  isSystemCollection: Boolean(state.isSystemCollection),
+  isProtected: Boolean(state.isProtected),
+  isLocalOnly: Boolean(state.isLocalOnly),
+  userId: state.userId || null,
+})
+
+const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
+
+/** The application's own collections first, then by name. */
+export const compareSummaries = (one: CollectionSummary, other: CollectionSummary): number =>
+  Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
+
+/** What the Downloads collection lacks; null when it is as it should be. */
+export function completeDownloads(state: CollectionState, now: string): Partial<CollectionState> | null {
+  const complete: Partial<CollectionState> = {
+    name: state.name || 'Downloads',
+    emoji: state.emoji || '⬇️',
+    description: state.description || 'Saved downloads and processed images from this device.',
+    color: state.color || DEFAULT_COLLECTION_COLOR,
+    type: 'local',
+    conversionStatus: state.conversionStatus || 'idle',
+    shareDisabled: true,
+    isSystemCollection: true,
+    isProtected: true,
+    isLocalOnly: true,
+    createdAt: state.createdAt || now,
+  }
+  const isComplete = Object.entries(complete).every(
+    ([field, value]) => state[field as keyof CollectionState] === value,
+  )
+  return isComplete ? null : complete
+}
+
+const META_FIELDS = [
+  'name',
+  'emoji',
+  'description',
+  'color',
+  'userId',
+  'isSystemCollection',
+  'isProtected',
+  'isLocalOnly',
+] as const
+
+/** What the window left out stays as it is; in particular no flag turns false. */
+export const compactCollectionMeta = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
+  Object.fromEntries(
+    META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),
+  )
+
+/** A list of files with what follows from it: a guest's collection without any is an empty one, and complete. */
+export const withArtifacts = (
+  state: CollectionState,
+  localArtifacts: LocalArtifact[],
+): Partial<CollectionState> => ({
+  localArtifacts,
+  ...(localArtifacts.length === 0 && {
+    conversionStatus: 'idle',
+    lastError: null,
+    ...(state.isLocalOnly && { type: 'local', shareDisabled: true }),
+  }),
+})

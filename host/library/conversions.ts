@@ -1,0 +1,237 @@
+import type {
+  CollectionState,
+  ConversionProgress,
+  ConversionRequest,
+  DownloadRequest,
+  LocalArtifact,
+  SavedDownload,
+} from '../../shared/bridge/library'
+import { SerialQueue } from '../../shared/serialQueue'
+import { messageOf } from '../tv/tvErrors'
+import type { Artifacts } from './artifacts'
+import { compactCollectionMeta } from './collectionRecords'
+import { requireCollectionId } from './collections'
+import type { Collections } from './collections'
+import type { LibraryAccessCheck } from './libraryAccess'
+import type { LibraryFolder } from './libraryFolder'
+import type { PhotoWrite, PhotoWrites } from './photoWrites'
+import type { PictureOperations } from './recipeRenders'
+import { replaceArtifacts, undoReplacement } from './replacement'
+import { getSourceImageId } from './sourceImage'
+
+export interface ConversionsContext {
+  folder: LibraryFolder
+  access: LibraryAccessCheck
+  collections: Collections
+  artifacts: Artifacts
+  writes: PhotoWrites
+  now(): number
+}
+
+export type Conversion = ConversionRequest & {
+  imageProcessor: PictureOperations
+  onProgress?(progress: ConversionProgress): void
+}
+
+/**
+ * Brings pictures into collections. Making them takes its time outside the record's queue; they are then added to
+ * what the collection holds by that moment.
+ */
+export class Conversions {
+  private readonly queues = new Map<string, SerialQueue>()
+
+  constructor(private readonly context: ConversionsContext) {}
+
+  async convertToLocal(conversion: Conversion): Promise<CollectionState> {
+    return this.inTurn(conversion, (write) => this.convert(write, conversion))
+  }
+
+  /** Without pictures of its own it takes those that the last conversion was given. */
+  async resumeConversion(conversion: Conversion): Promise<CollectionState> {
+    return this.inTurn(conversion, async (write) => {
+      const { remoteImages, localInputs } = conversion
+      const state = await this.context.collections.getCollectionState(write.collectionId)
+      return this.convert(write, {
+        ...conversion,
+        remoteImages: remoteImages?.length ? remoteImages : state.pendingRemoteImages,
+        localInputs: localInputs?.length ? localInputs : state.pendingLocalInputs,
+      })
+    })
+  }
+
+  async appendToLocalCollection(conversion: Conversion): Promise<CollectionState> {
+    const id = checkedId(conversion)
+    const { collections, artifacts, writes } = this.context
+    return writes.write(id, async (write) => {
+      const { localArtifacts } = await collections.getCollectionState(id)
+      return this.add(
+        write,
+        (onArtifactCreated) =>
+          artifacts.createArtifactsFromInputs({
+            ...conversion,
+            collectionId: id,
+            startingOrder: localArtifacts.length,
+            onArtifactCreated,
+          }),
+        ({ isLocalOnly }) => ({
+          ...(isLocalOnly && { type: 'local', shareDisabled: true }),
+          conversionStatus: 'idle',
+          lastError: null,
+          ...compactCollectionMeta(conversion.collectionMeta),
+        }),
+      )
+    })
+  }
+
+  /** The prepared picture is copied; its own file is the caller's to delete. */
+  async savePreparedImageToDownloads({
+    imagePath,
+    sourceImage,
+  }: Partial<DownloadRequest> = {}): Promise<SavedDownload> {
+    if (!imagePath) throw new Error('Missing image path')
+    const { access, collections, artifacts, writes } = this.context
+    await access.requireLibraryAccess()
+    const collectionId = collections.defaultDownloadsCollectionId
+    return writes.write(collectionId, async (write) => {
+      const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
+      const source = {
+        collectionId,
+        sourceImage: sourceImage ?? {},
+        sourceItemId: getSourceImageId(sourceImage ?? {}),
+        index: localArtifacts.length,
+      }
+      const state = await this.add(write, async (onArtifactCreated) =>
+        onArtifactCreated(await artifacts.importManagedLocalFile(imagePath, source)),
+      )
+      const artifact = state.localArtifacts.at(-1)!
+      return {
+        collectionId,
+        savedPath: artifact.localPath,
+        artifact,
+        summary: collections.summarize(state),
+      }
+    })
+  }
+
+  private async inTurn(
+    conversion: Conversion,
+    convert: (write: PhotoWrite) => Promise<CollectionState>,
+  ): Promise<CollectionState> {
+    const id = checkedId(conversion)
+    // Two at once would each add all pictures.
+    const queue = this.queues.get(id) ?? new SerialQueue()
+    this.queues.set(id, queue)
+    return this.context.writes.write(id, (write) => queue.run(() => convert(write)), { isConversion: true })
+  }
+
+  private async convert(write: PhotoWrite, conversion: Conversion): Promise<CollectionState> {
+    const { collections, artifacts } = this.context
+    const { collectionId } = write
+    const { remoteImages, localInputs, collectionMeta } = conversion
+    const pending = { pendingRemoteImages: remoteImages ?? [], pendingLocalInputs: localInputs ?? [] }
+    const meta = compactCollectionMeta(collectionMeta)
+
+    const previous = await collections.getCollectionState(collectionId)
+    // Photos that exist only on this computer can't be made again from anywhere.
+    const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
+    const made: LocalArtifact[] = []
+    let before: LocalArtifact[] = []
+    try {
+      await collections.setConversionStatus(collectionId, 'converting', {
+        type: 'remote',
+        shareDisabled: false,
+        lastError: null,
+        ...pending,
+        ...meta,
+      })
+      await artifacts.createArtifactsFromInputs({
+        ...conversion,
+        collectionId,
+        onArtifactCreated: (artifact) => {
+          made.push(artifact)
+          refuseOrphan(write)
+        },
+      })
+      const state = await collections.setCollectionState(collectionId, ({ localArtifacts }) => {
+        refuseOrphan(write)
+        before = localArtifacts
+        return {
+          type: 'local',
+          conversionStatus: 'idle',
+          shareDisabled: true,
+          localArtifacts: replaceArtifacts(before, made, replaced),
+          pendingRemoteImages: [],
+          pendingLocalInputs: [],
+          lastError: null,
+          lastConvertedAt: this.isoNow(),
+          ...meta,
+        }
+      })
+      await collections.deleteFilesOf([...replaced, ...made], state.localArtifacts)
+      return state
+    } catch (error) {
+      const failed = ({ localArtifacts }: CollectionState): Partial<CollectionState> | null =>
+        write.isOrphan
+          ? null
+          : {
+              type: previous.type,
+              conversionStatus: 'failed',
+              shareDisabled: previous.shareDisabled,
+              localArtifacts: undoReplacement(localArtifacts, before, made, replaced),
+              ...pending,
+              lastError: messageOf(error),
+              ...meta,
+            }
+      await collections.setCollectionState(collectionId, failed).catch((refusal: unknown) => {
+        console.error(`[Library] Could not record the failed conversion of ${collectionId}:`, refusal)
+      })
+      await this.deleteUnlisted(write, made)
+      throw error
+    }
+  }
+
+  /** Makes files, and puts them at the end of their collection. */
+  private async add(
+    write: PhotoWrite,
+    make: (onArtifactCreated: (artifact: LocalArtifact) => void) => Promise<unknown>,
+    patch: (live: CollectionState) => Partial<CollectionState> = () => ({}),
+  ): Promise<CollectionState> {
+    const made: LocalArtifact[] = []
+    try {
+      await make((artifact) => made.push(artifact))
+      return await this.context.collections.setCollectionState(write.collectionId, (live) => {
+        refuseOrphan(write)
+        return {
+          localArtifacts: [...live.localArtifacts, ...made],
+          lastConvertedAt: this.isoNow(),
+          ...patch(live),
+        }
+      })
+    } catch (error) {
+      await this.deleteUnlisted(write, made)
+      throw error
+    }
+  }
+
+  /** After a refused write the manifest may list the new files all the same; those must stay. */
+  private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
+    const { collections, folder } = this.context
+    const { localArtifacts } = await collections.getCollectionState(write.collectionId)
+    await collections.deleteFilesOf(made, localArtifacts)
+    if (write.isOrphan) await folder.removeDirectoryQuietly(folder.getCollectionDir(write.collectionId))
+  }
+
+  private isoNow(): string {
+    return new Date(this.context.now()).toISOString()
+  }
+}
+
+function checkedId({ collectionId, imageProcessor }: Conversion): string {
+  if (!collectionId) throw new Error('Missing collection id')
+  if (!imageProcessor) throw new Error('Image processor unavailable')
+  return requireCollectionId(collectionId)
+}
+
+function refuseOrphan(write: PhotoWrite): void {
+  if (write.isOrphan) throw new Error('The collection was deleted.')
+}

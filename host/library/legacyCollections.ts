@@ -1,0 +1,60 @@
+import { rmdir } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CollectionState } from '../../shared/bridge/library'
+import { toFolderId } from '../storage/folderId'
+import { messageOf } from '../tv/tvErrors'
+import { rewriteArtifactPaths } from './artifactPaths'
+import { hasOwnManifest, normalizeCollectionState } from './collectionRecords'
+import { listFolder } from './libraryFolder'
+import type { LibraryFolder } from './libraryFolder'
+import type { LibraryRecord } from './libraryRecord'
+import type { Manifests } from './manifests'
+import { moveDirectoryContents } from './moveFolder'
+import type { Disks } from './moveFolder'
+
+export interface LegacyContext {
+  folder: LibraryFolder
+  record: LibraryRecord
+  manifests: Manifests
+  disks: Disks
+  now(): number
+}
+
+/** Brings what was saved before there was a save folder into the library. Runs inside the record's queue. */
+export async function migrateLegacyCollections(context: LegacyContext): Promise<void> {
+  const { folder, record } = context
+  const legacyDir = folder.getLegacyBaseDir()
+  const migrated: Record<string, CollectionState> = {}
+  for (const entry of await listFolder(legacyDir)) {
+    const id = entry.isDirectory() && toFolderId(entry.name)
+    // Where both places have a folder, neither is complete without the other: both stay.
+    if (!id || (await folder.exists(folder.getCollectionDir(id)))) continue
+    try {
+      migrated[id] = await migrate(context, id)
+    } catch (error) {
+      console.warn(`[Library] Could not bring ${id} into the library:`, messageOf(error))
+    }
+  }
+  const state = record.readState()
+  if (Object.keys(migrated).length > 0) {
+    await record.writeStateOrThrow({ ...state, collections: { ...state.collections, ...migrated } })
+  }
+  // Goes only when nothing is left in it.
+  await rmdir(legacyDir).catch(() => {})
+}
+
+async function migrate(context: LegacyContext, id: string): Promise<CollectionState> {
+  const { folder, record, manifests, disks, now } = context
+  const from = join(folder.getLegacyBaseDir(), id)
+  const to = folder.getCollectionDir(id)
+  const stored = normalizeCollectionState(structuredClone(record.readCollection(id)), id)
+  const state = {
+    ...stored,
+    localArtifacts: rewriteArtifactPaths(stored.localArtifacts, from, to),
+    updatedAt: new Date(now()).toISOString(),
+  }
+  // It travels with the pictures, so that at no moment they lie in the library unlisted.
+  if (hasOwnManifest(state)) await manifests.writeInto(from, state)
+  await folder.withAccess(() => moveDirectoryContents(from, to, disks))
+  return state
+}

@@ -1,0 +1,47 @@
+import type { LibraryAccess } from '../../shared/bridge/library'
+import type { FileSystemService } from '../storage/fileSystemService'
+import { messageOf } from '../tv/tvErrors'
+import type { LibraryFolder } from './libraryFolder'
+
+/** Whether we may use the save folder. The App Store build needs the user's grant for it, and asks once. */
+export class LibraryAccessCheck {
+  /** The save folder that the user has been asked for. */
+  private askedFor: string | null = null
+
+  constructor(
+    private readonly files: FileSystemService,
+    private readonly folder: LibraryFolder,
+  ) {}
+
+  async ensureLibraryAccess({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
+    const path = this.folder.saveFolderPath
+    if (!this.files.isMasBuild() || path === null || this.files.isSandboxSafePath(path)) return { ok: true }
+    const grant = await this.files.getBookmarkEntry(path)
+    if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
+    if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
+
+    // Before the dialog opens: other requests that come meanwhile must not open another one.
+    this.askedFor = path
+    try {
+      await this.files.promptToGrantFolderAccess(path)
+      return { ok: true }
+    } catch (error) {
+      return { ok: false, reason: 'prompt-canceled', path, error: messageOf(error) }
+    }
+  }
+
+  /** Fails with the code LIBRARY_ACCESS_DENIED, for which the window has a message of its own. */
+  async requireLibraryAccess(): Promise<void> {
+    const access = await this.ensureLibraryAccess({ promptIfMissing: true })
+    if (access.ok) return
+    const { path, reason } = access
+    throw Object.assign(
+      new Error(`Orvella lost access to "${path}". Re-select your save folder to continue.`),
+      { code: 'LIBRARY_ACCESS_DENIED', path, reason },
+    )
+  }
+
+  forgetPrompt(): void {
+    this.askedFor = null
+  }
+}

@@ -1,0 +1,149 @@
+import type { AppSettings, LibraryPreferences, LibraryPreferencesPatch } from '../../shared/bridge/settings'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import type { FileSystemService } from '../storage/fileSystemService'
+import { messageOf } from '../tv/tvErrors'
+import type { LibraryAccessCheck } from './libraryAccess'
+import { collectionsFolder, listFolder } from './libraryFolder'
+import { moveCollectionLibraryRoot } from './libraryRoot'
+import type { MovedLibrary } from './libraryRoot'
+import { migrateLegacyCollections } from './legacyCollections'
+import type { LegacyContext } from './legacyCollections'
+import { PathRebase, isSameFolder } from './pathRebase'
+import type { RebaseContext } from './pathRebase'
+import type { PhotoWrites } from './photoWrites'
+
+const LIBRARY_MIGRATION_VERSION = 1
+
+export interface LocationContext extends RebaseContext, LegacyContext {
+  files: FileSystemService
+  settings: AppSettingsService
+  access: LibraryAccessCheck
+  writes: PhotoWrites
+}
+
+/** Opens the library where the settings say it is, and takes it along when that changes. */
+export class LibraryLocation {
+  private readonly rebase: PathRebase
+
+  constructor(private readonly context: LocationContext) {
+    this.rebase = new PathRebase(context)
+  }
+
+  configureLibrary(library: Partial<LibraryPreferences> = {}): Promise<void> {
+    const { writes, record } = this.context
+    return writes.move(() => record.runExclusive(() => this.configureUnlocked(library)))
+  }
+
+  /** Answers the settings as saved. While pictures are being saved the library stays where it is. */
+  updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
+    const { writes, record, settings } = this.context
+    return writes.move(() => {
+      const current = settings.current().library.saveFolderPath
+      const next = patch.saveFolderPath === null ? null : patch.saveFolderPath?.trim() || current
+      if (!isSameFolder(current, next)) writes.refuseWhileWriting()
+      return record.runExclusive(() => this.change(patch, current, next))
+    })
+  }
+
+  private async change(
+    patch: LibraryPreferencesPatch,
+    current: string | null,
+    next: string | null,
+  ): Promise<AppSettings> {
+    const { settings } = this.context
+    const isMove = patch.moveExistingLibrary === true && !isSameFolder(current, next)
+    const moved = isMove && current && next ? await this.moveLibrary(current, next) : null
+    try {
+      await settings.rejecting().updateLibraryPreferences({ ...patch, saveFolderPath: next })
+    } catch (error) {
+      if (moved) await this.takeBack(moved)
+      throw error
+    }
+    await this.configureUnlocked(settings.current().library)
+    if (moved) await this.finish(moved)
+    return settings.current()
+  }
+
+  private async moveLibrary(from: string, to: string): Promise<MovedLibrary | null> {
+    const { files, disks } = this.context
+    await this.rebase.setPendingLibraryRebase(from, to)
+    let moved: MovedLibrary | null = null
+    try {
+      moved = await moveCollectionLibraryRoot(files, disks, from, to)
+      return moved
+    } finally {
+      if (!moved) await this.forgetMove()
+    }
+  }
+
+  private async takeBack(moved: MovedLibrary): Promise<void> {
+    try {
+      await moved.undo()
+      await this.forgetMove()
+    } catch (error) {
+      // The record stays, so the next start finds the library where it is now.
+      console.error('[Library] Could not move the library back:', messageOf(error))
+    }
+  }
+
+  /** The next start would do the same. */
+  private forgetMove(): Promise<void> {
+    return this.rebase.setPendingLibraryRebase().catch((error: unknown) => {
+      console.warn('[Library] Could not forget a move:', messageOf(error))
+    })
+  }
+
+  /** The old library on another disk goes last, once every path leads to the new one. */
+  private async finish(moved: MovedLibrary): Promise<void> {
+    try {
+      await this.rebase.completePendingLibraryRebase()
+      await moved.finish()
+    } catch (error) {
+      console.warn('[Library] The next start finishes the move:', messageOf(error))
+    }
+  }
+
+  private async configureUnlocked(library: Partial<LibraryPreferences>): Promise<void> {
+    const { folder, access, collections, settings } = this.context
+    const saveFolderPath = library.saveFolderPath?.trim() || null
+    if (saveFolderPath !== folder.saveFolderPath) access.forgetPrompt()
+    folder.saveFolderPath = saveFolderPath
+    collections.defaultDownloadsCollectionId =
+      library.defaultDownloadsCollectionId?.trim() || 'system-downloads'
+    if (!folder.hasConfiguredLibrary()) return
+
+    const granted = await access.ensureLibraryAccess()
+    if (!granted.ok) {
+      console.warn(
+        `[Library] No access to ${granted.path} (${granted.reason}); its start-up migration is skipped`,
+      )
+      return
+    }
+    try {
+      await this.followMovedLibrary()
+      await folder.ensureBaseDir()
+      await this.rebase.completePendingLibraryRebase()
+      await migrateLegacyCollections(this.context)
+      await collections.ensureDefaultDownloadsCollectionUnlocked()
+    } catch (error) {
+      console.warn(`Failed to initialize library at ${folder.saveFolderPath}: ${messageOf(error)}`)
+      return
+    }
+    if ((library.migrationVersion ?? 0) >= LIBRARY_MIGRATION_VERSION) return
+    await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
+  }
+
+  /** The host may have ended after the library had moved and before the settings said so. */
+  private async followMovedLibrary(): Promise<void> {
+    const { folder, files, settings } = this.context
+    const pending = this.rebase.pending()
+    if (!pending || !isSameFolder(pending.from, folder.saveFolderPath)) return
+    const { from, to } = pending
+    const [here, there] = await files.withScopedAccess([from, to], () =>
+      Promise.all([listFolder(collectionsFolder(from)), listFolder(collectionsFolder(to))]),
+    )
+    if (here.length > 0 || there.length === 0) return
+    folder.saveFolderPath = to
+    await settings.rejecting().updateLibraryPreferences({ saveFolderPath: to })
+  }
+}

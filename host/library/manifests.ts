@@ -1,0 +1,94 @@
+import { readFile, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CollectionState } from '../../shared/bridge/library'
+import { toFolderId } from '../storage/folderId'
+import { replaceFile } from '../storage/replaceFile'
+import { messageOf } from '../tv/tvErrors'
+import { fromManifest, hasOwnManifest, toManifest } from './collectionRecords'
+import { listFolder } from './libraryFolder'
+import type { LibraryFolder } from './libraryFolder'
+import { isUnfinishedCopy } from './moveFolder'
+
+const MANIFEST_FILE_NAME = 'manifest.json'
+
+/** The files that make the library explain itself: one beside the pictures of each collection. */
+export class Manifests {
+  /** Collections whose manifest was there but could not be read. */
+  private readonly unreadable = new Set<string>()
+
+  constructor(
+    private readonly folder: LibraryFolder,
+    private readonly now: () => number,
+  ) {}
+
+  /** The collection as its manifest tells it, with the paths as they are written there; null without one. */
+  async readManifest(collectionId: string): Promise<CollectionState | null> {
+    if (!this.folder.hasConfiguredLibrary()) return null
+    try {
+      const text = await this.folder.withAccess(() => readFile(this.pathOf(collectionId), 'utf8'))
+      const state = fromManifest(JSON.parse(text), collectionId)
+      this.unreadable.delete(collectionId)
+      return state
+    } catch (error) {
+      if (isMissing(error)) return null
+      console.warn(`Failed to read manifest for ${collectionId}:`, messageOf(error))
+      this.unreadable.add(collectionId)
+      return null
+    }
+  }
+
+  /** The ids of all collections that have a folder in the library. */
+  async listCollectionFolders(): Promise<string[]> {
+    const entries = await this.folder.withAccess(() => listFolder(this.folder.getBaseDir()))
+    return entries
+      .filter((entry) => entry.isDirectory() && !isUnfinishedCopy(entry.name))
+      .flatMap(({ name }) => toFolderId(name) ?? [])
+  }
+
+  /** Written where there is something to tell, else removed: it would bring back pictures that are gone. */
+  async syncManifestWithState(state: CollectionState): Promise<void> {
+    if (hasOwnManifest(state)) return this.writeManifestFromState(state)
+    const { collectionId } = state
+    try {
+      await this.setUnreadableAside(collectionId)
+      await this.removeManifest(collectionId)
+    } catch (error) {
+      console.warn(`Could not remove stale manifest for ${collectionId}:`, messageOf(error))
+    }
+  }
+
+  async writeManifestFromState(state: CollectionState): Promise<void> {
+    const { collectionId } = state
+    if (!this.folder.hasConfiguredLibrary()) return
+    await this.folder.ensureCollectionDirs(collectionId)
+    await this.setUnreadableAside(collectionId)
+    await this.folder.withAccess(() => this.writeInto(this.folder.getCollectionDir(collectionId), state))
+  }
+
+  writeInto(collectionDir: string, state: CollectionState): Promise<void> {
+    const manifest = toManifest(state, new Date(this.now()).toISOString())
+    return replaceFile(join(collectionDir, MANIFEST_FILE_NAME), JSON.stringify(manifest, null, 2))
+  }
+
+  async removeManifest(collectionId: string): Promise<void> {
+    if (!this.folder.hasConfiguredLibrary()) return
+    await this.folder.withAccess(() => rm(this.pathOf(collectionId), { force: true }))
+  }
+
+  private pathOf(collectionId: string): string {
+    return join(this.folder.getCollectionDir(collectionId), MANIFEST_FILE_NAME)
+  }
+
+  /** It may be all that names the pictures beside it, and somebody may be able to repair it. */
+  private async setUnreadableAside(collectionId: string): Promise<void> {
+    if (!this.unreadable.delete(collectionId)) return
+    const path = this.pathOf(collectionId)
+    await this.folder
+      .withAccess(() => rename(path, `${path}.damaged-${this.now()}`))
+      .catch((error: unknown) => {
+        if (!isMissing(error)) throw error
+      })
+  }
+}
+
+const isMissing = (error: unknown): boolean => (error as NodeJS.ErrnoException).code === 'ENOENT'

@@ -1,0 +1,71 @@
+import { randomUUID } from 'node:crypto'
+import { cp, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { basename, dirname, join } from 'node:path'
+import { messageOf } from '../tv/tvErrors'
+import { renameOnceFree } from '../storage/replaceFile'
+
+/** What a move asks of the disks. */
+export interface Disks {
+  rename(from: string, to: string): Promise<void>
+  copyFolder(from: string, to: string): Promise<void>
+}
+
+export const realDisks: Disks = {
+  rename: renameOnceFree,
+  copyFolder: (from, to) => cp(from, to, { recursive: true, preserveTimestamps: true }),
+}
+
+const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
+
+const copyName = (target: string) => `${target}.${randomUUID()}.tmp`
+
+/** Whether a folder is a copy that was cut off. What it was made from is still complete. */
+export function isUnfinishedCopy(name: string): boolean {
+  const [end, id = ''] = name.split('.').reverse()
+  return end === 'tmp' && UUID.test(id)
+}
+
+/**
+ * Brings a folder to its new place whole or not at all. To another disk it is copied, and the original stays for the
+ * caller to delete.
+ */
+export async function bringFolder(source: string, target: string, disks: Disks): Promise<'moved' | 'copied'> {
+  await mkdir(dirname(target), { recursive: true })
+  // Windows renames no folder onto another one, empty or not.
+  await rmdir(target).catch(() => {})
+  try {
+    await disks.rename(source, target)
+    return 'moved'
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
+  }
+  await deleteUnfinishedCopies(target)
+  const copy = copyName(target)
+  try {
+    await disks.copyFolder(source, copy)
+    await disks.rename(copy, target)
+    return 'copied'
+  } catch (error) {
+    await rm(copy, { recursive: true, force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** Those of earlier tries to copy something to this very place. */
+export async function deleteUnfinishedCopies(target: string): Promise<void> {
+  const names = await readdir(dirname(target)).catch(() => [])
+  const leftovers = names.filter((name) => name.startsWith(`${basename(target)}.`) && isUnfinishedCopy(name))
+  for (const name of leftovers) {
+    await rm(join(dirname(target), name), { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
+  if ((await bringFolder(source, target, disks)) === 'copied') await deleteOriginal(source)
+}
+
+/** Its copy is complete, so one that can't be deleted only takes room. */
+export const deleteOriginal = (folder: string): Promise<void> =>
+  rm(folder, { recursive: true, force: true }).catch((error: unknown) =>
+    console.warn(`[Library] Could not delete ${folder} after it was copied:`, messageOf(error)),
+  )

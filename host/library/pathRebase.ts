@@ -1,0 +1,91 @@
+import { resolve } from 'node:path'
+import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
+import { rewriteArtifactPaths } from './artifactPaths'
+import { normalizeCollectionState } from './collectionRecords'
+import type { Collections } from './collections'
+import { collectionsFolder } from './libraryFolder'
+import type { LibraryFolder } from './libraryFolder'
+import type { LibraryRecord, PendingLibraryRebase } from './libraryRecord'
+import type { Manifests } from './manifests'
+import { deleteUnfinishedCopies } from './moveFolder'
+
+export interface RebaseContext {
+  folder: LibraryFolder
+  record: LibraryRecord
+  manifests: Manifests
+  collections: Collections
+  now(): number
+}
+
+export const isSameFolder = (one: string | null, other: string | null): boolean =>
+  one === null || other === null ? one === other : resolve(one) === resolve(other)
+
+/**
+ * Files are recorded with their whole paths, so a library that has moved needs them rewritten. That this is to be done
+ * is recorded before the move: whatever comes between, the next start finishes it. All of it runs inside the record's
+ * queue.
+ */
+export class PathRebase {
+  constructor(private readonly context: RebaseContext) {}
+
+  pending(): PendingLibraryRebase | null {
+    const { from, to, startedAt } = this.context.record.readState().pendingLibraryRebase ?? {}
+    return from && to ? { from, to, startedAt: startedAt ?? '' } : null
+  }
+
+  /** Without folders there is nothing left to do. */
+  async setPendingLibraryRebase(from?: string, to?: string): Promise<void> {
+    const { record } = this.context
+    const { pendingLibraryRebase: _before, ...state } = record.readState()
+    const isPending = from && to
+    await record.writeStateOrThrow(
+      isPending ? { ...state, pendingLibraryRebase: { from, to, startedAt: this.isoNow() } } : state,
+    )
+  }
+
+  async completePendingLibraryRebase(): Promise<boolean> {
+    const pending = this.pending()
+    if (!pending) return false
+    const hasMoved = isSameFolder(pending.to, this.context.folder.saveFolderPath)
+    if (hasMoved) await this.rebaseCollectionPaths(pending.from)
+    else await deleteUnfinishedCopies(collectionsFolder(pending.to))
+    await this.setPendingLibraryRebase()
+    return hasMoved
+  }
+
+  async rebaseCollectionPaths(previousSaveFolder: string): Promise<void> {
+    const { folder, record, manifests, collections } = this.context
+    const from = collectionsFolder(previousSaveFolder)
+    const to = folder.getBaseDir()
+    if (!folder.hasConfiguredLibrary() || isSameFolder(from, to)) return
+    const state = record.readState()
+    const changed: Record<string, CollectionState> = {}
+    const ids = await manifests.listCollectionFolders()
+    for (const id of ids) {
+      const manifest = await manifests.readManifest(id)
+      const localArtifacts = manifest && this.rewritten(manifest.localArtifacts, from, to)
+      if (!localArtifacts) continue
+      const moved = await collections.describe(id, { ...manifest, localArtifacts })
+      changed[id] = { ...moved, updatedAt: this.isoNow() }
+      await manifests.writeManifestFromState(changed[id])
+    }
+    const seen = new Set(ids)
+    for (const [id, stored] of Object.entries(state.collections)) {
+      if (seen.has(id)) continue
+      const known = normalizeCollectionState(stored, id)
+      const localArtifacts = this.rewritten(known.localArtifacts, from, to)
+      if (localArtifacts) changed[id] = { ...known, localArtifacts, updatedAt: this.isoNow() }
+    }
+    if (Object.keys(changed).length === 0) return
+    await record.writeStateOrThrow({ ...state, collections: { ...state.collections, ...changed } })
+  }
+
+  private rewritten(artifacts: LocalArtifact[], from: string, to: string): LocalArtifact[] | null {
+    const list = rewriteArtifactPaths(artifacts, from, to)
+    return list.some((artifact, i) => artifact !== artifacts[i]) ? list : null
+  }
+
+  private isoNow(): string {
+    return new Date(this.context.now()).toISOString()
+  }
+}

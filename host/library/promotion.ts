@@ -1,0 +1,112 @@
+import type { CollectionState, CollectionSummary, PromotionRequest } from '../../shared/bridge/library'
+import { rewriteArtifactPaths } from './artifactPaths'
+import { requireCollectionId } from './collections'
+import type { Collections } from './collections'
+import type { LibraryFolder } from './libraryFolder'
+import { ownMember } from './libraryRecord'
+import type { LibraryRecord } from './libraryRecord'
+import type { Manifests } from './manifests'
+import { moveDirectoryContents } from './moveFolder'
+import type { Disks } from './moveFolder'
+import type { PhotoWrites } from './photoWrites'
+
+export interface PromotionContext {
+  folder: LibraryFolder
+  record: LibraryRecord
+  manifests: Manifests
+  collections: Collections
+  writes: PhotoWrites
+  disks: Disks
+  now(): number
+}
+
+/**
+ * A guest's collection becomes the account's: it takes the id that the account has given it, and its folder with it.
+ * No picture is copied or made again. When a step fails, the guest's collection is as it was.
+ */
+export async function promoteLocalOnlyCollection(
+  context: PromotionContext,
+  { sourceCollectionId, targetCollectionId, userId, restoreMissing = false }: PromotionRequest,
+): Promise<CollectionSummary> {
+  if (!sourceCollectionId || !targetCollectionId || !userId) {
+    throw new Error('Missing collection promotion identifiers')
+  }
+  const source = requireCollectionId(sourceCollectionId)
+  const target = requireCollectionId(targetCollectionId)
+  if (source === target) throw new Error('Collection promotion requires a new server id')
+
+  const { writes, record, collections } = context
+  return writes.move(() => {
+    writes.refuseWhileWriting(source)
+    return record.runExclusive(async () => {
+      const state = await collections.getCollectionState(source)
+      refuseUnlessPromotable(state, restoreMissing)
+      const promoted: CollectionState = {
+        ...state,
+        collectionId: target,
+        userId,
+        type: 'local',
+        shareDisabled: true,
+        isLocalOnly: false,
+        localArtifacts: state.localArtifacts.map((artifact) => ({
+          ...artifact,
+          collectionId: target,
+          // The rows that these name are gone; kept, they would read as deleted on another device.
+          ...(restoreMissing && { serverSync: null }),
+        })),
+        updatedAt: new Date(context.now()).toISOString(),
+      }
+      return collections.summarize(await moveToNewId(context, state, promoted))
+    })
+  })
+}
+
+function refuseUnlessPromotable(state: CollectionState, restoreMissing: boolean): void {
+  if (state.isSystemCollection || state.isProtected) {
+    throw new Error('Only user-created collections can be promoted')
+  }
+  if (!state.isLocalOnly && !restoreMissing) {
+    throw new Error('Only user-created local-only collections can be promoted')
+  }
+}
+
+async function moveToNewId(
+  { folder, record, manifests, disks }: PromotionContext,
+  state: CollectionState,
+  renamed: CollectionState,
+): Promise<CollectionState> {
+  const { collectionId: source } = state
+  const { collectionId: target } = renamed
+  const from = folder.getCollectionDir(source)
+  const to = folder.getCollectionDir(target)
+  if (await folder.exists(to)) throw new Error(`Collection directory already exists for ${target}`)
+
+  const before = record.readState()
+  const promoted = { ...renamed, localArtifacts: rewriteArtifactPaths(renamed.localArtifacts, from, to) }
+  const hasFolder = await folder.exists(from)
+  const move = (origin: string, destination: string) =>
+    folder.withAccess(() => moveDirectoryContents(origin, destination, disks))
+  if (hasFolder) await move(from, to)
+  try {
+    const { [source]: _collection, ...collections } = before.collections
+    const { [source]: _syncs, ...tvSync } = before.tvSync
+    const syncs = ownMember(before.tvSync, source)
+    const isWritten = await record.writeState({
+      ...before,
+      collections: { ...collections, [target]: promoted },
+      tvSync: syncs ? { ...tvSync, [target]: syncs } : tvSync,
+    })
+    if (!isWritten) throw new Error('Could not persist promoted collection state')
+    await manifests.writeManifestFromState(promoted)
+    return promoted
+  } catch (error) {
+    try {
+      if (hasFolder) await move(to, from)
+      await manifests.syncManifestWithState(state)
+    } catch (failure) {
+      console.error('Failed to roll back collection promotion:', failure)
+    }
+    await record.writeState(before)
+    throw error
+  }
+}

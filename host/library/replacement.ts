@@ -1,0 +1,42 @@
+import type { LocalArtifact } from '../../shared/bridge/library'
+
+const idsOf = (artifacts: readonly LocalArtifact[]) => new Set(artifacts.map(({ assetId }) => assetId))
+
+const sourceOf = ({ sourceItemId, assetId, variantKey }: LocalArtifact) =>
+  JSON.stringify([sourceItemId ?? assetId, variantKey])
+
+/**
+ * A collection's files once those that a conversion has made take the place of the old ones. What was added
+ * meanwhile stays, and a picture that was removed doesn't come back in its new form.
+ */
+export function replaceArtifacts(
+  live: readonly LocalArtifact[],
+  made: readonly LocalArtifact[],
+  replaced: readonly LocalArtifact[],
+): LocalArtifact[] {
+  const liveIds = idsOf(live)
+  const replacedIds = idsOf(replaced)
+  const removed = new Set(replaced.filter(({ assetId }) => !liveIds.has(assetId)).map(sourceOf))
+  return [
+    ...made.filter((artifact) => !removed.has(sourceOf(artifact))),
+    ...live.filter(({ assetId }) => !replacedIds.has(assetId)),
+  ]
+}
+
+/** The way back: without the new files, and with those old ones that were there before, in their places. */
+export function undoReplacement(
+  live: readonly LocalArtifact[],
+  before: readonly LocalArtifact[],
+  made: readonly LocalArtifact[],
+  replaced: readonly LocalArtifact[],
+): LocalArtifact[] {
+  const madeIds = idsOf(made)
+  const replacedIds = idsOf(replaced)
+  const wanted = new Map(
+    [
+      ...before.filter(({ assetId }) => replacedIds.has(assetId)),
+      ...live.filter(({ assetId }) => !madeIds.has(assetId)),
+    ].map((artifact) => [artifact.assetId, artifact]),
+  )
+  return [...idsOf([...before, ...live])].flatMap((assetId) => wanted.get(assetId) ?? [])
+}

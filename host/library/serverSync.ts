@@ -1,0 +1,73 @@
+import type { ServerSync } from '../../shared/artwork'
+import type { LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
+
+/** A row of the account, and the file that stands for it where the window knows it. */
+type SyncedRow = Partial<NonNullable<ReconcileRequest['syncedArtifacts']>[number]>
+
+/** A collection's files once they mirror the account's rows. Those that need no change are the same objects. */
+export function reconcileArtifacts(
+  artifacts: readonly LocalArtifact[],
+  {
+    syncedArtifacts = [],
+    removedAssetIds = [],
+    orderedAssetIds = [],
+  }: Omit<ReconcileRequest, 'collectionId'>,
+  now: string,
+): { kept: LocalArtifact[]; removed: LocalArtifact[]; hasChanged: boolean } {
+  const removedIds = new Set(removedAssetIds.map(String))
+  const isRemoved = ({ assetId }: LocalArtifact) => removedIds.has(String(assetId))
+  const places = new Map(orderedAssetIds.map((assetId, place) => [String(assetId), place]))
+  const placeOf = ({ assetId }: LocalArtifact) => places.get(String(assetId)) ?? places.size
+  const rowOf = rowFinder(syncedArtifacts)
+
+  const kept = artifacts
+    .filter((artifact) => !isRemoved(artifact))
+    .sort((one, other) => placeOf(one) - placeOf(other))
+    .map((artifact, order) => {
+      const row = rowOf(artifact)
+      const serverSync = row ? linkTo(row, artifact.serverSync, now) : artifact.serverSync
+      const isSame = order === artifact.order && isEqual(serverSync, artifact.serverSync)
+      return isSame ? artifact : { ...artifact, serverSync, order }
+    })
+  return {
+    kept,
+    removed: artifacts.filter(isRemoved),
+    hasChanged: kept.length < artifacts.length || kept.some((artifact, i) => artifact !== artifacts[i]),
+  }
+}
+
+/** A row belongs to the file that it names, else to those with its content. */
+function rowFinder(rows: readonly SyncedRow[]): (artifact: LocalArtifact) => SyncedRow | undefined {
+  const byAsset = new Map(rows.filter((row) => row.assetId).map((row) => [String(row.assetId), row]))
+  const firstPlaces = new Map<string, number>()
+  rows.forEach(({ imageId, imageSource, variantKey }, place) => {
+    const content = imageSource === 'desktop-upload' ? fileKey(imageId) : renderKey(variantKey, imageId)
+    if (content && !firstPlaces.has(content)) firstPlaces.set(content, place)
+  })
+  return ({ assetId, fileHash, variantKey, sourceImageId, sourceItemId }) => {
+    const contents = [fileKey(fileHash), renderKey(variantKey, sourceImageId ?? sourceItemId)]
+    const found = contents.flatMap((content) => firstPlaces.get(content ?? '') ?? [])
+    return byAsset.get(String(assetId)) ?? rows[Math.min(...found)]
+  }
+}
+
+type Text = string | null | undefined
+
+const fileKey = (hash: Text) => (hash ? `file ${hash}` : null)
+const renderKey = (variantKey: Text, imageId: Text) =>
+  variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
+
+/** The time is that of the first link to this very row: what counts as deleted elsewhere rests on it. */
+function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
+  const link = {
+    state: 'synced' as const,
+    rowId: row.rowId || null,
+    imageId: row.imageId || null,
+    imageSource: row.imageSource || null,
+    variantKey: row.variantKey || '',
+  }
+  const isKnown = known && isEqual({ ...link, syncedAt: known.syncedAt }, known)
+  return { ...link, syncedAt: row.syncedAt || (isKnown ? known.syncedAt : now) }
+}
+
+const isEqual = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)

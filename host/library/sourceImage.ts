@@ -1,0 +1,53 @@
+import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import type { LocalArtifact } from '../../shared/bridge/library'
+
+type SourceKind = LocalArtifact['sourceKind']
+
+/** What a library file keeps of the picture that it was made from. */
+export type SourceFacts = Pick<
+  LocalArtifact,
+  | 'variantKey'
+  | 'recipe'
+  | 'trackAsDistinctVariant'
+  | 'processingMode'
+  | 'sourceImageId'
+  | 'title'
+  | 'source'
+  | 'originalRemoteEntry'
+>
+
+export const getRemoteImageUrl = ({ urls, full_url, url }: Artwork): string | null =>
+  urls?.raw || urls?.full || urls?.regular || full_url || url || null
+
+/** The picture in its catalogue. */
+export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
+  textOf(remoteImageId || image_id || id)
+
+export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({
+  variantKey: image.variantKey || null,
+  recipe: image.recipe || null,
+  trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
+  processingMode: image.processingMode || null,
+  sourceImageId: getSourceImageId(image),
+  title: image.title || image.name || image.username || fileName,
+  source: image.remoteImageSource || image.originalRemoteEntry?.source || image.source || sourceKind,
+  originalRemoteEntry: image.originalRemoteEntry || toRemoteEntry(image, sourceKind),
+})
+
+function toRemoteEntry(image: Artwork, sourceKind: SourceKind): RemoteEntry | null {
+  if (sourceKind !== 'remote' && !image.remoteImageId && !image.image_id) return null
+  const id = getSourceImageId(image)
+  const source = image.remoteImageSource || image.image_source || image.source || image.source_name || null
+  return {
+    id,
+    image_id: id,
+    source,
+    source_name: source,
+    urls: image.urls ?? null,
+    username: image.username ?? null,
+    profile_image: image.profile_image ?? null,
+    quality: image.quality ?? null,
+  }
+}
+
+export const textOf = (id: string | number | null | undefined): string | null => (id ? String(id) : null)

@@ -1,0 +1,118 @@
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import sharp from 'sharp'
+import { vi } from 'vitest'
+import type { CollectionState } from '../../shared/bridge/library'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { testFolder } from '../storage/testFolder'
+import { createTestHost } from '../testHost'
+import { LocalCollectionService } from './localCollectionService'
+import { realDisks } from './moveFolder'
+import type { Disks } from './moveFolder'
+
+/** A real picture; each number has a colour of its own. */
+export const takePhoto = (number: number): Promise<Buffer> =>
+  sharp({ create: { width: 32, height: 18, channels: 3, background: `hsl(${number * 47}, 70%, 50%)` } })
+    .jpeg()
+    .toBuffer()
+
+export interface LibraryStart {
+  /** The computer. The same one again is its next start. */
+  root?: string
+  /** Chosen before this start. */
+  saveFolder?: string | null
+  disks?: Disks
+  script?: Parameters<typeof createTestHost>[0]
+}
+
+export async function startLibrary({ root = testFolder(), saveFolder, disks, script }: LibraryStart = {}) {
+  const host = createTestHost({ root, ...script })
+  const { desktop, settings, configuration } = host
+  const { userData, pictures } = desktop.paths
+  if (saveFolder !== undefined) await settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  const library = new LocalCollectionService({
+    ...host,
+    userData,
+    accountServer: configuration.accountServer,
+    disks,
+  })
+  await library.configureLibrary(settings.current().library)
+  return {
+    ...host,
+    library,
+    root,
+    /** Photos of the user's own, as the window hands them over. */
+    photos: async (...numbers: number[]) => {
+      const taken = []
+      for (const number of numbers) {
+        const localPath = join(pictures, `photo-${number}.jpg`)
+        writeFileSync(localPath, await takePhoto(number))
+        taken.push({ id: localPath, isLocal: true, localPath, title: `Photo ${number}` })
+      }
+      return taken
+    },
+  }
+}
+
+export interface FoundCollection extends Partial<CollectionState> {
+  /** The numbers of its photos. */
+  photos: number[]
+  /** Where the computer that wrote the manifest had the collection's folder; right here when left out. */
+  writtenAt?: string
+}
+
+/** A library as another computer, a crash or an older version has left it: folders with pictures and manifests. */
+export async function leaveLibrary(
+  saveFolder: string,
+  collections: Record<string, FoundCollection>,
+): Promise<void> {
+  for (const [id, { photos, writtenAt, ...state }] of Object.entries(collections)) {
+    const folder = join(saveFolder, 'Collections', id)
+    mkdirSync(join(folder, 'artifacts'), { recursive: true })
+    const localArtifacts = []
+    for (const [order, number] of photos.entries()) {
+      const name = `${number}.jpg`
+      writeFileSync(join(folder, 'artifacts', name), await takePhoto(number))
+      const separator = writtenAt?.includes('\\') ? '\\' : '/'
+      const localPath = [writtenAt ?? folder, 'artifacts', name].join(separator)
+      localArtifacts.push({
+        assetId: `${id}-${number}`,
+        localPath,
+        thumbnailPath: localPath,
+        order,
+        sourceKind: 'local',
+      })
+    }
+    writeFileSync(join(folder, 'manifest.json'), JSON.stringify({ version: 1, localArtifacts, ...state }))
+  }
+}
+
+/** The store says no to these writes of the library's record, counted from 1. Answers how to end it. */
+export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
+  const write = storage.atomicWrite.bind(storage)
+  let count = 0
+  const spy = vi.spyOn(storage, 'atomicWrite').mockImplementation(async (key, ...rest) => {
+    if (key === 'localCollectionsState' && isRefused((count += 1))) return false
+    return write(key, ...rest)
+  })
+  return () => spy.mockRestore()
+}
+
+/** Every folder lies on a disk of its own. */
+export const otherDisks: Disks = {
+  ...realDisks,
+  rename: (from, to) =>
+    dirname(from) === dirname(to)
+      ? realDisks.rename(from, to)
+      : Promise.reject(Object.assign(new Error('EXDEV: cross-device link not permitted'), { code: 'EXDEV' })),
+}
+
+/** Every file under a folder with its content, to see that nothing has changed. */
+export const contentOf = (folder: string): Record<string, string> =>
+  Object.fromEntries(
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => join(entry.parentPath ?? entry.path, entry.name))
+      .sort()
+      .map((path) => [path.slice(folder.length + 1), readFileSync(path, 'base64')]),
+  )

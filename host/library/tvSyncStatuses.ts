@@ -1,0 +1,100 @@
+import type { ListedTvSync, SyncState, TvSyncStatus } from '../../shared/bridge/library'
+import type { HostTvKey } from '../../shared/tvKeys'
+import type { DeepReadonly } from '../storage/atomicStorageService'
+import { isObject } from '../tv/jsonObject'
+import { requireCollectionId } from './collections'
+import type { LibraryRecord, LocalCollectionsState } from './libraryRecord'
+import { ownMember } from './libraryRecord'
+
+type Statuses = DeepReadonly<LocalCollectionsState['tvSync']>
+
+export interface StatusUpdate {
+  /** The given items are all there are. */
+  replaceItems?: boolean
+  /** Items that are forgotten; the patch may bring them again. */
+  pruneItemIds?: readonly string[]
+}
+
+/** How far each collection has come on each TV. It outlives a restart, so that a sync can be taken up again. */
+export class TvSyncStatuses {
+  constructor(
+    private readonly record: LibraryRecord,
+    private readonly now: () => number,
+  ) {}
+
+  updateTvSyncStatus(
+    collectionId: string,
+    tvKey: HostTvKey,
+    patch: Partial<TvSyncStatus>,
+    { replaceItems = false, pruneItemIds = [] }: StatusUpdate = {},
+  ): Promise<TvSyncStatus> {
+    return this.record.runExclusive(async () => {
+      const id = requireCollectionId(collectionId)
+      const { tvSync } = this.record.readState()
+      const ofCollection = ownMember(tvSync, id) ?? {}
+      const current = ownMember(ofCollection, tvKey)
+      const pruned = new Set(pruneItemIds)
+      const kept = Object.entries((!replaceItems && current?.items) || {}).filter(
+        ([itemId]) => !pruned.has(itemId),
+      )
+      const status = {
+        state: 'idle',
+        ...current,
+        ...patch,
+        items: { ...Object.fromEntries(kept), ...patch.items },
+        updatedAt: this.isoNow(),
+      } as TvSyncStatus
+      await this.writeStatuses({ ...tvSync, [id]: { ...ofCollection, [tvKey]: status } })
+      return status
+    })
+  }
+
+  async getTvSyncStatus(collectionId: string, tvKey: HostTvKey): Promise<TvSyncStatus | null> {
+    const ofCollection = ownMember(this.record.readState().tvSync, collectionId)
+    return ofCollection && structuredClone(ownMember(ofCollection, tvKey) as TvSyncStatus | null)
+  }
+
+  /** The last updated first. */
+  async listTvSyncStatuses({ states = [] }: { states?: readonly SyncState[] } = {}): Promise<ListedTvSync[]> {
+    const listed = Object.entries(this.record.readState().tvSync).flatMap(([collectionId, statuses]) =>
+      Object.entries(statuses ?? {})
+        .filter(([, status]) => isObject(status) && (states.length === 0 || states.includes(status.state)))
+        .map(([tvKey, status]) => ({ collectionId, tvKey, ...status })),
+    )
+    return (structuredClone(listed) as ListedTvSync[]).sort((one, other) =>
+      compareTexts(other.updatedAt ?? '', one.updatedAt ?? ''),
+    )
+  }
+
+  /** For syncs that nobody is at work on any more. Answers how many there were. */
+  markActiveTvSyncsInterrupted(
+    reason = 'Sync was interrupted. Resume to continue uploading the remaining images.',
+  ): Promise<number> {
+    return this.record.runExclusive(async () => {
+      const { tvSync } = this.record.readState()
+      const now = this.isoNow()
+      let count = 0
+      const interrupt = (status: DeepReadonly<TvSyncStatus>): DeepReadonly<TvSyncStatus> => {
+        if (status?.state !== 'syncing') return status
+        count += 1
+        return { ...status, state: 'interrupted', lastError: reason, finishedAt: now, updatedAt: now }
+      }
+      const swept = mapValues(tvSync, (statuses) => mapValues(statuses, interrupt))
+      if (count > 0) await this.writeStatuses(swept)
+      return count
+    })
+  }
+
+  private writeStatuses(tvSync: Statuses): Promise<void> {
+    return this.record.writeStateOrThrow({ ...this.record.readState(), tvSync })
+  }
+
+  private isoNow(): string {
+    return new Date(this.now()).toISOString()
+  }
+}
+
+const mapValues = <T>(record: Readonly<Record<string, T>>, change: (value: T) => T): Record<string, T> =>
+  Object.fromEntries(Object.entries(record ?? {}).map(([key, value]) => [key, change(value)]))
+
+const compareTexts = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0)
