@@ -1,8 +1,9 @@
-import { existsSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, leaveLibrary, refuseWrites, startLibrary, takePhoto } from './testLibrary'
+import { contentOf, guest, leaveLibrary, startLibrary, takePhoto } from './testLibrary'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -12,25 +13,178 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A guest's collection, as the window makes one. */
-const guest = { name: 'Holidays', isLocalOnly: true, isSystemCollection: false, isProtected: false }
+const contentsOf = (artifacts: LocalArtifact[]) => artifacts.map(({ localPath }) => readFileSync(localPath))
 
-test('Without its store the library comes back from its folder: collections, order and pictures', async () => {
+async function withHolidays() {
   const saveFolder = testFolder()
-  const first = await startLibrary({ saveFolder })
-  const { library, pictures: imageProcessor, photos, desktop, root } = first
+  const computer = await startLibrary({ saveFolder })
+  const { library, pictures: imageProcessor, photos } = computer
   await library.convertToLocal({ collectionId: 'local-1', collectionMeta: guest, imageProcessor })
-  await library.appendToLocalCollection({
-    collectionId: 'local-1',
-    localInputs: await photos(3, 1, 2),
-    imageProcessor,
-  })
-  const before = await library.getCollectionSummaries()
-  expect(before.map(({ name }) => name)).toEqual(['Downloads', 'Holidays'])
+  const localInputs = await photos(3, 1, 2)
+  await library.appendToLocalCollection({ collectionId: 'local-1', localInputs, imageProcessor })
+  return { ...computer, saveFolder }
+}
 
-  rmSync(join(desktop.paths.userData, 'orvella-storage'))
-  const after = await startLibrary({ root, saveFolder })
-  expect(await after.library.getCollectionSummaries()).toEqual(before)
-  const files = before[1]!.localArtifacts.map(({ localPath }) => readFileSync(localPath))
-  expect(files).toEqual([await takePhoto(3), await takePhoto(1), await takePhoto(2)])
+describe('A library explains itself', () => {
+  test('without the store: collections, order and pictures are back', async () => {
+    const { library, desktop, root, saveFolder } = await withHolidays()
+    const before = await library.getCollectionSummaries()
+    expect(before.map(({ name }) => name)).toEqual(['Downloads', 'Holidays'])
+
+    rmSync(join(desktop.paths.userData, 'orvella-storage'))
+    const next = await startLibrary({ root, saveFolder })
+    const after = await next.library.getCollectionSummaries()
+    expect(after).toEqual(before)
+    expect(contentsOf(after[1]!.localArtifacts)).toEqual(await Promise.all([3, 1, 2].map(takePhoto)))
+  })
+
+  test('copied by hand it shows its own pictures, and leaves those of the first alone', async () => {
+    const { library, saveFolder } = await withHolidays()
+    const copy = testFolder()
+    cpSync(saveFolder, copy, { recursive: true })
+    const first = contentOf(saveFolder)
+
+    await library.updateLibraryPreferences({ saveFolderPath: copy, moveExistingLibrary: false })
+    const { localArtifacts } = await library.getCollectionState('local-1')
+    for (const { localPath, thumbnailPath, localUrl } of localArtifacts) {
+      expect(localPath.startsWith(copy)).toBe(true)
+      expect(thumbnailPath).toBe(localPath)
+      expect(localUrl).toBe(`local-file://${encodeURIComponent(localPath)}`)
+    }
+    const { assetId, localPath } = localArtifacts[1]!
+    await library.removeLocalArtifact('local-1', assetId)
+    expect(existsSync(localPath)).toBe(false)
+    expect(contentOf(saveFolder)).toEqual(first)
+  })
+
+  test('written on Windows it is read here; a file outside of it is neither shown nor deleted', async () => {
+    const saveFolder = testFolder()
+    const { library, photos } = await startLibrary({ saveFolder })
+    const [secret] = await photos(9)
+    await leaveLibrary(saveFolder, {
+      trip: { photos: [1, 2], writtenAt: 'D:\\Art\\Collections\\trip' },
+      trap: { photos: [] },
+    })
+    const { localPath } = secret!
+    const stray = {
+      assetId: 'x',
+      localPath,
+      thumbnailPath: localPath,
+      localUrl: `local-file://${encodeURIComponent(localPath)}`,
+    }
+    const manifest = join(saveFolder, 'Collections', 'trap', 'manifest.json')
+    writeFileSync(manifest, JSON.stringify({ localArtifacts: [stray, null, { assetId: 'no path' }] }))
+
+    const { trip, trap } = await library.getCollectionStates(['trip', 'trap'])
+    expect(contentsOf(trip!.localArtifacts)).toEqual([await takePhoto(1), await takePhoto(2)])
+    for (const path of [localPath, encodeURIComponent(localPath)]) {
+      expect(JSON.stringify(trap)).not.toContain(path)
+    }
+    expect((await library.ensureArtifactsExist('trap')).missing).toHaveLength(1)
+    await library.removeLocalArtifact('trap', 'x')
+    await library.deleteCollectionState('trap')
+    expect(existsSync(localPath)).toBe(true)
+  })
+})
+
+describe('The list of collections', () => {
+  test('has the application’s own first, then names without regard to case and accents', async () => {
+    const saveFolder = testFolder()
+    await leaveLibrary(saveFolder, {
+      a: { name: 'Zoo', photos: [] },
+      b: { name: 'école', photos: [] },
+      c: { name: 'Dune', photos: [] },
+      d: { name: 'elm', photos: [1], collectionId: 'another', shareDisabled: false, type: 'remote' },
+    })
+    const base = join(saveFolder, 'Collections')
+    mkdirSync(join(base, 'no manifest'))
+    writeFileSync(join(base, 'a file'), '')
+    cpSync(join(base, 'a'), join(base, 'a.0f8fad5b-d9cb-469f-a165-70867728950e.tmp'), { recursive: true })
+
+    const { library } = await startLibrary({ saveFolder })
+    const listed = await library.getCollectionSummaries()
+    expect(listed.map(({ id }) => id)).toEqual(['system-downloads', 'c', 'b', 'd', 'a'])
+    expect(listed[1]).toMatchObject({ type: 'local', shareDisabled: true, emoji: '🖼️', color: '#4E637D' })
+    expect(listed[3]).toMatchObject({ type: 'remote', shareDisabled: false, images: [] })
+    expect(listed[3]!.updatedAt).toBeTypeOf('number')
+  })
+
+  test('is read without writing anything', async () => {
+    const { library, saveFolder } = await withHolidays()
+    const before = contentOf(saveFolder)
+    await library.getCollectionSummaries()
+    expect(contentOf(saveFolder)).toEqual(before)
+  })
+
+  test('is empty without a save folder', async () => {
+    const { library } = await startLibrary()
+    expect(await library.getCollectionSummaries()).toEqual([])
+  })
+})
+
+test('A damaged manifest is set aside, not written over', async () => {
+  const { library, saveFolder } = await withHolidays()
+  const folder = join(saveFolder, 'Collections', 'local-1')
+  const half = readFileSync(join(folder, 'manifest.json'), 'utf8').slice(0, 900)
+  writeFileSync(join(folder, 'manifest.json'), half)
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(['system-downloads'])
+
+  await library.updateCollectionMetadata('local-1', { name: 'Summer' })
+  const aside = readdirSync(folder).find((name) => name.startsWith('manifest.json.damaged-'))
+  expect(readFileSync(join(folder, aside!), 'utf8')).toBe(half)
+  expect((await library.getCollectionSummaries())[1]).toMatchObject({
+    name: 'Summer',
+    localArtifacts: { length: 3 },
+  })
+})
+
+describe('An id', () => {
+  test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0b', '__proto__', null, {}])(
+    'like %j names nothing: reading answers the defaults, everything else is refused',
+    async (id) => {
+      const { library, saveFolder, pictures: imageProcessor } = await withHolidays()
+      const before = contentOf(saveFolder)
+      const bad = id as string
+      expect(await library.getCollectionState(bad)).toMatchObject({ type: 'remote', localArtifacts: [] })
+      const refused = [
+        library.deleteCollectionState(bad),
+        library.removeLocalArtifact(bad, 'x'),
+        library.updateCollectionMetadata(bad, { name: 'x' }),
+        library.appendToLocalCollection({ collectionId: bad, imageProcessor }),
+        library.updateTvSyncStatus(bad, '192.168.77.21', {}),
+        library.promoteLocalOnlyCollection({
+          sourceCollectionId: 'local-1',
+          targetCollectionId: bad,
+          userId: 'u',
+        }),
+      ]
+      for (const outcome of await Promise.allSettled(refused)) {
+        expect(outcome).toMatchObject({
+          reason: { message: expect.stringMatching(/^Invalid collection id$|^Missing collection/) },
+        })
+      }
+      expect(contentOf(saveFolder)).toEqual(before)
+    },
+  )
+
+  test('may be called "constructor"', async () => {
+    const { library } = await startLibrary({ saveFolder: testFolder() })
+    expect((await library.getCollectionStates(['constructor'])).constructor).toMatchObject({ name: null })
+    await library.updateCollectionMetadata('constructor', { name: 'Builder' })
+    expect(await library.getCollectionState('constructor')).toMatchObject({ name: 'Builder' })
+  })
+})
+
+test('Metadata that is given is stored, and nothing else', async () => {
+  const { library } = await withHolidays()
+  const { updatedAt } = await library.getCollectionState('local-1')
+  expect(await library.updateCollectionMetadata('local-1', {})).toMatchObject({ updatedAt })
+  await library.updateCollectionMetadata('local-1', { emoji: '🌊', color: '#112233' })
+  expect(await library.updateCollectionMetadata('local-1', { name: null, description: null })).toMatchObject({
+    name: null,
+    description: '',
+    emoji: '🌊',
+    color: '#112233',
+    isLocalOnly: true,
+  })
 })

@@ -16,6 +16,9 @@ export const takePhoto = (number: number): Promise<Buffer> =>
     .jpeg()
     .toBuffer()
 
+/** What the window says of a guest's new collection. */
+export const guest = { name: 'Holidays', isLocalOnly: true, isSystemCollection: false, isProtected: false }
+
 export interface LibraryStart {
   /** The computer. The same one again is its next start. */
   root?: string

@@ -1,0 +1,268 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync, readFileSync, renameSync } from 'node:fs'
+import { basename, join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { ConversionProgress } from '../../shared/bridge/library'
+import { startWebServer } from '../../simulators/web/server'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+import { contentOf, guest, refuseWrites, startLibrary, takePhoto } from './testLibrary'
+
+const ID = 'c1'
+const NOT_SAVED = "Orvella couldn't save your collection changes. Try again."
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+/** A computer with a library, and a catalogue whose pictures are numbered. */
+async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
+  const catalogue = await startWebServer(async ({ path }) => ({
+    body: await takePhoto(Number(path.slice(1))),
+  }))
+  onTestFinished(() => catalogue.close())
+  const saveFolder = start.saveFolder ?? testFolder()
+  const computer = await startLibrary({ ...start, saveFolder })
+  const { library, pictures: imageProcessor } = computer
+  // How pictures are fitted to the panel is tried elsewhere, and takes its time.
+  vi.spyOn(imageProcessor, 'resizeImage').mockImplementation(async (picture, _size, folder) => {
+    const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
+    renameSync(picture, fitted)
+    return fitted
+  })
+  const folder = join(saveFolder, 'Collections', ID)
+  return {
+    ...computer,
+    catalogue,
+    saveFolder,
+    folder,
+    rows: (...numbers: number[]): Artwork[] =>
+      numbers.map((number) => ({
+        id: `row-${number}`,
+        image_id: number,
+        source: 'museum',
+        urls: { full: `${catalogue.origin}/${number}` },
+      })),
+    convert: (remoteImages: Artwork[], onProgress?: (progress: ConversionProgress) => void) =>
+      library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
+    append: (localInputs: Artwork[]) =>
+      library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
+    /** The collection's pictures, by their numbers. Fails when one is listed without a file. */
+    shown: async () => {
+      const { localArtifacts } = await library.getCollectionState(ID)
+      return localArtifacts.map(({ localPath, sourceImageId, title }) =>
+        existsSync(localPath) ? Number(sourceImageId) || title : `${title} is gone`,
+      )
+    },
+    /** Everything in the collection's folder that nobody lists. */
+    litter: async () => {
+      const { localArtifacts } = await library.getCollectionState(ID)
+      const listed = localArtifacts.map(({ localPath }) => basename(localPath))
+      return Object.keys(existsSync(folder) ? contentOf(folder) : {}).filter(
+        (path) => path !== 'manifest.json' && !listed.includes(basename(path)),
+      )
+    },
+  }
+}
+
+test('A conversion that fails leaves the old pictures and no new file; tried again, it has them all', async () => {
+  const studio = await createStudio()
+  const {
+    library,
+    pictures: imageProcessor,
+    catalogue,
+    rows,
+    photos,
+    convert,
+    append,
+    shown,
+    litter,
+  } = studio
+  await convert(rows(1, 2))
+  await append(await photos(9))
+  const before = await library.getLocalArtifacts(ID)
+
+  const repair = catalogue.fault('/3', { status: 404 })
+  await expect(convert(rows(1, 2, 3, 4, 5))).rejects.toThrow('404')
+  expect(await library.getLocalArtifacts(ID)).toEqual(before)
+  expect(await litter()).toEqual([])
+  expect(await library.getConversionStatus(ID)).toMatchObject({
+    type: 'local',
+    conversionStatus: 'failed',
+    shareDisabled: true,
+    lastError: 'Request failed with status code 404',
+  })
+
+  repair()
+  const progress: ConversionProgress[] = []
+  await library.resumeConversion({
+    collectionId: ID,
+    localInputs: await photos(8),
+    imageProcessor,
+    onProgress: (step) => progress.push(step),
+  })
+  expect(await shown()).toEqual([1, 2, 3, 4, 5, 'Photo 8', 'Photo 9'])
+  expect(await litter()).toEqual([])
+  expect(progress.map(({ phase, currentItem, totalItems }) => [phase, currentItem, totalItems])).toEqual([
+    ...[1, 2, 3, 4, 5].map((item) => ['convert', item, 6]),
+    ['import-local', 6, 6],
+  ])
+  expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'idle', lastError: null })
+})
+
+test('Cut off by the end of the host, a conversion reads as failed at the next start and can be retried', async () => {
+  const { root, saveFolder, library, catalogue, rows, convert } = await createStudio()
+  const repair = catalogue.fault('/2', { silent: 'at once' })
+  convert(rows(1, 2)).catch(() => {})
+  await soon(() => expect(catalogue.requests).toHaveLength(2))
+  expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'converting' })
+
+  const next = await createStudio({ root, saveFolder })
+  expect(await next.library.getConversionStatus(ID)).toMatchObject({
+    conversionStatus: 'failed',
+    lastError: 'The conversion was interrupted.',
+  })
+  repair()
+  await next.library.resumeConversion({ collectionId: ID, imageProcessor: next.pictures })
+  expect(await next.shown()).toEqual([1, 2])
+})
+
+describe('What happens to a collection while it is converted stays', () => {
+  test.each([
+    ['well', {}, [2, 'Photo 8']],
+    ['badly', { status: 500 }, [2, 'Photo 8']],
+  ])('when it ends %s', async (_how, fault, expected) => {
+    const studio = await createStudio()
+    const { library, catalogue, rows, photos, convert, append, shown, litter } = studio
+    await convert(rows(1, 2))
+    await append(await photos(9))
+    const [first, , ninth] = await library.getLocalArtifacts(ID)
+
+    catalogue.fault('/2', { delayMs: 300, ...fault })
+    const conversion = convert(rows(1, 2)).catch(() => {})
+    await soon(() => expect(catalogue.requests).toHaveLength(4))
+    await append(await photos(8))
+    await library.removeLocalArtifact(ID, first!.assetId)
+    await library.removeLocalArtifact(ID, ninth!.assetId)
+    await conversion
+    expect(await shown()).toEqual(expected)
+    expect(await litter()).toEqual([])
+  })
+
+  test('even when it is deleted', async () => {
+    const { library, catalogue, rows, folder, convert } = await createStudio()
+    catalogue.fault('/2', { delayMs: 100 })
+    const conversion = convert(rows(1, 2))
+    await soon(() => expect(catalogue.requests).toHaveLength(2))
+    await library.deleteCollectionState(ID)
+    await expect(conversion).rejects.toThrow()
+    expect(existsSync(folder)).toBe(false)
+    expect(await library.getCollectionState(ID)).toMatchObject({ conversionStatus: 'idle', createdAt: null })
+  })
+})
+
+test('Two conversions at once don’t show every picture twice', async () => {
+  const { rows, convert, shown, litter } = await createStudio()
+  await Promise.all([convert(rows(1, 2)), convert(rows(1, 2))])
+  expect(await shown()).toEqual([1, 2])
+  expect(await litter()).toEqual([])
+})
+
+describe('While the store refuses writes', () => {
+  const refusals: [string, (write: number) => boolean][] = [
+    ['all of them', () => true],
+    ['the first', (write) => write === 1],
+    ['the second', (write) => write === 2],
+    ['all but the first', (write) => write > 1],
+  ]
+
+  test.each(refusals)(
+    'every listed picture has its file, and no other file stays: %s',
+    async (_which, isRefused) => {
+      const studio = await createStudio()
+      const { storage, rows, photos, convert, append, shown, litter } = studio
+      await convert(rows(1, 2))
+      const stop = refuseWrites(storage, isRefused)
+      const outcomes = [await settle(convert(rows(1, 2, 3))), await settle(append(await photos(9)))]
+      stop()
+      expect(outcomes).toContain(NOT_SAVED)
+      expect(await shown()).not.toContainEqual(expect.stringContaining('gone'))
+      expect(await litter()).toEqual([])
+    },
+  )
+
+  const settle = (work: Promise<unknown>) =>
+    work.then(
+      () => 'done',
+      (error: Error) => error.message,
+    )
+})
+
+test('Photos keep their form and come in with one write', async () => {
+  const { library, storage, pictures: imageProcessor, photos } = await createStudio()
+  await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
+  const [plain, other] = await photos(1, 2)
+  const upperCase = plain!.localPath.replace('.jpg', '.JPG')
+  const nameless = other!.localPath.replace('.jpg', '')
+  renameSync(plain!.localPath, upperCase)
+  renameSync(other!.localPath, nameless)
+  const write = vi.spyOn(storage, 'atomicWrite')
+  const { localArtifacts, type, shareDisabled } = await library.appendToLocalCollection({
+    collectionId: ID,
+    localInputs: [
+      { localPath: upperCase, image_id: 77, source: 'museum' },
+      { localPath: nameless, processingMode: 'resize' },
+    ],
+    imageProcessor,
+  })
+  expect(write).toHaveBeenCalledOnce()
+  expect({ type, shareDisabled }).toEqual({ type: 'local', shareDisabled: true })
+  const [first, second] = localArtifacts
+  expect(first!.localPath).toMatch(/artifacts.\d+-[0-9a-f-]{36}\.JPG$/)
+  expect(readFileSync(first!.localPath)).toEqual(readFileSync(upperCase))
+  expect(first).toMatchObject({
+    sourceKind: 'local',
+    sourceItemId: '77',
+    source: 'museum',
+    originalRemoteEntry: { id: '77', image_id: '77', source: 'museum', urls: null },
+    fileSize: readFileSync(upperCase).length,
+    order: 0,
+  })
+  expect(second).toMatchObject({ sourceKind: 'local', source: 'local', originalRemoteEntry: null, order: 1 })
+  expect(existsSync(nameless)).toBe(true)
+})
+
+test('A prepared picture is copied into Downloads', async () => {
+  const { library, photos } = await createStudio()
+  const [photo] = await photos(4)
+  await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
+  const saved = await library.savePreparedImageToDownloads({
+    imagePath: photo!.localPath,
+    sourceImage: { id: 'sea-4', title: 'Sea', source: 'museum' },
+  })
+  expect(saved).toMatchObject({
+    collectionId: 'system-downloads',
+    savedPath: saved.artifact.localPath,
+    artifact: { title: 'Sea', sourceItemId: 'sea-4', order: 1 },
+    summary: { name: 'Downloads', isProtected: true, localArtifacts: { length: 2 } },
+  })
+  expect(readFileSync(saved.savedPath)).toEqual(readFileSync(photo!.localPath))
+  await expect(library.savePreparedImageToDownloads()).rejects.toThrow('Missing image path')
+})
+
+test('An account collection stays the account’s when a photo of this computer joins it', async () => {
+  const { library, photos, append, litter, folder } = await createStudio()
+  const { localArtifacts } = await append(await photos(1))
+  expect(await library.getCollectionState(ID)).toMatchObject({ type: 'remote', shareDisabled: false })
+  await expect(append([...(await photos(2)), { id: 'lost' }])).rejects.toThrow('Missing local file path')
+  expect(await litter()).toEqual([])
+
+  await library.removeLocalArtifact(ID, localArtifacts[0]!.assetId)
+  expect(existsSync(join(folder, 'manifest.json'))).toBe(false)
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(['system-downloads'])
+})
