@@ -34,10 +34,10 @@ const SceneDetail = notBuilt('Scene')
 const TvScreenRoute = notBuilt('TV')
 const TvDetailScreen = notBuilt('TV details')
 const ArtSettings = notBuilt('Art settings')
-const AuthScreen = notBuilt('Sign in')
-const AccountScreen = notBuilt('Account')
-const ChangeEmailScreen = notBuilt('Change email')
-const ChangePasswordScreen = notBuilt('Change password')
+const AuthScreen = screen(() => import('../account/AuthScreen'), 'AuthScreen')
+const AccountScreen = screen(() => import('../account/AccountScreen'), 'AccountScreen')
+const ChangeEmailScreen = screen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
+const ChangePasswordScreen = screen(() => import('../account/ChangePasswordScreen'), 'ChangePasswordScreen')
 
 export const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/', HomePrimaryTv],

@@ -1,6 +1,5 @@
-import { useState } from 'react'
-import { User } from 'lucide-react'
 import type { AccountUser } from './accountUser'
+import { ProfilePicture } from './ProfilePicture'
 import { useStoreState } from './store/appStore'
 import styles from './UserAvatar.module.css'
 
@@ -12,24 +11,13 @@ interface UserAvatarProps {
 
 /** Who is signed in, or the way to sign in. */
 export function UserAvatar({ onClick, size = 36 }: UserAvatarProps) {
-  const { user, isAuthenticated } = useStoreState((state) => state.auth)
-  const [failedPhoto, setFailedPhoto] = useState<string | null>(null)
+  const user = useStoreState((state) => state.auth.user)
   const profile = user?.user_metadata
-  const photo = profile?.avatar_url || profile?.picture
   const name = profile?.full_name || profile?.name || user?.display_name || user?.email || 'Account'
-
   return (
     <button type="button" className={styles.row} onClick={onClick}>
-      <span className={styles.avatar} style={{ width: size, height: size, fontSize: size * 0.4 }} aria-hidden>
-        {photo && photo !== failedPhoto ? (
-          <img src={photo} alt="" referrerPolicy="no-referrer" onError={() => setFailedPhoto(photo)} />
-        ) : isAuthenticated ? (
-          initialsOf(user)
-        ) : (
-          <User size={size * 0.5} />
-        )}
-      </span>
-      <span className={styles.name}>{isAuthenticated ? name : 'Sign In / Register'}</span>
+      <ProfilePicture user={user} initials={initialsOf(user)} size={size} />
+      <span className={styles.name}>{user ? name : 'Sign In / Register'}</span>
     </button>
   )
 }

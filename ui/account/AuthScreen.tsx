@@ -1,0 +1,188 @@
+import { useEffect, useState, type FormEvent, type ReactNode } from 'react'
+import toast from 'react-hot-toast'
+import { useLocation, useNavigate } from 'react-router'
+import { Button } from '../parts/Button'
+import { Notice } from '../parts/Notice'
+import { TextField } from '../parts/TextField'
+import { ProfilePicture } from '../shell/ProfilePicture'
+import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { initialsOf } from '../shell/UserAvatar'
+import { signedInName } from './profile'
+import { SignInChoices } from './SignInChoices'
+import { useProviderSignIn } from './useProviderSignIn'
+import styles from './AuthScreen.module.css'
+
+/** Signs in or up, and shows who is signed in. */
+export function AuthScreen() {
+  const navigate = useNavigate()
+  const returnTo: unknown = useLocation().state?.returnTo
+  const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
+  const clearError = useStoreActions((actions) => actions.auth.clearError)
+  const [isNew, setNew] = useState(false)
+  const [view, setView] = useState<'main' | 'email'>('main')
+
+  const finish = () => {
+    toast.success('Signed in successfully!')
+    void navigate(typeof returnTo === 'string' ? returnTo : '/')
+  }
+  const startWith = useProviderSignIn(finish)
+  useEffect(() => {
+    clearError()
+  }, [clearError, isNew, view])
+
+  if (isAuthenticated) return <Profile />
+
+  const verb = isNew ? 'Sign Up' : 'Sign In'
+  const modeSwitch = (
+    <p className={styles.switch}>
+      {isNew ? 'Already have an account?' : "Don't have an account?"}
+      <Button small variant="quiet" onClick={() => setNew(!isNew)}>
+        {isNew ? 'Sign In' : 'Sign Up'}
+      </Button>
+    </p>
+  )
+
+  if (view === 'email') {
+    return (
+      <Door
+        title={verb}
+        subtitle={isNew ? 'Create an account with your email.' : 'Enter your email and password to sign in.'}
+      >
+        {error && <Notice tone="danger">{error}</Notice>}
+        <EmailForm isNew={isNew} onSignedIn={finish} />
+        <div className={styles.below}>
+          <Button small variant="quiet" onClick={() => setView('main')}>
+            Back to all options
+          </Button>
+          {modeSwitch}
+        </div>
+      </Door>
+    )
+  }
+  return (
+    <Door
+      title={verb}
+      subtitle={
+        isNew
+          ? 'Create collections that sync across your devices. Art you crop stays saved on this Mac.'
+          : 'Reach your synced collections from any device. Art you crop stays saved on this Mac.'
+      }
+    >
+      {error && <Notice tone="danger">{error}</Notice>}
+      <SignInChoices
+        verb={isNew ? 'Sign up' : 'Continue'}
+        disabled={isLoading}
+        onProvider={startWith}
+        onEmail={() => setView('email')}
+      />
+      <div className={styles.below}>{modeSwitch}</div>
+    </Door>
+  )
+}
+
+interface DoorProps {
+  title: string
+  subtitle: string
+  children: ReactNode
+}
+
+function Door({ title, subtitle, children }: DoorProps) {
+  return (
+    <div className={styles.door}>
+      <header>
+        <h1>{title}</h1>
+        <p>{subtitle}</p>
+      </header>
+      {children}
+    </div>
+  )
+}
+
+function EmailForm({ isNew, onSignedIn }: { isNew: boolean; onSignedIn(): void }) {
+  const isLoading = useStoreState((state) => state.auth.isLoading)
+  const { login, signup } = useStoreActions((actions) => actions.auth)
+  const [email, setEmail] = useState('')
+  const [password, setPassword] = useState('')
+  const [displayName, setDisplayName] = useState('')
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    try {
+      if (isNew) {
+        await signup({ email, password, displayName: displayName || undefined })
+        toast.success('Account created! Please check your email to verify.')
+      } else {
+        await login({ email, password })
+        onSignedIn()
+      }
+    } catch (error) {
+      // The screen shows what the store has kept of it.
+      console.error('Auth error:', error)
+    }
+  }
+
+  return (
+    <form className={styles.form} onSubmit={submit}>
+      {isNew && (
+        <TextField
+          label="Display name (optional)"
+          hideLabel
+          placeholder="Display name (optional)"
+          autoComplete="name"
+          value={displayName}
+          onChange={setDisplayName}
+        />
+      )}
+      <TextField
+        label="Email"
+        hideLabel
+        placeholder="Email"
+        type="email"
+        autoComplete="email"
+        required
+        autoFocus
+        value={email}
+        onChange={setEmail}
+      />
+      <TextField
+        label="Password"
+        hideLabel
+        placeholder="Password"
+        type="password"
+        autoComplete={isNew ? 'new-password' : 'current-password'}
+        required
+        minLength={6}
+        value={password}
+        onChange={setPassword}
+      />
+      <Button type="submit" variant="primary" busy={isLoading}>
+        {isLoading ? 'Please wait...' : isNew ? 'Sign Up' : 'Sign In'}
+      </Button>
+    </form>
+  )
+}
+
+function Profile() {
+  const { user, isLoading } = useStoreState((state) => state.auth)
+  const logout = useStoreActions((actions) => actions.auth.logout)
+  const signOut = async () => {
+    try {
+      await logout()
+      toast.success('Signed out successfully')
+    } catch (error) {
+      console.error('Logout error:', error)
+    }
+  }
+  return (
+    <Door title="Profile" subtitle="Manage your account settings and sign out.">
+      <div className={styles.profile}>
+        <ProfilePicture user={user} initials={initialsOf(user)} size={88} alt="Profile" />
+        <strong>{signedInName(user)}</strong>
+        <span>{user?.email}</span>
+      </div>
+      <Button busy={isLoading} onClick={signOut}>
+        {isLoading ? 'Signing out...' : 'Sign Out'}
+      </Button>
+    </Door>
+  )
+}

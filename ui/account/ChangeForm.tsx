@@ -1,0 +1,62 @@
+import { useState, type FormEvent, type ReactNode } from 'react'
+import toast from 'react-hot-toast'
+import { useNavigate } from 'react-router'
+import { BackButton } from '../parts/BackButton'
+import { Button } from '../parts/Button'
+import { Notice } from '../parts/Notice'
+import { Screen } from '../parts/Screen'
+import { serverText } from '../shell/requestFailure'
+import styles from './ChangeForm.module.css'
+
+interface ChangeFormProps {
+  title: string
+  subtitle: string
+  submitLabel: string
+  busyLabel: string
+  isReady: boolean
+  /** What the user reads after a success. */
+  success: string
+  /** Where neither the server nor the failure itself says what is wrong. */
+  fallback: string
+  send(): Promise<unknown>
+  children: ReactNode
+}
+
+/** The frame of the two screens that change how somebody signs in. */
+export function ChangeForm(props: ChangeFormProps) {
+  const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
+  const navigate = useNavigate()
+  const [isSending, setSending] = useState(false)
+  const [error, setError] = useState('')
+  const leave = () => void navigate('/account')
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (!isReady || isSending) return
+    setSending(true)
+    setError('')
+    try {
+      await send()
+      toast.success(success)
+      leave()
+    } catch (failure) {
+      const text = serverText(failure) ?? ((failure instanceof Error && failure.message) || fallback)
+      setError(text)
+      toast.error(text)
+    }
+    setSending(false)
+  }
+
+  return (
+    <Screen narrow title={title} subtitle={subtitle} leading={<BackButton onClick={leave} />}>
+      {/* Whoever corrects something has read what was wrong. */}
+      <form className={styles.form} noValidate onSubmit={submit} onInput={() => setError('')}>
+        {children}
+        {error && <Notice tone="danger">{error}</Notice>}
+        <Button type="submit" variant="primary" busy={isSending} disabled={!isReady}>
+          {isSending ? busyLabel : submitLabel}
+        </Button>
+      </form>
+    </Screen>
+  )
+}

@@ -1,0 +1,25 @@
+import { Check, Circle, X } from 'lucide-react'
+import { classes } from '../parts/classes'
+import styles from './Requirement.module.css'
+
+interface RequirementProps {
+  isMet: boolean
+  /** Not yet met is no mistake while somebody is still typing. */
+  isPending?: boolean
+  children: string
+}
+
+export function Requirement({ isMet, isPending, children }: RequirementProps) {
+  return (
+    <li className={classes(styles.requirement, isMet ? styles.met : !isPending && styles.missed)}>
+      {isMet ? (
+        <Check role="img" aria-label="Met:" />
+      ) : isPending ? (
+        <Circle aria-hidden />
+      ) : (
+        <X role="img" aria-label="Not met:" />
+      )}
+      {children}
+    </li>
+  )
+}

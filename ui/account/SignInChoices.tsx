@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react'
+import { Mail } from 'lucide-react'
+import { FaApple } from 'react-icons/fa'
+import { FcGoogle } from 'react-icons/fc'
+import type { SignInProvider } from '../../shared/bridge/application'
+import { Button } from '../parts/Button'
+import styles from './SignInChoices.module.css'
+
+interface SignInChoicesProps {
+  /** "Continue" or "Sign up". */
+  verb?: string
+  disabled: boolean
+  onProvider(provider: SignInProvider): void
+  onEmail(): void
+}
+
+/** The three ways into an account. */
+export function SignInChoices({ verb = 'Continue', disabled, onProvider, onEmail }: SignInChoicesProps) {
+  const choice = (name: string, icon: ReactNode, onClick: () => void) => (
+    <Button className={styles.choice} icon={icon} disabled={disabled} onClick={onClick}>
+      {verb} with {name}
+    </Button>
+  )
+  return (
+    <div className={styles.choices}>
+      {choice('Google', <FcGoogle />, () => onProvider('google'))}
+      {choice('Apple', <FaApple />, () => onProvider('apple'))}
+      {choice('Email', <Mail />, onEmail)}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest'
+import { checkNewEmail, checkNewPassword, isEmailAddress } from './requirements'
+
+test.each([
+  ['anna@home.example', true],
+  ['anna@home', false],
+  ['an na@home.example', false],
+  ['anna@@home.example', false],
+  ['anna@home.example ', false],
+  ['', false],
+])('"%s" is an address: %s', (text, expected) => {
+  expect(isEmailAddress(text)).toBe(expected)
+})
+
+test('the new address is another one than the current, in whatever case it is written', () => {
+  const isReady = (email: string, confirmation: string) =>
+    checkNewEmail(email, confirmation, 'Anna@home.example').isReady
+  expect(isReady('anna@home.example', 'anna@home.example')).toBe(false)
+  expect(isReady('ben@home.example', 'BEN@home.example')).toBe(true)
+  expect(isReady('ben@home.example', 'ben@home.exampl')).toBe(false)
+})
+
+test.each<[string, string, string | null, boolean]>([
+  ['sesame', 'sesame', null, true],
+  ['sesam', 'sesam', null, false],
+  ['sesame', 'Sesame', null, false],
+  ['sesame', 'sesame', 'old secret', true],
+  ['sesame', 'sesame', 'sesame', false],
+  ['sesame', 'sesame', '', false],
+])(
+  '"%s", confirmed by "%s" and with the current one "%s", may be sent: %s',
+  (password, confirmation, current, ready) => {
+    expect(checkNewPassword(password, confirmation, current).isReady).toBe(ready)
+  },
+)

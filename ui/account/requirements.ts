@@ -1,0 +1,23 @@
+/** Checks a plain form only: whether mail arrives there, the confirmation link tells. */
+export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
+
+export const shortestPassword = 6
+
+const isSameAddress = (one: string, other: string | null | undefined) =>
+  one.toLowerCase() === other?.toLowerCase()
+
+export function checkNewEmail(email: string, confirmation: string, current: string | null | undefined) {
+  const isValid = isEmailAddress(email)
+  const isDifferent = isValid && !isSameAddress(email, current)
+  const isConfirmed = confirmation !== '' && isSameAddress(confirmation, email)
+  return { isValid, isDifferent, isConfirmed, isReady: isValid && isDifferent && isConfirmed }
+}
+
+/** Without a current password the account gets its first one. */
+export function checkNewPassword(password: string, confirmation: string, current: string | null) {
+  const isLong = password.length >= shortestPassword
+  const isDifferent = isLong && password !== current
+  const isConfirmed = confirmation !== '' && confirmation === password
+  const isReady = isLong && isConfirmed && (current === null || (current !== '' && isDifferent))
+  return { isLong, isDifferent, isConfirmed, isReady }
+}

@@ -1,0 +1,49 @@
+import { useEffect, useRef } from 'react'
+import toast from 'react-hot-toast'
+import type { SignInProvider } from '../../shared/bridge/application'
+import { hostBridge } from '../bridge'
+import { useStoreActions } from '../shell/store/appStore'
+
+const names = { google: 'Google', apple: 'Apple' }
+
+const say = (error: unknown, fallback: string) =>
+  toast.error((error instanceof Error && error.message) || fallback)
+
+/**
+ * Signs in with Google or Apple. The user does that elsewhere; what comes of it arrives here while the screen is
+ * shown, or when it is shown again.
+ */
+export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInProvider) => Promise<void> {
+  const complete = useStoreActions((actions) => actions.auth.handleOAuthCallback)
+  const latest = useRef(onSignedIn)
+  useEffect(() => {
+    latest.current = onSignedIn
+  })
+
+  useEffect(
+    () =>
+      hostBridge?.auth.onOAuthCallback((result) => {
+        const finish = async () => {
+          if (result.error) throw new Error(result.error)
+          await complete(result)
+          latest.current?.()
+        }
+        finish().catch((error: unknown) => {
+          console.error('OAuth callback error:', error)
+          say(error, 'Failed to sign in. Please try again.')
+        })
+      }),
+    [complete],
+  )
+
+  return async (provider) => {
+    try {
+      if (!hostBridge)
+        throw new Error('Desktop sign in is unavailable right now. Restart Orvella and try again.')
+      await hostBridge.auth.startOAuth(provider)
+    } catch (error) {
+      console.error(`${names[provider]} OAuth error:`, error)
+      say(error, `Failed to start ${names[provider]} sign in`)
+    }
+  }
+}

@@ -1,0 +1,21 @@
+import type { ComponentProps, ReactNode } from 'react'
+import { ChevronRight } from 'lucide-react'
+import { classes } from './classes'
+import styles from './ActionRow.module.css'
+
+interface ActionRowProps extends Omit<ComponentProps<'button'>, 'title'> {
+  title: string
+  icon?: ReactNode
+  danger?: boolean
+}
+
+/** A row that leads on: to another screen, or to a question. */
+export function ActionRow({ title, icon, danger, className, ...rest }: ActionRowProps) {
+  return (
+    <button type="button" {...rest} className={classes(styles.row, danger && styles.danger, className)}>
+      {icon}
+      <span className={styles.title}>{title}</span>
+      <ChevronRight aria-hidden className={styles.chevron} />
+    </button>
+  )
+}
