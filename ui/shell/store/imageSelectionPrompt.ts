@@ -1,8 +1,11 @@
 import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import type { WindowTv } from '../savedTvs'
 
 /** After an upload: the question whether the TV should show the picture now. */
 interface PromptFields {
+  /** The TV that got the picture: the connection may have moved on since. */
+  tv: WindowTv | null
   tvName: string
   contentId: string | null
   categoryId: string | null
@@ -22,6 +25,7 @@ export interface ImageSelectionPrompt extends PromptFields {
 
 const hidden = {
   visible: false,
+  tv: null,
   tvName: '',
   contentId: null,
   categoryId: null,
@@ -32,8 +36,9 @@ const hidden = {
 
 export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
   ...hidden,
-  show: action((state, { tvName, contentId, categoryId, previewUrl, orientation, alreadyThere }) => {
+  show: action((state, { tv, tvName, contentId, categoryId, previewUrl, orientation, alreadyThere }) => {
     state.visible = true
+    state.tv = tv || null
     state.tvName = tvName || 'your TV'
     state.contentId = contentId || null
     state.categoryId = categoryId || null
