@@ -13,15 +13,14 @@ export function reconcileArtifacts(
     orderedAssetIds = [],
   }: Omit<ReconcileRequest, 'collectionId'>,
   now: string,
-): { kept: LocalArtifact[]; removed: LocalArtifact[]; hasChanged: boolean } {
+): { kept: LocalArtifact[]; hasChanged: boolean } {
   const removedIds = new Set(removedAssetIds.map(String))
-  const isRemoved = ({ assetId }: LocalArtifact) => removedIds.has(String(assetId))
   const places = new Map(orderedAssetIds.map((assetId, place) => [String(assetId), place]))
   const placeOf = ({ assetId }: LocalArtifact) => places.get(String(assetId)) ?? places.size
   const rowOf = rowFinder(syncedArtifacts)
 
   const kept = artifacts
-    .filter((artifact) => !isRemoved(artifact))
+    .filter(({ assetId }) => !removedIds.has(String(assetId)))
     .sort((one, other) => placeOf(one) - placeOf(other))
     .map((artifact, order) => {
       const row = rowOf(artifact)
@@ -31,7 +30,6 @@ export function reconcileArtifacts(
     })
   return {
     kept,
-    removed: artifacts.filter(isRemoved),
     hasChanged: kept.length < artifacts.length || kept.some((artifact, i) => artifact !== artifacts[i]),
   }
 }

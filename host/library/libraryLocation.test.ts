@@ -1,0 +1,219 @@
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { testFolder } from '../storage/testFolder'
+import { realDisks } from './moveFolder'
+import type { Disks } from './moveFolder'
+import { contentOf, guest, leaveLibrary, otherDisks, startLibrary } from './testLibrary'
+
+const ID = 'local-1'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const collectionsIn = (saveFolder: string) => join(saveFolder, 'Collections')
+
+/** A library with two photos, and the folder that it is to move to. */
+async function createHousehold(disks?: Disks) {
+  const [saveFolder, next] = [testFolder(), join(testFolder(), 'new', 'place')]
+  const computer = await startLibrary({ saveFolder, disks })
+  const { library, pictures: imageProcessor, photos, settings } = computer
+  await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
+  const localInputs = await photos(1, 2)
+  await library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+  return {
+    ...computer,
+    saveFolder,
+    next,
+    move: (saveFolderPath = next) =>
+      library.updateLibraryPreferences({ saveFolderPath, moveExistingLibrary: true }),
+    savedFolder: () => settings.current().library.saveFolderPath,
+  }
+}
+
+/** The pictures that a collection shows from one save folder. */
+async function shownFrom(
+  { library }: Pick<Awaited<ReturnType<typeof startLibrary>>, 'library'>,
+  saveFolder: string,
+) {
+  const summary = (await library.getCollectionSummaries()).find(({ id }) => id === ID)
+  return summary?.localArtifacts
+    .filter(({ localPath }) => localPath.startsWith(collectionsIn(saveFolder)) && existsSync(localPath))
+    .map(({ title }) => title)
+}
+
+describe.each([
+  ['on the same disk', realDisks],
+  ['to another disk', otherDisks],
+])('The library moves %s', (_where, disks) => {
+  test('whole, with every path', async () => {
+    const household = await createHousehold(disks)
+    const { saveFolder, next, move, storage, root } = household
+    const before = Object.keys(contentOf(saveFolder))
+    mkdirSync(collectionsIn(next), { recursive: true })
+
+    expect((await move()).library.saveFolderPath).toBe(next)
+    expect(existsSync(collectionsIn(saveFolder))).toBe(false)
+    expect(Object.keys(contentOf(next))).toEqual(before)
+    expect(readdirSync(next)).toEqual(['Collections'])
+    expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2'])
+    const record = JSON.stringify(storage.view('localCollectionsState'))
+    expect(record).not.toContain(saveFolder)
+    expect(record).not.toContain('pendingLibraryRebase')
+    expect(Object.values(contentOf(next)).some((file) => atob(file).includes(saveFolder))).toBe(false)
+
+    const settled = contentOf(next)
+    await startLibrary({ root, disks })
+    expect(contentOf(next)).toEqual(settled)
+  })
+
+  test('or not at all when the settings can’t be saved', async () => {
+    const household = await createHousehold(disks)
+    const { saveFolder, next, move, storage, savedFolder } = household
+    const before = contentOf(saveFolder)
+    const write = storage.atomicWrite.bind(storage)
+    const refusing = vi
+      .spyOn(storage, 'atomicWrite')
+      .mockImplementation(async (key, ...rest) => key !== 'appSettings' && write(key, ...rest))
+    await expect(move()).rejects.toThrow("Orvella couldn't save your settings. Try again.")
+    refusing.mockRestore()
+    expect(contentOf(saveFolder)).toEqual(before)
+    expect(existsSync(collectionsIn(next))).toBe(false)
+    expect(savedFolder()).toBe(saveFolder)
+
+    await move()
+    expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2'])
+  })
+
+  test('never onto another library', async () => {
+    const household = await createHousehold(disks)
+    const { saveFolder, next, move, savedFolder } = household
+    await leaveLibrary(next, { other: { photos: [5] } })
+    const both = [contentOf(saveFolder), contentOf(next)]
+    await expect(move()).rejects.toThrow('The new save folder already has a Collections library.')
+    expect([contentOf(saveFolder), contentOf(next)]).toEqual(both)
+    expect(savedFolder()).toBe(saveFolder)
+  })
+})
+
+test('Nothing moves while photos are being added; what begins during a move waits for its end', async () => {
+  let addAnother: (() => Promise<unknown>) | undefined
+  let another: Promise<unknown> | undefined
+  const household = await createHousehold({
+    ...otherDisks,
+    copyFolder: async (from, to) => {
+      another = addAnother!()
+      await realDisks.copyFolder(from, to)
+    },
+  })
+  const { library, pictures: imageProcessor, photos, saveFolder, next, move, savedFolder } = household
+  const [third, fourth] = await photos(3, 4)
+  const add = (photo: typeof third) =>
+    library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor })
+  addAnother = () => add(fourth)
+
+  const adding = add(third)
+  await expect(move()).rejects.toThrow('Wait until your photos have been saved, then try again.')
+  expect(savedFolder()).toBe(saveFolder)
+  expect(existsSync(next)).toBe(false)
+  await adding
+
+  await move()
+  await another
+  expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2', 'Photo 3', 'Photo 4'])
+  expect(existsSync(collectionsIn(saveFolder))).toBe(false)
+})
+
+test('A full disk leaves the library where it was, and nothing on the disk', async () => {
+  let isFull = true
+  const household = await createHousehold({
+    ...otherDisks,
+    copyFolder: async (from, to) => {
+      await realDisks.copyFolder(from, to)
+      if (isFull) throw Object.assign(new Error('ENOSPC: no space left on device'), { code: 'ENOSPC' })
+    },
+  })
+  const { saveFolder, next, move, savedFolder } = household
+  const before = contentOf(saveFolder)
+  await expect(move()).rejects.toThrow('ENOSPC')
+  expect(contentOf(saveFolder)).toEqual(before)
+  expect(readdirSync(next)).toEqual([])
+  expect(savedFolder()).toBe(saveFolder)
+
+  isFull = false
+  await move()
+  expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2'])
+})
+
+describe('When the host ends in the middle of a move, the next start', () => {
+  /** What is on disk once a move has been recorded, and the process is gone. */
+  async function cutOff(happens: (from: string, to: string) => void) {
+    const household = await createHousehold()
+    const { saveFolder, next, storage, root } = household
+    mkdirSync(next, { recursive: true })
+    const record = storage.view<object>('localCollectionsState')
+    const pendingLibraryRebase = { from: saveFolder, to: next, startedAt: '2026-01-01T00:00:00.000Z' }
+    await storage.atomicWrite('localCollectionsState', { ...record, pendingLibraryRebase })
+    happens(collectionsIn(saveFolder), collectionsIn(next))
+    const restarted = await startLibrary({ root })
+    expect(JSON.stringify(restarted.storage.view('localCollectionsState'))).not.toContain(
+      'pendingLibraryRebase',
+    )
+    return { ...restarted, saveFolder, next, folder: restarted.settings.current().library.saveFolderPath }
+  }
+
+  test('finds the library at its new place', async () => {
+    const restarted = await cutOff((from, to) => renameSync(from, to))
+    expect(restarted.folder).toBe(restarted.next)
+    expect(await shownFrom(restarted, restarted.next)).toEqual(['Photo 1', 'Photo 2'])
+  })
+
+  test('stays with the old library where that is complete, and deletes half a copy', async () => {
+    const restarted = await cutOff((_from, to) =>
+      mkdirSync(join(`${to}.0f8fad5b-d9cb-469f-a165-70867728950e.tmp`, ID), { recursive: true }),
+    )
+    expect(restarted.folder).toBe(restarted.saveFolder)
+    expect(await shownFrom(restarted, restarted.saveFolder)).toEqual(['Photo 1', 'Photo 2'])
+    expect(readdirSync(restarted.next)).toEqual([])
+  })
+})
+
+describe('What was saved before there was a save folder', () => {
+  async function withoutSaveFolder() {
+    const computer = await startLibrary()
+    const [photo] = await computer.photos(7)
+    await computer.library.savePreparedImageToDownloads({ imagePath: photo!.localPath, sourceImage: photo })
+    return { ...computer, legacy: join(computer.desktop.paths.userData, 'local-collections') }
+  }
+
+  test.each([
+    ['', realDisks],
+    [' on another disk', otherDisks],
+  ])('joins the library%s', async (_where, disks) => {
+    const { root, legacy } = await withoutSaveFolder()
+    const saveFolder = testFolder()
+    const { library, settings } = await startLibrary({ root, saveFolder, disks })
+    const [downloads] = await library.getCollectionSummaries()
+    const { localPath } = downloads!.localArtifacts[0]!
+    expect(localPath.startsWith(collectionsIn(saveFolder))).toBe(true)
+    expect(existsSync(localPath)).toBe(true)
+    expect(existsSync(legacy)).toBe(false)
+    expect(settings.current().library.migrationVersion).toBe(1)
+  })
+
+  test('stays where it is when the library has such a collection already; others still move', async () => {
+    const { root, legacy } = await withoutSaveFolder()
+    mkdirSync(join(legacy, 'another'))
+    const before = contentOf(legacy)
+    const saveFolder = testFolder()
+    await leaveLibrary(saveFolder, { 'system-downloads': { photos: [1] } })
+    await startLibrary({ root, saveFolder })
+    expect(contentOf(legacy)).toEqual(before)
+    expect(existsSync(join(collectionsIn(saveFolder), 'another'))).toBe(true)
+  })
+})

@@ -1,0 +1,160 @@
+import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { CollectionState } from '../../shared/bridge/library'
+import { testFolder } from '../storage/testFolder'
+import { contentOf, guest, refuseWrites, startLibrary } from './testLibrary'
+
+const ID = 'local-1'
+const TV = '192.168.77.21'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+/** A guest's collection with three photos, in sync with one TV. */
+async function withGuestCollection() {
+  const saveFolder = testFolder()
+  const computer = await startLibrary({ saveFolder })
+  const { library, pictures: imageProcessor, photos } = computer
+  await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
+  const localInputs = await photos(1, 2, 3)
+  const state = await library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+  await library.updateTvSyncStatus(ID, TV, { state: 'completed' })
+  return { ...computer, saveFolder, state, files: state.localArtifacts.map(({ localPath }) => localPath) }
+}
+
+const titlesOf = ({ localArtifacts }: CollectionState) => localArtifacts.map(({ title }) => title)
+
+test('The last picture may leave a guest’s collection; the collection stays', async () => {
+  const { library, state, files, saveFolder } = await withGuestCollection()
+  const [first, ...others] = state.localArtifacts
+  expect(titlesOf(await library.removeLocalArtifact(ID, first!.assetId))).toEqual(['Photo 2', 'Photo 3'])
+  expect(files.map(existsSync)).toEqual([false, true, true])
+  const before = contentOf(saveFolder)
+  await library.removeLocalArtifact(ID, first!.assetId)
+  expect(contentOf(saveFolder)).toEqual(before)
+
+  await library.reconcileServerArtifacts(ID, { removedAssetIds: others.map(({ assetId }) => assetId) })
+  expect(files.map(existsSync)).toEqual([false, false, false])
+  expect((await library.getCollectionSummaries())[1]).toMatchObject({
+    id: ID,
+    type: 'local',
+    shareDisabled: true,
+  })
+})
+
+test('What the window has found out is written once', async () => {
+  const { library, state, storage } = await withGuestCollection()
+  const [first, second, third] = state.localArtifacts.map(({ assetId }) => assetId)
+  const request = {
+    syncedArtifacts: [
+      { assetId: first!, rowId: 'r', imageId: 'i', imageSource: 'museum', variantKey: '', syncedAt: '' },
+    ],
+    orderedAssetIds: [third!, first!, second!],
+  }
+  expect(titlesOf(await library.reconcileServerArtifacts(ID, request))).toEqual([
+    'Photo 3',
+    'Photo 1',
+    'Photo 2',
+  ])
+  const write = vi.spyOn(storage, 'atomicWrite')
+  await library.reconcileServerArtifacts(ID, request)
+  expect(write).not.toHaveBeenCalled()
+})
+
+test('A removal that can’t be saved deletes no file', async () => {
+  const { library, state, files, storage } = await withGuestCollection()
+  const assetIds = state.localArtifacts.map(({ assetId }) => assetId)
+  const stop = refuseWrites(storage, () => true)
+  for (const removal of [
+    () => library.removeLocalArtifact(ID, assetIds[0]!),
+    () => library.reconcileServerArtifacts(ID, { removedAssetIds: assetIds }),
+    () => library.deleteCollectionState(ID),
+  ]) {
+    await expect(removal()).rejects.toThrow("Orvella couldn't save your collection changes. Try again.")
+  }
+  expect(files.every(existsSync)).toBe(true)
+  stop()
+  expect((await library.getCollectionSummaries()).map(({ id }) => id)).toContain(ID)
+})
+
+test('A collection is deleted with its folder and its syncs; Downloads never is', async () => {
+  const { library, saveFolder, photos } = await withGuestCollection()
+  const [photo] = await photos(4)
+  await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
+  expect(await library.deleteCollectionState(ID)).toBe(true)
+  expect(existsSync(join(saveFolder, 'Collections', ID))).toBe(false)
+  expect(await library.listTvSyncStatuses()).toEqual([])
+  expect(await library.deleteCollectionState(ID)).toBe(true)
+
+  const before = contentOf(saveFolder)
+  await expect(library.deleteCollectionState('system-downloads')).rejects.toThrow(
+    'This collection is managed by Orvella and cannot be deleted.',
+  )
+  expect(contentOf(saveFolder)).toEqual(before)
+})
+
+describe('A guest’s collection joins the account', () => {
+  const promotion = { sourceCollectionId: ID, targetCollectionId: 'account-1', userId: 'user-1' }
+
+  test('under its new id, with its pictures and syncs', async () => {
+    const { library, state, files, saveFolder } = await withGuestCollection()
+    const { assetId } = state.localArtifacts[0]!
+    const serverSync = { rowId: 'r', imageId: 'i', imageSource: 'museum', variantKey: '', syncedAt: 'then' }
+    await library.reconcileServerArtifacts(ID, { syncedArtifacts: [{ assetId, ...serverSync }] })
+    const summary = await library.promoteLocalOnlyCollection(promotion)
+    expect(summary).toMatchObject({ id: 'account-1', userId: 'user-1', isLocalOnly: false, name: 'Holidays' })
+    expect((await library.getCollectionSummaries())[1]).toEqual(summary)
+    expect(summary.localArtifacts[0]).toMatchObject({ collectionId: 'account-1', serverSync })
+    expect(summary.localArtifacts.map(({ localPath }) => existsSync(localPath))).toEqual([true, true, true])
+    expect(files.some(existsSync)).toBe(false)
+    expect(existsSync(join(saveFolder, 'Collections', ID))).toBe(false)
+    expect(await library.listTvSyncStatuses()).toMatchObject([{ collectionId: 'account-1', tvKey: TV }])
+
+    // Its rows were deleted on another device, and the user wants it back.
+    const again = { ...promotion, sourceCollectionId: 'account-1', targetCollectionId: 'account-2' }
+    await expect(library.promoteLocalOnlyCollection(again)).rejects.toThrow(
+      'Only user-created local-only collections can be promoted',
+    )
+    const restored = await library.promoteLocalOnlyCollection({ ...again, restoreMissing: true })
+    expect(restored.localArtifacts.map(({ serverSync }) => serverSync)).toEqual([null, null, null])
+  })
+
+  test('or stays as it is', async () => {
+    const {
+      library,
+      state,
+      saveFolder,
+      storage,
+      pictures: imageProcessor,
+      photos,
+    } = await withGuestCollection()
+    const before = contentOf(saveFolder)
+    const record = storage.view('localCollectionsState')
+
+    const stop = refuseWrites(storage, (write) => write === 1)
+    await expect(library.promoteLocalOnlyCollection(promotion)).rejects.toThrow(
+      'Could not persist promoted collection state',
+    )
+    stop()
+    const taken = join(saveFolder, 'Collections', 'account-1')
+    mkdirSync(taken)
+    await expect(library.promoteLocalOnlyCollection(promotion)).rejects.toThrow(
+      'Collection directory already exists for account-1',
+    )
+    rmSync(taken, { recursive: true })
+    expect(contentOf(saveFolder)).toEqual(before)
+    expect(storage.view('localCollectionsState')).toEqual(record)
+    expect(await library.getCollectionState(ID)).toEqual(state)
+
+    const localInputs = await photos(4)
+    const adding = library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor })
+    await expect(library.promoteLocalOnlyCollection(promotion)).rejects.toThrow('Wait until your photos')
+    expect(titlesOf(await adding)).toHaveLength(4)
+  })
+})
