@@ -1,0 +1,119 @@
+import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ScriptedWindow } from '../../platform/scripted/window'
+import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
+import { decode } from '../../shared/bridge/wire'
+import { guest, leaveLibrary } from '../library/testLibrary'
+import { testFolder } from '../storage/testFolder'
+import { createTestHost } from '../testHost'
+import { setupIpcHandlers } from './handlers'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+function openWindow(...script: Parameters<typeof createTestHost>) {
+  const host = createTestHost(...script)
+  setupIpcHandlers(host)
+  const window = host.desktop.createWindow({} as ScriptedWindow['options'])
+  host.windows.mainWindow = window
+  const page = window.finishLoading()
+  return {
+    ...host,
+    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, { page, fromAssistant: false }, args),
+    heard: (name: string) =>
+      page.sent
+        .map((frame) => decode(frame) as [string, string, unknown[]])
+        .flatMap(([, event, payload]) => (event === name ? payload : [])),
+  }
+}
+
+test('Without its folder grant the library is asked for once, and again when the user wants it', async () => {
+  let chosen: string[] | null = null
+  const { desktop, settings, library, ask, heard } = openWindow({
+    buildKind: 'mac-app-store',
+    platform: 'darwin',
+    onOpenDialog: () => chosen,
+  })
+  const saveFolder = join(desktop.paths.pictures, 'Art')
+  await leaveLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
+  await settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  await library.configureLibrary(settings.current().library)
+  expect(desktop.callsTo('showOpenDialog')).toHaveLength(0)
+
+  expect(await ask('collections.getSummaries')).toEqual([])
+  expect(await ask('collections.getDesktopStates', ['trip'])).toEqual({})
+  expect(desktop.callsTo('showOpenDialog')).toHaveLength(1)
+  const message = `Orvella lost access to "${saveFolder}". Re-select your save folder to continue.`
+  expect(heard('library.onAccessMissing')).toEqual([
+    { path: saveFolder, reason: 'prompt-canceled', message },
+    { path: saveFolder, reason: 'missing-bookmark', message },
+  ])
+
+  chosen = [saveFolder]
+  expect(await ask('library.requestAccess')).toEqual({ ok: true })
+  expect(desktop.callsTo('showOpenDialog')).toHaveLength(2)
+  const summaries = (await ask('collections.getSummaries')) as CollectionSummary[]
+  expect(summaries.map(({ name }) => name)).toEqual(['Downloads', 'Trip'])
+  expect(desktop.accessesHeld).toEqual([])
+})
+
+test('The window follows a conversion, and sees which sync is running', async () => {
+  const { desktop, collectionSyncRuns, library, ask, heard } = openWindow()
+  const localPath = join(desktop.paths.pictures, 'a.jpg')
+  writeFileSync(localPath, 'a photo')
+  const request = {
+    collectionId: 'local-1',
+    collectionMeta: guest,
+    localInputs: [{ localPath }, { localPath }],
+  }
+  await ask('collections.convertToLocal', request)
+  expect(heard('collections.onConversionProgress')).toMatchObject([
+    { phase: 'import-local', currentItem: 1, totalItems: 2, collectionId: 'local-1', sourceKind: 'local' },
+    { currentItem: 2 },
+  ])
+
+  const run = { collectionId: 'local-1', tvKey: '192.168.77.21' }
+  await library.updateTvSyncStatus('local-1', '192.168.77.22', { state: 'failed' })
+  await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
+  collectionSyncRuns.start({ ...run, tvName: null, startedAt: '' })
+  expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
+    { tvKey: '192.168.77.21', isRunning: true },
+    { tvKey: '192.168.77.22', isRunning: false },
+  ])
+})
+
+test('A save folder is looked into before it is chosen', async () => {
+  const { ask } = openWindow()
+  const folder = testFolder()
+  const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
+  expect(await ask('library.inspectFolder', folder)).toEqual(nothing)
+  expect(await ask('library.inspectFolder', ' ')).toEqual(nothing)
+  await leaveLibrary(folder, { a: { photos: [] }, b: { photos: [] } })
+  expect(await ask('library.inspectFolder', folder)).toEqual({
+    exists: true,
+    hasLibrary: true,
+    collectionCount: 2,
+  })
+})
+
+test('The pictures of a folder, the newest first', async () => {
+  const { ask } = openWindow()
+  const folder = testFolder()
+  const files = ['old.jpg', 'new.PNG', 'notes.txt']
+  for (const [i, name] of files.entries()) {
+    writeFileSync(join(folder, name), 'abc')
+    utimesSync(join(folder, name), 1000 + i, 1000 + i)
+  }
+  mkdirSync(join(folder, 'folder.jpg'))
+  const path = join(folder, 'new.PNG')
+  const images = (await ask('file.getImagesInFolder', folder)) as FolderImage[]
+  expect(images.map(({ name }) => name)).toEqual(['new.PNG', 'old.jpg'])
+  expect(images[0]).toMatchObject({ id: path, path, size: 3, modifiedAt: '1970-01-01T00:16:41.000Z' })
+  expect(await ask('file.getImagesInFolder', join(folder, 'gone'))).toEqual([])
+})
