@@ -1,7 +1,9 @@
+import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import { jsonStorage } from '../shell/jsonStorage'
 import type { WindowTv } from '../shell/savedTvs'
+import { normalizeOrientation } from '../tv/tvOrientation'
 
 interface TargetWishes {
   connectedIp?: string | null
@@ -41,3 +43,22 @@ export async function getSendTargetStatus(
 
 export const couldNotConnectMessage = (tv: WindowTv | null | undefined): string =>
   `Couldn't connect to ${tv?.customName || tv?.name || tv?.deviceName || 'your TV'}`
+
+/** A picture goes to the TV that the main connection is on, whatever was chosen earlier. */
+export async function resolveUploadTv(tvs: readonly WindowTv[]): Promise<WindowTv | null> {
+  try {
+    const { ip } = await hostBridge.tvConnection.getStatus()
+    if (ip) return tvs.find((tv) => tv.ip === ip) ?? { ip }
+  } catch (error) {
+    console.warn('Failed to resolve connected TV before upload:', error)
+  }
+  return resolveSendTargetTv(tvs)
+}
+
+/** How the picture must be shaped for the TV. */
+export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
+  normalizeOrientation(tv?.orientation) ?? fallback
+
+export type NamedTv = Pick<WindowTv, 'customName' | 'name'> & { ip?: string | null }
+
+export const tvNameOf = ({ customName, name, ip }: NamedTv): string => customName || name || ip || 'TV'

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
+import { SendCards } from '../send/SendCards'
 import { MainLayout } from './MainLayout'
 import { Onboarding } from './Onboarding'
 import { useStoreActions, useStoreState } from './store/appStore'
@@ -21,5 +22,11 @@ export function AppGate() {
     if (saveFolder !== 'out of reach') toast.error('Setup was incomplete, so Orvella restarted onboarding.')
   }, [isOnboarded, isValid, saveFolder, resetOnboarding])
 
-  return isOnboarded && isValid ? <MainLayout /> : <Onboarding />
+  if (!isOnboarded || !isValid) return <Onboarding />
+  return (
+    <>
+      <MainLayout />
+      <SendCards />
+    </>
+  )
 }

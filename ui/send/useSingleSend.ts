@@ -1,0 +1,54 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { SendCard } from './sendCard'
+import {
+  assertSendable,
+  assertTvs,
+  sendImage,
+  sendPreparedImage,
+  type ImageToSend,
+  type PreparedImage,
+  type SingleSendResult,
+} from './singleSend'
+
+/**
+ * Sends one picture to one TV and shows on the window's card how far it is. Failures are the caller's to tell. A
+ * send outlives the screen that began it, but not on the card.
+ */
+export function useSingleSend() {
+  const [running, setRunning] = useState(0)
+  const cards = useRef(new Set<SendCard>())
+
+  const send = useCallback(async (work: (card: SendCard) => Promise<SingleSendResult>) => {
+    const card = new SendCard()
+    cards.current.add(card)
+    setRunning((count) => count + 1)
+    try {
+      return await work(card)
+    } finally {
+      card.close()
+      cards.current.delete(card)
+      setRunning((count) => count - 1)
+    }
+  }, [])
+
+  useEffect(() => {
+    const open = cards.current
+    return () => open.forEach((card) => card.close())
+  }, [])
+
+  const sendPreparedImageToTV = useCallback(
+    async (prepared: PreparedImage) => {
+      assertSendable(prepared)
+      return send((card) => sendPreparedImage(prepared, card))
+    },
+    [send],
+  )
+  const sendImageToTV = useCallback(
+    async (wanted: ImageToSend) => {
+      assertTvs(wanted.tvs)
+      return send((card) => sendImage(wanted, card))
+    },
+    [send],
+  )
+  return { isSending: running > 0, sendImageToTV, sendPreparedImageToTV }
+}
