@@ -8,6 +8,7 @@ import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
 import { libraryHandlers } from './library'
 import type { Handlers } from './registry'
+import { schedulerHandlers } from './scheduler'
 import { settingsHandlers } from './settings'
 import { shellHandlers } from './shell'
 import { startupHandlers } from './startup'
@@ -43,6 +44,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   wallTvsHandlers,
   authHandlers,
   installationHandlers,
+  schedulerHandlers,
 ]
 
 export function setupIpcHandlers(host: Host): void {

@@ -13,7 +13,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'assistant.getStatus',
   'assistant.setEnabled',
   'assistant.installClaudeDesktop',
-  'scheduler.getSchedules',
   'scheduler.create',
   'scheduler.update',
   'scheduler.delete',
