@@ -1,0 +1,82 @@
+// @vitest-environment jsdom
+import { StoreProvider } from 'easy-peasy'
+import { act, cleanup, render, screen } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { MemoryRouter, useLocation } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
+import type { UpdaterState } from '../../shared/bridge/application'
+import { createFakeBridge } from '../../shared/bridge/fake'
+import { installBridge } from '../bridge'
+import { MenuBridge } from './MenuBridge'
+import { createAppStore } from './store/appStore'
+
+const Place = () => <output>{useLocation().pathname}</output>
+
+let told: MockInstance<typeof toast.error>
+beforeEach(() => {
+  told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+function open({
+  state = {},
+  isStoreBuild = false,
+}: { state?: Partial<UpdaterState>; isStoreBuild?: boolean } = {}) {
+  const fake = createFakeBridge({
+    isStoreBuild,
+    updater: { check: () => state as UpdaterState },
+    dialog: { message: () => ({ response: 0 }) },
+  })
+  installBridge(fake.bridge)
+  render(
+    <StoreProvider store={createAppStore()}>
+      <MemoryRouter>
+        <MenuBridge />
+        <Place />
+      </MemoryRouter>
+    </StoreProvider>,
+  )
+  return {
+    ...fake,
+    choose: (command: 'onOpenSettings' | 'onLogOut' | 'onCheckForUpdates') =>
+      act(async () => fake.fire(`menu.${command}`)),
+  }
+}
+
+test('the menu leads to the settings, and to the sign-in when nobody is signed in', async () => {
+  const { choose } = open()
+  await choose('onOpenSettings')
+  expect(screen.getByText('/settings')).toBeTruthy()
+  await choose('onLogOut')
+  expect(screen.getByText('/auth')).toBeTruthy()
+})
+
+test.each<[string, Partial<UpdaterState>, string | null, string | null]>([
+  ['nothing new', { status: 'idle' }, "You're up to date!", null],
+  ['a new version', { status: 'available', info: { version: '2.0.0' } }, 'Orvella 2.0.0 is available', null],
+  ['a failure', { status: 'error', error: 'The feed is closed' }, null, 'The feed is closed'],
+  [
+    'a build without updates',
+    { status: 'unsupported' },
+    null,
+    'Auto-updater is not available for this build',
+  ],
+  ['a download under way', { status: 'downloading' }, null, null],
+])('a check that finds %s', async (_, state, message, error) => {
+  const { choose, callsTo } = open({ state })
+  await choose('onCheckForUpdates')
+  expect(callsTo('dialog.message').map(([options]) => options)).toEqual(
+    message ? [expect.objectContaining({ message })] : [],
+  )
+  expect(told.mock.calls.map(([text]) => text)).toEqual(error ? [error] : [])
+})
+
+test('a store build leaves updates to its store', async () => {
+  const { choose, callsTo } = open({ isStoreBuild: true })
+  await choose('onCheckForUpdates')
+  expect(callsTo('updater.check')).toHaveLength(0)
+})
