@@ -41,10 +41,11 @@ export interface OwnFiles {
   recordedPaths: ReadonlyMap<string, string>
 }
 
-/** Whether an entry names a file outside its collection's folder. */
-export const leadsOut = ({ localPath, thumbnailPath }: LocalArtifact, collectionDir: string): boolean =>
-  !isPathInside(collectionDir, localPath) ||
-  (thumbnailPath !== localPath && !isPathInside(collectionDir, thumbnailPath))
+/** Whether an entry names files of the collection's folder alone. */
+export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact, collectionDir: string) =>
+  isPathInside(collectionDir, localPath) &&
+  (thumbnailPath === localPath || isPathInside(collectionDir, thumbnailPath)) &&
+  localUrl === getLocalFileUrl(localPath)
 
 /**
  * The file that a collection's entry stands for. A copied library still names the files of the first one, and a

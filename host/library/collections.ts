@@ -7,7 +7,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { toFolderId } from '../storage/folderId'
-import { leadsOut, toOwnFile } from './artifactPaths'
+import { isOwnFile, toOwnFile } from './artifactPaths'
 import {
   buildCollectionSummary,
   compareSummaries,
@@ -189,15 +189,15 @@ export class Collections {
 
   private async withOwnFiles(
     collectionId: string,
-    artifacts: readonly LocalArtifact[],
+    artifacts: LocalArtifact[],
     stored: StoredCollection | null,
   ): Promise<LocalArtifact[]> {
     const { folder } = this.context
     const collectionDir = folder.getCollectionDir(collectionId)
+    if (artifacts.every((artifact) => isOwnFile(artifact, collectionDir))) return artifacts
     const artifactsDir = folder.getArtifactsDir(collectionId)
-    const hasStrays = artifacts.some((artifact) => leadsOut(artifact, collectionDir))
-    const names = hasStrays ? await folder.withAccess(() => readdir(artifactsDir)).catch(() => []) : []
-    const recorded = hasStrays ? normalizeCollectionState(stored, collectionId).localArtifacts : []
+    const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
+    const recorded = normalizeCollectionState(stored, collectionId).localArtifacts
     const recordedPaths = new Map(recorded.map(({ assetId, localPath }) => [assetId, localPath]))
     const own = { collectionDir, artifactsDir, names: new Set(names), recordedPaths }
     return artifacts.map((artifact) => toOwnFile(artifact, own))

@@ -1,0 +1,146 @@
+import { randomBytes, randomUUID } from 'node:crypto'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { copyFile, mkdir, readFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { LocalCollectionService } from '../host/library/localCollectionService'
+import type { PictureOperations } from '../host/library/recipeRenders'
+import { AppSettingsService } from '../host/storage/appSettingsService'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import { computeFileHash } from '../host/storage/fileHash'
+import { FileSystemService } from '../host/storage/fileSystemService'
+import { ScriptedDesktop } from '../platform/scripted/desktop'
+import type { CollectionState, LocalArtifact } from '../shared/bridge/library'
+import { compare } from './compare'
+import type { Comparison } from './compare'
+
+const COLLECTIONS = 100
+const PICTURES_EACH = 50
+const PHOTOS = 50
+const PHOTO_SIZE = 2 * 1024 * 1024
+
+/** What the window asks at every start. The least is to read and parse the same manifests. */
+export const listingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
+
+export const statesOfCollections = () => withLargeLibrary((library, ids) => library.getCollectionStates(ids))
+
+async function withLargeLibrary(
+  ask: (library: LocalCollectionService, ids: string[]) => Promise<unknown>,
+): Promise<Comparison> {
+  const { library, storage, base, close } = await openLibrary()
+  try {
+    const ids = Array.from({ length: COLLECTIONS }, () => randomUUID())
+    const collections = Object.fromEntries(ids.map((id) => [id, describeCollection(id, join(base, id))]))
+    for (const id of ids) {
+      mkdirSync(join(base, id, 'artifacts'), { recursive: true })
+      writeFileSync(join(base, id, 'manifest.json'), JSON.stringify(collections[id], null, 2))
+    }
+    await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
+    return await compare(
+      20,
+      () => ask(library, ids),
+      () =>
+        Promise.all(
+          ids.map(
+            async (id) => JSON.parse(await readFile(join(base, id, 'manifest.json'), 'utf8')) as unknown,
+          ),
+        ),
+    )
+  } finally {
+    close()
+  }
+}
+
+/** 50 photos of 2 MB at once. The least is to copy and to hash them. */
+export async function addingPhotos(): Promise<Comparison> {
+  const { library, pictures, base, close } = await openLibrary()
+  try {
+    const photos = Array.from({ length: PHOTOS }, (_, i) => join(pictures, `${i}.jpg`))
+    for (const photo of photos) writeFileSync(photo, randomBytes(PHOTO_SIZE))
+    const localInputs = photos.map((localPath) => ({ localPath }))
+    return await compare(
+      5,
+      () =>
+        library.appendToLocalCollection({
+          collectionId: randomUUID(),
+          localInputs,
+          imageProcessor: {} as PictureOperations,
+        }),
+      async () => {
+        const folder = join(base, randomUUID())
+        await mkdir(folder)
+        for (const [i, photo] of photos.entries()) {
+          await copyFile(photo, join(folder, `${i}.jpg`))
+          await computeFileHash(join(folder, `${i}.jpg`))
+        }
+      },
+    )
+  } finally {
+    close()
+  }
+}
+
+async function openLibrary() {
+  const root = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const desktop = new ScriptedDesktop({ root })
+  const { userData, pictures } = desktop.paths
+  const storage = new AtomicStorageService({ folder: userData, key: 'bench' })
+  storage.open()
+  const library = new LocalCollectionService({
+    storage,
+    settings: new AppSettingsService(storage),
+    files: new FileSystemService(desktop, storage),
+    userData,
+    accountServer: '',
+  })
+  await library.configureLibrary({ saveFolderPath: pictures })
+  return {
+    library,
+    storage,
+    pictures,
+    base: join(pictures, 'Collections'),
+    close: () => rmSync(root, { recursive: true }),
+  }
+}
+
+function describeCollection(collectionId: string, folder: string): Partial<CollectionState> {
+  const localArtifacts = Array.from({ length: PICTURES_EACH }, (_, order): LocalArtifact => {
+    const localPath = join(folder, 'artifacts', `${order}-${randomUUID()}.jpg`)
+    return {
+      assetId: randomUUID(),
+      collectionId,
+      sourceKind: 'remote',
+      sourceItemId: randomUUID(),
+      variantKey: null,
+      recipe: null,
+      trackAsDistinctVariant: false,
+      processingMode: null,
+      sourceImageId: randomUUID(),
+      localPath,
+      thumbnailPath: localPath,
+      fileHash: randomBytes(32).toString('hex'),
+      fileSize: 4_000_000,
+      mtimeMs: 0,
+      createdAt: new Date().toISOString(),
+      ready: true,
+      order,
+      title: `Picture ${order}`,
+      source: 'museum',
+      originalRemoteEntry: {
+        id: randomUUID(),
+        urls: {
+          full: `https://pictures.example/${order}/full.jpg`,
+          thumb: 'https://pictures.example/thumb.jpg',
+        },
+      },
+      localUrl: `local-file://${encodeURIComponent(localPath)}`,
+    }
+  })
+  return {
+    collectionId,
+    name: `Collection ${collectionId}`,
+    type: 'local',
+    shareDisabled: true,
+    localArtifacts,
+  }
+}
