@@ -16,8 +16,10 @@ export async function livePage(checkout: string): Promise<PageSource> {
   })
   return {
     allowsInlineScripts: true,
-    html: async (path) =>
-      vite.transformIndexHtml(path, await readFile(join(checkout, 'ui', 'index.html'), 'utf8')),
+    html: async (path) => {
+      const folder = path.startsWith('/samples/') ? 'samples' : ''
+      return vite.transformIndexHtml(path, await readFile(join(checkout, 'ui', folder, 'index.html'), 'utf8'))
+    },
     serve: (request, response) =>
       new Promise((resolve) => {
         response.on('close', resolve)

@@ -1,4 +1,4 @@
-import { useEffect, useState, type ReactNode } from 'react'
+import { lazy, Suspense, useEffect, useState, type ReactNode } from 'react'
 import {
   Frame,
   Images,
@@ -56,6 +56,9 @@ interface Work {
 const address = new URLSearchParams(location.search)
 const art = address.get('art') ?? ''
 
+/** Only a page with a host behind it can send. */
+const SampleSends = lazy(async () => ({ default: (await import('./SampleSends')).SampleSends }))
+
 async function loadPictures(): Promise<SamplePicture[]> {
   const works = (await (await fetch(`${art}/works`)).json()) as Work[]
   return works.map(({ id, title, width, height }) => ({
@@ -86,6 +89,13 @@ export function Samples() {
           <Fields />
           <Dialogs pictures={pictures} />
           <Pictures pictures={pictures} />
+          {window.hostValues && (
+            <Sample title="Pictures to send">
+              <Suspense>
+                <SampleSends pictures={pictures} />
+              </Suspense>
+            </Sample>
+          )}
           <Waiting />
           <Sample title="A grid to zoom and select">
             <SampleGrid pictures={pictures} size={Number(address.get('tiles') ?? 200)} />
