@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto'
-import { createReadStream } from 'node:fs'
-import { pipeline } from 'node:stream/promises'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { computeFileHash } from '../storage/fileHash'
 import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../tv/jsonObject'
 
@@ -36,10 +34,8 @@ export class TvUploadDeduplicationService {
     return getTvIdentityKey(tv)
   }
 
-  async computeFileHash(filePath: string): Promise<string> {
-    const hash = createHash('sha256')
-    await pipeline(createReadStream(filePath, { highWaterMark: 1 << 20 }), hash)
-    return hash.digest('hex')
+  computeFileHash(filePath: string): Promise<string> {
+    return computeFileHash(filePath)
   }
 
   async getEntry(tv: TvIdentity, hash: string): Promise<DedupEntry | null> {

@@ -1,9 +1,10 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
 import { access, copyFile, mkdir, readFile, unlink, writeFile } from 'node:fs/promises'
-import { basename, extname, isAbsolute, join, parse, relative, resolve, sep } from 'node:path'
+import { basename, extname, join, parse, resolve, sep } from 'node:path'
 import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
 import type { AtomicStorageService } from './atomicStorageService'
+import { isPathInside } from './isPathInside'
 
 const GRANTS_KEY = 'masSecurityScopedBookmarks'
 const TEMP_PREFIX = 'orvella-copy'
@@ -45,8 +46,7 @@ export class FileSystemService {
   }
 
   isSubPath(parent: string, target: string): boolean {
-    const way = relative(resolve(parent), resolve(target))
-    return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+    return isPathInside(resolve(parent), resolve(target))
   }
 
   getSandboxSafeRoots(): string[] {
