@@ -1,10 +1,12 @@
-import { useEffect } from 'react'
+import { Suspense, useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { SendCards } from '../send/SendCards'
+import { screen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
-import { Onboarding } from './Onboarding'
 import { useStoreActions, useStoreState } from './store/appStore'
 import { useSaveFolder } from './useSaveFolder'
+
+const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
 /** Shows the main layout to those whose setup is complete, and onboarding to everybody else. */
 export function AppGate() {
@@ -22,7 +24,13 @@ export function AppGate() {
     if (saveFolder !== 'out of reach') toast.error('Setup was incomplete, so Orvella restarted onboarding.')
   }, [isOnboarded, isValid, saveFolder, resetOnboarding])
 
-  if (!isOnboarded || !isValid) return <Onboarding />
+  if (!isOnboarded || !isValid) {
+    return (
+      <Suspense>
+        <Onboarding />
+      </Suspense>
+    )
+  }
   return (
     <>
       <MainLayout />

@@ -39,7 +39,7 @@ const onEnter = (action: () => unknown) => (event: KeyboardEvent) => {
 function AddTv({ isOpen, onClose }: AddTvModalProps) {
   const [tab, setTab] = useState<'scan' | 'manual'>('scan')
   const adding = useAddTv()
-  const scan = useTvScan(isOpen)
+  const scan = useTvScan({ isFollowing: isOpen })
 
   if (adding.candidate) {
     const { name, ip } = adding.candidate

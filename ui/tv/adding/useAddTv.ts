@@ -4,8 +4,13 @@ import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../shell/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
+interface AddTvOptions {
+  /** The first TVs of a new user: nothing about them is doubted, and the typed address stays. */
+  isFirst?: boolean
+}
+
 /** From a TV that was found, or an address that was typed, to a saved TV with a name. */
-export function useAddTv() {
+export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const [typedAddress, setTypedAddress] = useState('')
@@ -22,7 +27,7 @@ export function useAddTv() {
 
   /** A Frame has Art Mode. Another TV has to prove it. */
   const hasArtMode = async (tv: DiscoveredTv) => {
-    if (tv.deviceInfo?.isFrame !== false) return true
+    if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
     setError('')
     try {
@@ -68,7 +73,7 @@ export function useAddTv() {
       const tv = await hostBridge.tvDiscovery.discoverByIP(address)
       if (!tv) {
         setError(
-          'Could not find a Samsung TV at this IP address. Make sure the TV is on and connected to the same network.',
+          `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`,
         )
       } else if (await hasArtMode(tv)) nameIt(tv)
     } catch {
@@ -88,7 +93,7 @@ export function useAddTv() {
     void saveTv({ ...candidate, customName: name.trim() })
     backToSearch()
     setName('')
-    setTypedAddress('')
+    if (!isFirst) setTypedAddress('')
   }
 
   return {

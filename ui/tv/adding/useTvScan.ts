@@ -5,8 +5,14 @@ import { followDiscovery } from './discoveryNews'
 
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
+interface TvScanOptions {
+  isFollowing?: boolean
+  /** Also takes the list that the scan answers at its end, not only the news on the way. */
+  takesAnswer?: boolean
+}
+
 /** A scan of the home network, with its TVs as they are found. */
-export function useTvScan(isFollowing = true) {
+export function useTvScan({ isFollowing = true, takesAnswer = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])
   const [progress, setProgress] = useState(notBegun)
@@ -25,7 +31,7 @@ export function useTvScan(isFollowing = true) {
     setProgress(notBegun)
     try {
       const found = await hostBridge.tvDiscovery.startScan()
-      setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
+      if (takesAnswer) setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
     } catch (error) {
       console.error('Scan failed:', error)
     }

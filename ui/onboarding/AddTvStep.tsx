@@ -1,0 +1,197 @@
+import { useState, type KeyboardEvent } from 'react'
+import { Check, Radar } from 'lucide-react'
+import type { DiscoveredTv } from '../../shared/bridge/tv'
+import { BackButton } from '../parts/BackButton'
+import { Button } from '../parts/Button'
+import { Notice } from '../parts/Notice'
+import { ProgressBar } from '../parts/ProgressBar'
+import { Row } from '../parts/Row'
+import { Segments } from '../parts/Segments'
+import { Tag } from '../parts/Tag'
+import { TextField } from '../parts/TextField'
+import { useStoreState } from '../shell/store/appStore'
+import { useAddTv } from '../tv/adding/useAddTv'
+import { useTvScan } from '../tv/adding/useTvScan'
+import { Step, type StepProps } from './Step'
+import styles from './Steps.module.css'
+
+type Adding = ReturnType<typeof useAddTv>
+type Scan = ReturnType<typeof useTvScan>
+
+const onEnter = (action: () => unknown) => (event: KeyboardEvent) => {
+  if (event.key === 'Enter' && !event.nativeEvent.isComposing) void action()
+}
+
+export function AddTvStep({ onNext, onBack }: StepProps) {
+  const adding = useAddTv({ isFirst: true })
+  const scan = useTvScan({ takesAnswer: false })
+  const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
+  const [isManual, setManual] = useState(false)
+  // The found TVs stay when somebody goes back from them, until one more is found.
+  const [leftAt, setLeftAt] = useState(0)
+
+  if (adding.candidate) return <NamingView adding={adding} />
+
+  const actions = (
+    <>
+      <Button onClick={onBack}>Back</Button>
+      <Button onClick={onNext}>Skip</Button>
+      {hasTvs && (
+        <Button variant="primary" onClick={onNext}>
+          Continue
+        </Button>
+      )}
+    </>
+  )
+  if (scan.tvs.length > leftAt) {
+    return (
+      <Step
+        title="We found some!"
+        text="Listed below are the Frame TV's we found on your network."
+        picture={
+          <span className={styles.back}>
+            <BackButton onClick={() => setLeftAt(scan.tvs.length)} />
+          </span>
+        }
+        actions={actions}
+      >
+        {adding.error && <Notice tone="danger">{adding.error}</Notice>}
+        <div className={styles.found}>
+          {scan.tvs.map((tv) => (
+            <FoundTv key={tv.ip} tv={tv} adding={adding} />
+          ))}
+        </div>
+      </Step>
+    )
+  }
+
+  const startScan = () => {
+    setLeftAt(0)
+    void scan.scan()
+  }
+  return (
+    <Step title="Add Your First TV" text="Find your Samsung Frame TV's on the network." actions={actions}>
+      <div className={styles.search}>
+        <Segments
+          label="How to find the TV"
+          value={isManual ? 'manual' : 'scan'}
+          options={[
+            { value: 'scan', label: 'Scan' },
+            { value: 'manual', label: 'Manual IP' },
+          ]}
+          onChange={(tab) => {
+            setManual(tab === 'manual')
+            adding.clearError()
+          }}
+        />
+        {isManual ? (
+          <ManualView adding={adding} />
+        ) : (
+          <ScanView adding={adding} scan={scan} onScan={startScan} />
+        )}
+      </div>
+    </Step>
+  )
+}
+
+function ScanView({ adding, scan, onScan }: { adding: Adding; scan: Scan; onScan(): void }) {
+  const { scanned, total, found } = scan.progress
+  return (
+    <>
+      <Button variant="primary" autoFocus icon={<Radar />} busy={scan.isScanning} onClick={onScan}>
+        {scan.isScanning ? 'Scanning...' : 'Scan Network'}
+      </Button>
+      <div className={styles.progress}>
+        {scan.isScanning && (
+          <>
+            <ProgressBar label="Scan" value={scanned / total} />
+            {scanned}/{total} scanned ({found} found)
+          </>
+        )}
+        {!scan.isScanning && scanned > 0 && scan.tvs.length === 0 && (
+          <span>No TVs found. Turn your TV on and scan again, or enter its IP address.</span>
+        )}
+      </div>
+      {adding.error && <Notice tone="danger">{adding.error}</Notice>}
+    </>
+  )
+}
+
+function ManualView({ adding }: { adding: Adding }) {
+  return (
+    <div className={styles.manual}>
+      <TextField
+        label="IP Address"
+        hideLabel
+        placeholder="e.g., 192.168.1.100"
+        inputMode="decimal"
+        autoFocus
+        value={adding.typedAddress}
+        onChange={adding.typeAddress}
+        onKeyDown={onEnter(adding.connect)}
+        error={adding.error}
+        hint={adding.addressHint ?? undefined}
+      />
+      <Button
+        variant="primary"
+        busy={adding.isConnecting}
+        disabled={!adding.canConnect}
+        onClick={adding.connect}
+      >
+        {adding.isConnecting ? ' ...' : 'Connect'}
+      </Button>
+    </div>
+  )
+}
+
+function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
+  return (
+    <Row title={tv.name} description={tv.ip}>
+      {adding.isSaved(tv) ? (
+        <Tag tone="success">
+          <Check size={13} aria-hidden /> Added
+        </Tag>
+      ) : (
+        <Button small aria-label={`Add ${tv.name}`} onClick={() => adding.choose(tv)}>
+          Add
+        </Button>
+      )}
+    </Row>
+  )
+}
+
+function NamingView({ adding }: { adding: Adding }) {
+  const { name, ip } = adding.candidate!
+  return (
+    <Step
+      title="Name Your TV"
+      text={
+        <>
+          <strong className={styles.foundMark}>
+            <Check aria-hidden /> TV Found!
+          </strong>
+          <br />
+          Found {name || 'TV'} at {ip}. Give it a name:
+        </>
+      }
+      actions={
+        <>
+          <Button onClick={adding.backToSearch}>Back</Button>
+          <Button variant="primary" disabled={!adding.canSave} onClick={adding.save}>
+            Add TV
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        label="TV Name"
+        placeholder="e.g., Living Room TV"
+        autoFocus
+        value={adding.name}
+        onChange={adding.setName}
+        onFocus={(event) => event.target.select()}
+        onKeyDown={onEnter(adding.save)}
+      />
+    </Step>
+  )
+}

@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react'
+import { Folder } from 'lucide-react'
+import { hostBridge } from '../bridge'
+import { Button } from '../parts/Button'
+import { tooltipWhenCut } from '../parts/Tooltip'
+import { readablePath } from '../shell/computer'
+import { containerDataRoot, isSameOrInsideFolder } from '../shell/sandboxFolders'
+import { chooseSaveFolder } from '../shell/saveFolder'
+import { useStore, useStoreActions, useStoreState } from '../shell/store/appStore'
+import { Step, type StepProps } from './Step'
+import styles from './Steps.module.css'
+
+export function DownloadLocationStep({ onNext, onBack }: StepProps) {
+  const folder = useStoreState((state) => state.saveFolderPath.value)
+  const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const { getState } = useStore()
+  const [isLoading, setLoading] = useState(!hostBridge.isStoreBuild)
+
+  useEffect(() => {
+    hostBridge.file
+      .getDownloadsPath()
+      .then((downloads) => {
+        const saved = getState().saveFolderPath.value
+        if (!downloads) return
+        if (!hostBridge.isStoreBuild) {
+          if (!saved) setFolder(downloads)
+        } else if (isSameOrInsideFolder(saved, containerDataRoot(downloads))) {
+          // Nobody would ever find their pictures in there.
+          setFolder(null)
+        }
+      })
+      .catch((error: unknown) => console.error('Failed to read default downloads path:', error))
+      .finally(() => setLoading(false))
+  }, [getState, setFolder])
+
+  const choose = async () => {
+    try {
+      const chosen = await chooseSaveFolder(folder, { mayAdoptLibrary: false })
+      if (chosen) setFolder(chosen)
+    } catch (error) {
+      console.error('Failed to change the save folder:', error)
+    }
+  }
+
+  const shown = folder ? readablePath(folder) : isLoading ? 'Loading...' : 'Choose a folder to continue'
+  return (
+    <Step
+      title="Download Location"
+      text="Where should we save downloaded images? You can change this later in Settings."
+      actions={
+        <>
+          <Button onClick={onBack}>Back</Button>
+          <Button variant="primary" autoFocus disabled={!folder} onClick={onNext}>
+            Continue
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.folder}>
+        <Folder aria-hidden />
+        <span className={styles.path} {...tooltipWhenCut(shown)}>
+          {shown}
+        </span>
+        <Button small onClick={choose}>
+          {folder ? 'Change' : 'Choose Folder'}
+        </Button>
+      </div>
+    </Step>
+  )
+}

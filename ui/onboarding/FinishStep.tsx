@@ -1,0 +1,70 @@
+import { useState } from 'react'
+import { Folder, RectangleHorizontal, RectangleVertical, Tv, UserRound } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { signedInName } from '../account/profile'
+import { hostBridge } from '../bridge'
+import { Button } from '../parts/Button'
+import { tooltipWhenCut } from '../parts/Tooltip'
+import { useStoreState } from '../shell/store/appStore'
+import { Step, type StepProps } from './Step'
+import { folderText, orientationText, tvsText } from './summary'
+import styles from './Steps.module.css'
+
+export function FinishStep({ onBack }: StepProps) {
+  const orientation = useStoreState((state) => state.orientationMode.value)
+  const folder = useStoreState((state) => state.saveFolderPath.value)
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const user = useStoreState((state) => state.auth.user)
+  const [isFinishing, setFinishing] = useState(false)
+
+  /** The host goes on from here: it opens the main window, or loads this one anew. */
+  const finish = async () => {
+    setFinishing(true)
+    try {
+      await hostBridge.window.finishOnboarding()
+    } catch (error) {
+      console.error('Failed to finish onboarding:', error)
+      toast.error(
+        (error instanceof Error && error.message) || 'Orvella could not finish setup. Please try again.',
+      )
+      setFinishing(false)
+    }
+  }
+
+  const rows = [
+    {
+      name: 'Orientation',
+      value: orientationText(orientation),
+      icon: orientation === 'landscape' ? <RectangleHorizontal /> : <RectangleVertical />,
+    },
+    { name: 'Downloads', value: folderText(folder), icon: <Folder /> },
+    { name: 'TVs', value: tvsText(tvs), icon: <Tv /> },
+    { name: 'Account', value: signedInName(user, 'Not signed in'), icon: <UserRound /> },
+  ]
+  return (
+    <Step
+      title="You're All Set!"
+      text="Change anything later in Settings."
+      actions={
+        <>
+          <Button disabled={isFinishing} onClick={onBack}>
+            Back
+          </Button>
+          <Button variant="primary" autoFocus busy={isFinishing} onClick={finish}>
+            {isFinishing ? 'Starting...' : 'Get Started'}
+          </Button>
+        </>
+      }
+    >
+      <dl className={styles.summary}>
+        {rows.map(({ name, value, icon }) => (
+          <div key={name}>
+            {icon}
+            <dt>{name}</dt>
+            <dd {...tooltipWhenCut(value)}>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </Step>
+  )
+}

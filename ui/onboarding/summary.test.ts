@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { folderText, tvsText } from './summary'
+
+test.each([
+  ['/Volumes/Media/Pictures', '~/Media/Pictures'],
+  ['/home/anna/Downloads', '~/anna/Downloads'],
+  ['/Art', '/Art'],
+  [null, 'Default'],
+])('the folder %s is shown as %s', (path, text) => {
+  expect(folderText(path)).toBe(text)
+})
+
+test('TVs are counted and called by the names that their owner gave them', () => {
+  const bedroom = { ip: '1', customName: 'Bedroom', name: 'Samsung' }
+  expect(tvsText([])).toBe('None added')
+  expect(tvsText([bedroom])).toBe('1 TV — Bedroom')
+  expect(tvsText([{ ip: '2', name: 'Living Room' }, bedroom])).toBe('2 TVs — Living Room, Bedroom')
+})

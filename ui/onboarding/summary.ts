@@ -1,0 +1,18 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { WindowTv } from '../shell/savedTvs'
+
+export const orientationText = (orientation: Orientation): string =>
+  orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'
+
+/** The last two folders say enough. */
+export function folderText(path: string | null): string {
+  if (!path) return 'Default'
+  const parts = path.split('/')
+  return parts.length > 3 ? `~/${parts.slice(-2).join('/')}` : path
+}
+
+export function tvsText(tvs: readonly WindowTv[]): string {
+  if (tvs.length === 0) return 'None added'
+  const names = tvs.map(({ customName, name }) => customName || name).join(', ')
+  return `${tvs.length} ${tvs.length === 1 ? 'TV' : 'TVs'} — ${names}`
+}
