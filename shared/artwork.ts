@@ -69,7 +69,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
   /** In a collection's list: a photo of the user's own that the account doesn't have. */
-  isDesktopOnly?: boolean
+  isDesktopOnly?: boolean | null
   assetId?: string | null
   localUrl?: string | null
   fileHash?: string | null

@@ -17,8 +17,6 @@ type Value = string | number | null | undefined
 
 const textOf = (value: Value) => (value == null ? '' : String(value))
 
-const pair = (variantKey: string, catalogueId: string) => `${variantKey}\n${catalogueId}`
-
 /**
  * Which rows of the account the files of the library stand for. Host and window must agree on it: what a grid
  * shows is what a TV gets. A picture that was removed and added again has a new row, so the row's id isn't
@@ -29,8 +27,8 @@ const pair = (variantKey: string, catalogueId: string) => `${variantKey}\n${cata
 export class MirroredRows<Row extends Artwork> {
   private readonly byId = new Places()
   private readonly uploads = new Places()
-  private readonly byVariant = new Places()
-  private readonly byVariantAndId = new Places()
+  /** By the catalogue's id, for each way in which its pictures were rendered. */
+  private readonly variants = new Map<string, Places>()
 
   constructor(private readonly rows: readonly Row[]) {
     rows.forEach((row, place) => {
@@ -39,8 +37,9 @@ export class MirroredRows<Row extends Artwork> {
       const source = row.remoteImageSource || row.image_source || row.source
       this.byId.add(textOf(row.id), place)
       if (source === 'desktop-upload') this.uploads.add(catalogueId, place)
-      this.byVariant.add(variantKey, place)
-      if (catalogueId) this.byVariantAndId.add(pair(variantKey, catalogueId), place)
+      let variant = this.variants.get(variantKey)
+      if (!variant) this.variants.set(variantKey, (variant = new Places()))
+      variant.add(catalogueId, place)
     })
   }
 
@@ -55,20 +54,22 @@ export class MirroredRows<Row extends Artwork> {
     return place === undefined ? null : { row: this.rows[place] as Row, place }
   }
 
-  private placesOf(file: LibraryFile): number[] {
-    const variantKey = textOf(file.variantKey)
+  private placesOf(file: LibraryFile): readonly number[] {
     const sourceItemId = textOf(file.sourceItemId)
+    const places = join(this.byId.of(textOf(file.serverSync?.rowId)), this.byId.of(sourceItemId))
+    return join(join(places, this.uploads.of(textOf(file.fileHash))), this.rendersOf(file, sourceItemId))
+  }
+
+  /** Rows of the same catalogue picture, rendered in the same way. */
+  private rendersOf(file: LibraryFile, sourceItemId: string): readonly number[] {
+    const variantKey = textOf(file.variantKey)
+    const variant = this.variants.get(variantKey)
+    if (!variant) return none
     const catalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
-    const isRender = file.sourceKind === 'remote' || variantKey !== ''
-    const places = new Set([
-      ...this.byId.of(textOf(file.serverSync?.rowId)),
-      ...this.byId.of(sourceItemId),
-      ...this.uploads.of(textOf(file.fileHash)),
-      ...(file.sourceKind === 'remote' ? this.byVariantAndId.of(pair(variantKey, sourceItemId)) : []),
-      ...(isRender && catalogueId ? this.byVariantAndId.of(pair(variantKey, catalogueId)) : []),
-      ...(!catalogueId ? this.byVariant.of(variantKey) : []),
-    ])
-    return [...places].sort((left, right) => left - right)
+    // A photo of the user's own stands for no catalogue picture unless it is a render of it.
+    if (variantKey && !catalogueId) return variant.all()
+    if (file.sourceKind !== 'remote') return variantKey ? variant.of(catalogueId) : none
+    return join(variant.of(catalogueId), variant.of(sourceItemId))
   }
 }
 
@@ -79,6 +80,14 @@ export const findMirroredServerRow = <Row extends Artwork>(
   file: LibraryFile,
   rows: readonly Row[],
 ): Row | null => new MirroredRows(rows).find(file)?.row ?? null
+
+const none: readonly number[] = []
+
+function join(left: readonly number[], right: readonly number[]): readonly number[] {
+  if (left.length === 0 || left === right) return right
+  if (right.length === 0) return left
+  return [...new Set([...left, ...right])].sort((one, other) => one - other)
+}
 
 /** Positions in the list of rows. Nothing is ever found under an empty text. */
 class Places {
@@ -91,6 +100,10 @@ class Places {
   }
 
   of(key: string): readonly number[] {
-    return (key && this.places.get(key)) || []
+    return (key && this.places.get(key)) || none
+  }
+
+  all(): readonly number[] {
+    return [...this.places.values()].flat().sort((one, other) => one - other)
   }
 }

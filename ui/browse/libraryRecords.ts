@@ -28,6 +28,8 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
+    // Told by the collection's list. A field that has its place already is set a hundred times faster there.
+    isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
     sourceImageId: textOf(artifact.sourceImageId || entryId),

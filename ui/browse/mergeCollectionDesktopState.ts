@@ -35,14 +35,14 @@ export function mergeCollectionDesktopState(
 /** The newest of the files that stand for no row come first; the others follow in the order of their rows. */
 export function inDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
   const mirrored = new MirroredRows(rows)
-  return files
-    .map((file) => ({ file, place: mirrored.find(file)?.place ?? -1, time: timeOf(file) }))
-    .sort(
-      (left, right) =>
-        left.place - right.place ||
-        (left.place < 0 ? right.time - left.time || (right.file.order ?? 0) - (left.file.order ?? 0) : 0),
-    )
-    .map(({ file }) => file)
+  const places = new Map(files.map((file) => [file, mirrored.find(file)?.place ?? -1]))
+  const placeOf = (file: Artwork) => places.get(file)!
+  const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
+  const others = files.filter((file) => placeOf(file) >= 0)
+  return [...ownFirst, ...others.sort((left, right) => placeOf(left) - placeOf(right))]
 }
+
+const newestFirst = (left: Artwork, right: Artwork) =>
+  timeOf(right) - timeOf(left) || (right.order ?? 0) - (left.order ?? 0)
 
 const timeOf = ({ createdAt }: Artwork) => new Date(createdAt ?? 0).getTime() || 0
