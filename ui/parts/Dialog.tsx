@@ -14,6 +14,7 @@ export interface DialogProps {
   onClose(): void
   /** Where Escape must not answer a question. */
   ignoreEscape?: boolean
+  closeLabel?: string
   size?: 'small' | 'medium' | 'large'
   /** Above the title. */
   icon?: ReactNode
@@ -33,6 +34,7 @@ function Panel({
   title,
   onClose,
   ignoreEscape,
+  closeLabel = 'Close',
   size = 'medium',
   icon,
   actions,
@@ -58,7 +60,7 @@ function Panel({
         tabIndex={-1}
         className={classes(styles.panel, styles[size])}
       >
-        <IconButton label="Close" icon={<X />} className={styles.close} onClick={onClose} />
+        <IconButton label={closeLabel} icon={<X />} className={styles.close} onClick={onClose} />
         <header className={styles.header}>
           {icon}
           <h2 id={titleId}>{title}</h2>

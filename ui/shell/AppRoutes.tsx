@@ -13,7 +13,7 @@ function notBuilt(name: string): ComponentType {
   return () => <NotBuiltYet name={name} />
 }
 
-const HomePrimaryTv = notBuilt('Home')
+const HomePrimaryTv = screen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
 const SearchResultsScreen = notBuilt('Search')
 const PopularScreen = notBuilt('Popular')
 const ArtistsScreen = notBuilt('Artists')
@@ -31,9 +31,9 @@ const WallSavedScreen = notBuilt('Saved on a wall')
 const ScenesScreen = notBuilt('Scenes')
 const SceneComposer = notBuilt('Compose a scene')
 const SceneDetail = notBuilt('Scene')
-const TvScreenRoute = notBuilt('TV')
+const TvScreenRoute = screen(() => import('../tv/library/TvScreen'), 'TvScreenRoute')
 const TvDetailScreen = notBuilt('TV details')
-const ArtSettings = notBuilt('Art settings')
+const ArtSettings = screen(() => import('../tv/settings/ArtSettings'), 'ArtSettings')
 const AuthScreen = screen(() => import('../account/AuthScreen'), 'AuthScreen')
 const AccountScreen = screen(() => import('../account/AccountScreen'), 'AccountScreen')
 const ChangeEmailScreen = screen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')

@@ -1,6 +1,9 @@
 import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { classes } from '../parts/classes'
+import { PhotoImport } from '../send/PhotoImport'
+import { DropOverlay } from '../send/staging/DropOverlay'
+import { TvAuthPrompt } from '../tv/TvAuthPrompt'
 import { MenuBridge } from './MenuBridge'
 import { PlaceProvider } from './place'
 import { ScrollReset } from './ScrollReset'
@@ -15,13 +18,17 @@ export function MainLayout() {
       <ScrollReset />
       <MenuBridge />
       <PlaceProvider>
-        <div className={styles.frame}>
-          <TitleBar />
-          <Sidebar />
-          <main className={classes('main-content', styles.content)}>
-            <AppRoutes />
-          </main>
-        </div>
+        <DropOverlay>
+          <div className={styles.frame}>
+            <TitleBar />
+            <Sidebar />
+            <main className={classes('main-content', styles.content)}>
+              <AppRoutes />
+            </main>
+          </div>
+          <PhotoImport />
+        <TvAuthPrompt />
+        </DropOverlay>
       </PlaceProvider>
     </MemoryRouter>
   )

@@ -11,7 +11,9 @@ export interface TvLiveState extends Partial<PooledTvArt> {
 /** By pool key. */
 export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
 
-const nothing: TvLiveStates = {}
+/** Until the host has told for the first time; afterwards even an empty pool is another object. */
+export const notHeardYet: TvLiveStates = {}
+
 const moreAttempts = 3
 const retryAfterMs = 2500
 
@@ -20,9 +22,9 @@ const retryAfterMs = 2500
  * change, and only while somebody wants to see it.
  */
 class PoolWatch {
-  all = nothing
+  all = notHeardYet
   /** Only the connection states; the same object until one of them changes. */
-  statesOnly = nothing
+  statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
   private readonly requests = new Map<PoolTvKey, { timer?: number }>()
   private stops: (() => void)[] = []
@@ -54,15 +56,18 @@ class PoolWatch {
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
     ]
     const stops = this.stops
-    walls.getStatus().then(
-      (tvs) => {
+    void walls
+      .getStatus()
+      .catch(() => [])
+      .then((tvs) => {
         if (stops !== this.stops) return
+        this.all = { ...this.all }
+        this.statesOnly = { ...this.statesOnly }
         // What an event has told is newer than this answer.
         for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.merge(tvKey, { state })
+        this.tell()
         this.readArtOfConnected()
-      },
-      () => {},
-    )
+      })
   }
 
   private stop() {
@@ -70,7 +75,7 @@ class PoolWatch {
     this.stops = []
     for (const { timer } of this.requests.values()) window.clearTimeout(timer)
     this.requests.clear()
-    this.all = this.statesOnly = nothing
+    this.all = this.statesOnly = notHeardYet
   }
 
   private readArtOfConnected() {

@@ -1,0 +1,65 @@
+import { useState } from 'react'
+import { Frame, Plus } from 'lucide-react'
+import { Button } from '../parts/Button'
+import { EmptyState } from '../parts/EmptyState'
+import { Spinner } from '../parts/Spinner'
+import { tvDisplayName } from '../shell/savedTvs'
+import { useStoreState } from '../shell/store/appStore'
+import { SingleTvIcon } from '../walls/WallIcon'
+import { AddTvModal } from './adding/AddTvModal'
+import { TvScreenRoute } from './library/TvScreen'
+import { usePrimaryTv } from './usePrimaryTv'
+import styles from './HomePrimaryTv.module.css'
+
+/** Opens the art of the primary TV, or helps to choose one. */
+export function HomePrimaryTv() {
+  const { isLoaded, selectedTVs: tvs } = useStoreState((state) => state.tvManagement)
+  const { primaryIp, savingIp, savePrimary } = usePrimaryTv()
+  const [isAdding, setAdding] = useState(false)
+  const primary = tvs.find((tv) => tv.ip === primaryIp)
+
+  if (isLoaded && primary) return <TvScreenRoute tvIpOverride={primary.ip} />
+  return (
+    <div className={styles.home}>
+      {!isLoaded ? (
+        <EmptyState icon={<Spinner size={32} />} title="Loading your TVs..." />
+      ) : tvs.length > 0 ? (
+        <>
+          <EmptyState icon={<Frame />} title="Choose a Primary TV">
+            Home now opens directly into your primary TV&apos;s art library. Pick the TV you want Home to open
+            by default.
+          </EmptyState>
+          <div className={styles.choices}>
+            {tvs.map((tv) => (
+              <button
+                key={tv.ip}
+                type="button"
+                disabled={savingIp !== null}
+                className={styles.choice}
+                onClick={() => savePrimary(tv.ip, 'Failed to persist primary TV from Home:')}
+              >
+                <SingleTvIcon orientation={tv.orientation} />
+                <span className={styles.name}>{tvDisplayName(tv)}</span>
+                <span className={styles.ip}>{tv.ip}</span>
+                <span className={styles.action}>{savingIp === tv.ip ? 'Saving...' : 'Make Primary TV'}</span>
+              </button>
+            ))}
+          </div>
+        </>
+      ) : (
+        <EmptyState
+          icon={<Frame />}
+          title="Add a TV to get started"
+          action={
+            <Button variant="primary" icon={<Plus />} onClick={() => setAdding(true)}>
+              Add TV
+            </Button>
+          }
+        >
+          Add your Samsung Frame TV to get full control over your art library, slideshow &amp; tv settings.
+        </EmptyState>
+      )}
+      <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
+    </div>
+  )
+}

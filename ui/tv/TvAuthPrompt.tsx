@@ -1,0 +1,65 @@
+import { useEffect, useId, useState } from 'react'
+import { CircleAlert, Hourglass, X } from 'lucide-react'
+import type { TvAuthorizationPrompt } from '../../shared/bridge/tv'
+import { hostBridge } from '../bridge'
+import { Button } from '../parts/Button'
+import { classes } from '../parts/classes'
+import { IconButton } from '../parts/IconButton'
+import { useLingering } from '../parts/useLingering'
+import styles from './TvAuthPrompt.module.css'
+
+type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
+
+/** A TV that knows Orvella allows it within this time, and nobody has to do anything. */
+const patienceMs = 700
+
+/** Says what a TV wants while it pairs, over every screen. Its buttons only hide it; the pairing goes on. */
+export function TvAuthPrompt() {
+  const [prompt, setPrompt] = useState<ShownPrompt | null>(null)
+  const shown = useLingering(prompt, 200)
+  const titleId = useId()
+
+  useEffect(() => {
+    let waiting: number | undefined
+    const stop = hostBridge?.tvConnection.onAuthorizationPrompt((event) => {
+      if (!event) return
+      window.clearTimeout(waiting)
+      if (event.phase === 'authorization_complete') setPrompt(null)
+      else if (event.waiting) waiting = window.setTimeout(() => setPrompt(event), patienceMs)
+      else setPrompt(event)
+    })
+    return () => {
+      window.clearTimeout(waiting)
+      stop?.()
+    }
+  }, [])
+
+  if (!shown) return null
+  const hide = () => setPrompt(null)
+  return (
+    <div
+      role="dialog"
+      aria-live="polite"
+      aria-labelledby={titleId}
+      className={classes(styles.card, prompt === null && styles.leaving)}
+    >
+      <IconButton
+        small
+        label="Dismiss TV authorization prompt"
+        icon={<X />}
+        className={styles.close}
+        onClick={hide}
+      />
+      {shown.waiting ? (
+        <Hourglass aria-hidden className={styles.waiting} />
+      ) : (
+        <CircleAlert aria-hidden className={styles.failed} />
+      )}
+      <h2 id={titleId}>{shown.title}</h2>
+      <p>{shown.message}</p>
+      <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
+        {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}
+      </Button>
+    </div>
+  )
+}

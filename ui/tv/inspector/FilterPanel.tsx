@@ -1,0 +1,161 @@
+import { useId, useState, type ReactNode } from 'react'
+import { ChevronDown } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import { IconButton } from '../../parts/IconButton'
+import { Button } from '../../parts/Button'
+import { tooltip } from '../../parts/Tooltip'
+import { changeLibraryFilter, isFiltered } from '../library/libraryFilters'
+import type { TvArtLibraryFilters } from '../library/artTypes'
+import { FALLBACK_MATTE_COLORS } from '../library/mattes'
+import { photoFilterOptions } from '../library/photoFilters'
+import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import { ColorChip } from './ColorChip'
+import styles from './TvArtInspector.module.css'
+
+/** Narrows the library down to what somebody looks for. */
+export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
+  const { library, state, settings, scoped, filterOptions, counts } = art
+  const { filters, scope } = state
+  const isLoading = state.isLoading && state.artList.length === 0
+  const [isExpanded, setExpanded] = useState(true)
+  const bodyId = useId()
+
+  const chip = <Field extends keyof TvArtLibraryFilters>(
+    field: Field,
+    value: TvArtLibraryFilters[Field],
+    label: string,
+    count?: number,
+  ) => (
+    <Chip
+      key={value}
+      label={label}
+      count={isLoading ? undefined : count}
+      isActive={filters[field] === value}
+      isDisabled={field === 'filterId' && settings.libraryStatus !== 'success'}
+      onChoose={() => library.setFilters(changeLibraryFilter(filters, field, value))}
+    />
+  )
+  const countOf = (id: string) => filterOptions.filterTypes.find((option) => option.id === id)?.count ?? 0
+  const photoFilters = photoFilterOptions(settings.photoFilters)
+
+  return (
+    <section>
+      <header className={styles.collapsible}>
+        <button
+          type="button"
+          aria-expanded={isExpanded}
+          aria-controls={bodyId}
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          <h2>Filter Art</h2>
+        </button>
+        {isFiltered(filters) && (
+          <Button variant="quiet" small onClick={() => library.resetFilters()} {...tooltip('Reset filters')}>
+            Reset
+          </Button>
+        )}
+        <IconButton
+          small
+          label={isExpanded ? 'Collapse filters' : 'Expand filters'}
+          icon={<ChevronDown />}
+          className={classes(styles.chevron, !isExpanded && styles.collapsed)}
+          onClick={() => setExpanded(!isExpanded)}
+        />
+      </header>
+      <div id={bodyId} hidden={!isExpanded} className={styles.filters}>
+        <ChipGroup label="Library">
+          <Chip
+            label="My Photos"
+            count={isLoading ? undefined : counts.myPhotos}
+            isActive={scope === 'my_photos'}
+            onChoose={() => library.setScope('my_photos')}
+          />
+          <Chip
+            label="Store Art"
+            count={isLoading ? undefined : counts.storeArt}
+            isActive={scope === 'store'}
+            onChoose={() => library.setScope('store')}
+          />
+        </ChipGroup>
+        <ChipGroup label="Mat">
+          {chip('matteState', 'all', 'Any', scoped.length)}
+          {chip('matteState', 'with_mat', 'With Mat', filterOptions.withMatCount)}
+          {chip('matteState', 'no_mat', 'No Mat', filterOptions.noMatCount)}
+        </ChipGroup>
+        {filterOptions.matteTypes.length > 0 && (
+          <ChipGroup label="Mat Type">
+            {chip('matteType', 'all', 'All')}
+            {filterOptions.matteTypes.map(({ id, label, count }) => chip('matteType', id, label, count))}
+          </ChipGroup>
+        )}
+        <ChipGroup label="Mat Color">
+          <Chip
+            label="Any"
+            name="Any mat color"
+            isActive={filters.matteColor === 'all'}
+            onChoose={() => library.setFilters(changeLibraryFilter(filters, 'matteColor', 'all'))}
+          />
+          {FALLBACK_MATTE_COLORS.map((color) => (
+            <ColorChip
+              key={color.color}
+              color={color}
+              isActive={filters.matteColor === color.color}
+              isDimmed={!isLoading && !filterOptions.matteColors.some(({ id }) => id === color.color)}
+              onChoose={() => library.setFilters(changeLibraryFilter(filters, 'matteColor', color.color))}
+            />
+          ))}
+        </ChipGroup>
+        {photoFilters.length > 0 && (
+          <ChipGroup label="Filter">
+            {chip('filterId', 'all', 'Any')}
+            {photoFilters.map(({ value, label }) => chip('filterId', value, label, countOf(value)))}
+            {settings.libraryStatus === 'loading' && (
+              <p className={styles.note}>Loading exact filter state…</p>
+            )}
+            {settings.libraryStatus === 'error' && (
+              <p className={styles.note}>Filter type is unavailable until the TV filter state loads.</p>
+            )}
+          </ChipGroup>
+        )}
+      </div>
+    </section>
+  )
+}
+
+function ChipGroup({ label, children }: { label: string; children: ReactNode }) {
+  const id = useId()
+  return (
+    <div role="group" aria-labelledby={id} className={styles.group}>
+      <div id={id} className={styles.label}>
+        {label}
+      </div>
+      <div className={styles.chips}>{children}</div>
+    </div>
+  )
+}
+
+interface ChipProps {
+  label: string
+  /** Where the label alone doesn't say enough. */
+  name?: string
+  count?: number
+  isActive: boolean
+  isDisabled?: boolean
+  onChoose(): void
+}
+
+function Chip({ label, name, count, isActive, isDisabled, onChoose }: ChipProps) {
+  return (
+    <button
+      type="button"
+      aria-label={name}
+      aria-pressed={isActive}
+      disabled={isDisabled}
+      className={classes(styles.chip, !isActive && count === 0 && styles.dimmed)}
+      onClick={onChoose}
+    >
+      {label}
+      {count !== undefined && <span>{count}</span>}
+    </button>
+  )
+}

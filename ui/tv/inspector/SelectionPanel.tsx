@@ -1,0 +1,257 @@
+import { useState } from 'react'
+import { Monitor, Trash2 } from 'lucide-react'
+import { Button } from '../../parts/Button'
+import { IconButton } from '../../parts/IconButton'
+import { Select } from '../../parts/Select'
+import { Spinner } from '../../parts/Spinner'
+import { tooltip } from '../../parts/Tooltip'
+import {
+  DEFAULT_MATTE_COLOR_ID,
+  FALLBACK_MATTE_COLORS,
+  FALLBACK_MATTE_TYPES,
+  findMatteColor,
+} from '../library/mattes'
+import { photoFilterOptions } from '../library/photoFilters'
+import { PicturePlaceholder } from '../library/TvArtTile'
+import { formatMatteLabel, getTvArtMetadataRows } from '../library/tvArtDisplay'
+import { useThumbnail } from '../library/useThumbnail'
+import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import { SamsungMatPreview } from '../mat/SamsungMatPreview'
+import { ColorChip } from './ColorChip'
+import styles from './TvArtInspector.module.css'
+
+interface SelectionPanelProps {
+  art: OpenTvArtLibrary
+  portrait: boolean
+}
+
+interface Choices {
+  matteType: string | null
+  matteColor: string | null
+  filterId: string | null
+}
+
+/** What the selected pieces have in common, to start from. */
+function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choices {
+  return {
+    matteType: matte.parsed?.typeId ?? null,
+    matteColor: matte.parsed?.colorId ?? null,
+    filterId: filter.state === 'uniform' ? filter.filterId : null,
+  }
+}
+
+/** The selected pieces, their mat and filter, and what can be done with them. */
+export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
+  const { library, state, inspectorState } = art
+  const [choices, setChoices] = useState(() => choicesOf(inspectorState))
+  const [described, setDescribed] = useState(inspectorState)
+  if (described !== inspectorState) {
+    setDescribed(inspectorState)
+    setChoices(choicesOf(inspectorState))
+  }
+
+  const first = inspectorState.firstItem
+  const thumbnail = useThumbnail(library.thumbnails, first?.content_id)
+  const type = choices.matteType ?? 'none'
+  const color = findMatteColor(choices.matteColor) ?? findMatteColor(DEFAULT_MATTE_COLOR_ID)
+  const isMatteDisabled = inspectorState.matte.eligibleCount === 0 || state.isApplyingMatte
+
+  const applyMatte = (matteType: string, matteColor: string | null) => {
+    setChoices({ ...choices, matteType, matteColor })
+    void library.applyMatte(matteType, matteColor)
+  }
+  const previewOf = (matteType: string) =>
+    thumbnail ? (
+      <SamsungMatPreview
+        portrait={portrait}
+        matteType={matteType}
+        matteColor={matteType === 'none' ? null : color}
+        artworkSrc={thumbnail}
+        showBezel={false}
+      />
+    ) : (
+      <PicturePlaceholder portrait={portrait} />
+    )
+
+  return (
+    <>
+      <section className={styles.preview}>
+        {previewOf(type)}
+        {inspectorState.totalCount > 1 && (
+          <span className={styles.badge}>{inspectorState.totalCount} Selected</span>
+        )}
+      </section>
+      {first && inspectorState.singleSelected && <Details item={first} />}
+      <Actions art={art} />
+      <section>
+        <h2>Mat</h2>
+        {inspectorState.matte.eligibleCount === 0 && (
+          <p className={styles.note}>None of the selected artworks support mattes.</p>
+        )}
+        {inspectorState.matte.eligibleCount > 0 && (
+          <>
+            <LeftUnchanged count={inspectorState.matte.ineligibleCount} />
+            <div className={styles.label}>Type</div>
+            <div className={styles.mats}>
+              {FALLBACK_MATTE_TYPES.map(({ matte_type: id }) => {
+                const label = id === 'none' ? 'None' : formatMatteLabel(id)
+                const isChosen = id === choices.matteType
+                return (
+                  <button
+                    key={id}
+                    type="button"
+                    aria-label={label}
+                    aria-pressed={isChosen}
+                    disabled={isMatteDisabled}
+                    onClick={() =>
+                      applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_MATTE_COLOR_ID))
+                    }
+                    {...tooltip(label)}
+                  >
+                    {previewOf(id)}
+                    {isChosen && state.isApplyingMatte && <Spinner size={20} />}
+                  </button>
+                )
+              })}
+            </div>
+            {type !== 'none' && (
+              <>
+                <div className={styles.label}>Color</div>
+                <div className={styles.chips}>
+                  {FALLBACK_MATTE_COLORS.map((one) => (
+                    <ColorChip
+                      key={one.color}
+                      color={one}
+                      isActive={one.color === choices.matteColor}
+                      isDisabled={isMatteDisabled}
+                      onChoose={() => applyMatte(type, one.color)}
+                    />
+                  ))}
+                </div>
+              </>
+            )}
+          </>
+        )}
+      </section>
+      <PhotoFilter
+        art={art}
+        chosen={choices.filterId}
+        onChoose={(filterId) => {
+          setChoices({ ...choices, filterId })
+          void library.applyFilter(filterId)
+        }}
+      />
+    </>
+  )
+}
+
+function LeftUnchanged({ count }: { count: number }) {
+  if (count === 0) return null
+  return (
+    <p className={styles.note}>
+      {count} selected item{count === 1 ? '' : 's'} will be left unchanged.
+    </p>
+  )
+}
+
+const namelessTitles = ['Uploaded photo', 'Artwork']
+
+function Details({ item }: { item: NonNullable<OpenTvArtLibrary['inspectorState']['firstItem']> }) {
+  const [title, ...rows] = getTvArtMetadataRows(item)
+  const hasName = title && !namelessTitles.includes(title.value) && title.value !== item.content_id
+  return (
+    <section>
+      {hasName && <h3 className={styles.title}>{title.value}</h3>}
+      <dl className={styles.rows}>
+        {rows.map(({ label, value }) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}
+
+function Actions({ art: { library, state, selected, inspectorState } }: { art: OpenTvArtLibrary }) {
+  const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
+  const canDelete = deletable > 0 && !state.isDeleting
+  const remove = () => void library.delete(selected)
+  if (singleSelected) {
+    return (
+      <section className={styles.actions}>
+        <Button
+          variant="primary"
+          icon={<Monitor />}
+          busy={state.isDisplaying}
+          onClick={() => library.displaySelection()}
+        >
+          {state.isDisplaying ? 'Showing…' : 'Show on TV'}
+        </Button>
+        <IconButton
+          label={
+            state.isDeleting ? 'Deleting…' : deletable > 0 ? 'Delete from TV' : "Store art can't be deleted"
+          }
+          aria-label="Delete from TV"
+          icon={state.isDeleting ? <Spinner /> : <Trash2 />}
+          disabled={!canDelete}
+          onClick={remove}
+        />
+      </section>
+    )
+  }
+  return (
+    <section className={styles.actions}>
+      <Button icon={<Trash2 />} busy={state.isDeleting} disabled={!canDelete} onClick={remove}>
+        {state.isDeleting ? 'Deleting…' : `Delete ${deletable} item${deletable === 1 ? '' : 's'}`}
+      </Button>
+      {deletable < totalCount && (
+        <p className={styles.note}>Non-uploaded store art will be left unchanged.</p>
+      )}
+    </section>
+  )
+}
+
+interface PhotoFilterProps {
+  art: OpenTvArtLibrary
+  chosen: string | null
+  onChoose(filterId: string): void
+}
+
+function PhotoFilter({ art: { state, settings, inspectorState }, chosen, onChoose }: PhotoFilterProps) {
+  const { filter } = inspectorState
+  if (filter.state === 'unavailable') {
+    return (
+      <section>
+        <h2>Filter</h2>
+        <div className={styles.label}>Choose Filter</div>
+        <Select
+          label="Choose Filter"
+          value=""
+          options={[{ value: '', label: 'Current filter unavailable' }]}
+          onChange={() => {}}
+          disabled
+        />
+        <p className={styles.note}>
+          {filter.errors[0]?.message || 'The current filter could not be read from this TV.'}
+        </p>
+      </section>
+    )
+  }
+  const first = { value: '', label: filter.state === 'mixed' ? 'Mixed' : 'Select a filter', disabled: true }
+  return (
+    <section>
+      <h2>Filter</h2>
+      <div className={styles.label}>Choose Filter</div>
+      <Select
+        label="Choose Filter"
+        value={chosen ?? ''}
+        options={[first, ...photoFilterOptions(settings.photoFilters)]}
+        onChange={(filterId) => filterId && onChoose(filterId)}
+        disabled={settings.photoFiltersStatus !== 'success' || state.isApplyingFilter}
+      />
+      {state.isApplyingFilter && <p className={styles.note}>Applying filter…</p>}
+    </section>
+  )
+}

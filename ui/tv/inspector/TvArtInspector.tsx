@@ -1,0 +1,47 @@
+import { classes } from '../../parts/classes'
+import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import { FilterPanel } from './FilterPanel'
+import { SelectionPanel } from './SelectionPanel'
+import { AutomationsPanel, TvStatusPanel } from './TvStatusPanel'
+import type { TvStatus } from './useTvStatusFeed'
+import styles from './TvArtInspector.module.css'
+
+interface TvArtInspectorProps {
+  art: OpenTvArtLibrary
+  status: TvStatus
+  /** The TV hangs upright. */
+  portrait: boolean
+  isPrimary: boolean
+}
+
+/** Beside the grid: the TV itself, or what is selected. In a narrow window it lies over the grid. */
+export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspectorProps) {
+  const isOpen = art.selected.length > 0
+  return (
+    <>
+      {isOpen && (
+        <button
+          type="button"
+          aria-label="Close art inspector"
+          className={styles.backdrop}
+          onClick={art.selection.resetSelection}
+        />
+      )}
+      <aside
+        aria-label="Art inspector"
+        data-keeps-selection
+        className={classes(styles.inspector, isOpen && styles.open)}
+      >
+        {isOpen ? (
+          <SelectionPanel art={art} portrait={portrait} />
+        ) : (
+          <>
+            <TvStatusPanel art={art} status={status} portrait={portrait} />
+            <AutomationsPanel schedules={status.schedules} isPrimary={isPrimary} />
+            <FilterPanel art={art} />
+          </>
+        )}
+      </aside>
+    </>
+  )
+}

@@ -1,0 +1,96 @@
+import type { CSSProperties } from 'react'
+import { automationActionPill, describeAutomationSchedule } from '../../automations/automationSummaries'
+import { Picture } from '../../parts/Picture'
+import { automationActionIcon } from '../library/automationActionIcon'
+import { PicturePlaceholder } from '../library/TvArtTile'
+import { useThumbnail } from '../library/useThumbnail'
+import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import { screenAspect } from '../mat/matGeometry'
+import { artModeText, colorTone, slideshowText } from './statusTexts'
+import type { TvStatus } from './useTvStatusFeed'
+import styles from './TvArtInspector.module.css'
+
+interface TvStatusPanelProps {
+  art: OpenTvArtLibrary
+  status: TvStatus
+  portrait: boolean
+}
+
+/** What the TV is doing. */
+export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
+  const { library, state, currentId } = art
+  const thumbnail = useThumbnail(library.thumbnails, currentId ?? undefined)
+  const isLoading = state.isLoading && state.artList.length === 0
+  const tone = colorTone(status)
+  const rows = [
+    ['Art mode', artModeText(status, currentId !== null)],
+    ['Slideshow', slideshowText(status.slideshowStatus)],
+    ['Color tone', tone.text],
+    ['Total artworks', state.artList.length],
+  ] as const
+  return (
+    <section>
+      <h2>TV Status</h2>
+      {currentId && (
+        <div className={styles.current}>
+          {thumbnail ? (
+            <Picture src={thumbnail} alt="" aspect={screenAspect(portrait)} eager />
+          ) : (
+            <PicturePlaceholder portrait={portrait} />
+          )}
+          <div>
+            <span className={styles.label}>Current</span>
+            <span className={styles.id}>{currentId}</span>
+          </div>
+        </div>
+      )}
+      <dl className={styles.rows}>
+        {rows.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>
+              {label === 'Color tone' && tone.swatch && !isLoading && (
+                <span className={styles.swatch} style={{ background: tone.swatch }} />
+              )}
+              {isLoading ? '—' : value}
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}
+
+/** Automations run on the primary TV unless they say otherwise, so they are listed there. */
+export function AutomationsPanel({
+  schedules,
+  isPrimary,
+}: Pick<TvStatus, 'schedules'> & { isPrimary: boolean }) {
+  return (
+    <section>
+      <h2>Automations</h2>
+      {!isPrimary && <p className={styles.note}>Set as primary TV to run automations here</p>}
+      {isPrimary && schedules.length === 0 && <p className={styles.note}>None scheduled</p>}
+      {isPrimary && schedules.length > 0 && (
+        <ul className={styles.automations}>
+          {schedules.map((schedule) => {
+            const Icon = automationActionIcon(schedule.action?.type)
+            return (
+              <li
+                key={schedule.id}
+                className={schedule.enabled ? undefined : styles.paused}
+                style={{ '--action-color': automationActionPill(schedule).color } as CSSProperties}
+              >
+                <Icon aria-hidden />
+                <span>
+                  {schedule.name || 'Untitled automation'}
+                  <span className={styles.when}>{describeAutomationSchedule(schedule)}</span>
+                </span>
+              </li>
+            )
+          })}
+        </ul>
+      )}
+    </section>
+  )
+}

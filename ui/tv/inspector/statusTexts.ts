@@ -1,0 +1,25 @@
+import type { SlideshowStatus } from '../../../shared/bridge/tv'
+import { getArtModeStatusLabel } from '../library/artModeStatusLabel'
+import { isShuffled, slideshowMinutes } from '../settings/artmodeSettings'
+import { colorToneSwatch, formatSlideshowInterval } from '../settings/settingOptions'
+import type { TvStatus } from './useTvStatusFeed'
+
+/** A TV that shows a piece and tells its settings is in Art Mode, even when it doesn't answer that question. */
+export function artModeText({ artmodeStatus, artmodeSettings }: TvStatus, hasCurrentArt: boolean): string {
+  const label = getArtModeStatusLabel(artmodeStatus)
+  return label === 'Unknown' && hasCurrentArt && artmodeSettings ? 'On' : label
+}
+
+export function slideshowText(status: SlideshowStatus | null): string {
+  if (!status) return 'Off'
+  if (status.supported === false) return 'Not available on this TV'
+  const minutes = slideshowMinutes(status)
+  if (!minutes) return 'Off'
+  return `${isShuffled(status) ? 'Shuffled' : 'Sequential'} • every ${formatSlideshowInterval(minutes)}`
+}
+
+export function colorTone({ artmodeSettings: settings }: TvStatus): { text: string; swatch: string | null } {
+  const value = settings?.color_temperature ?? settings?.colorTemperature
+  if (value == null || value === '') return { text: '—', swatch: null }
+  return { text: Number(value) > 0 ? `+${Number(value)}` : String(value), swatch: colorToneSwatch(value) }
+}

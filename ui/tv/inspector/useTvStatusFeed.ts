@@ -1,0 +1,80 @@
+import { useEffect, useState } from 'react'
+import type { Schedule } from '../../../shared/bridge/automations'
+import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { settingsByName } from '../settings/artmodeSettings'
+
+const askEveryMs = 30_000
+
+/** What a TV tells about itself while its screen is open. */
+export interface TvStatus {
+  artmodeStatus: ArtmodeStatus | null
+  artmodeSettings: ReturnType<typeof settingsByName>
+  slideshowStatus: SlideshowStatus | null
+  /** Of this computer and its account, while this TV is the primary one. */
+  schedules: readonly Schedule[]
+}
+
+export function useTvStatusFeed(tvIp: string, isUsable: boolean, isPrimary: boolean): TvStatus {
+  const [artmodeStatus, setArtmodeStatus] = useState<ArtmodeStatus | null>(null)
+  const [artmodeSettings, setArtmodeSettings] = useState<TvStatus['artmodeSettings']>(null)
+  const [slideshowStatus, setSlideshowStatus] = useState<SlideshowStatus | null>(null)
+  const [schedules, setSchedules] = useState<readonly Schedule[]>([])
+
+  useEffect(() => {
+    if (!isUsable) return
+    const { tvArtSettings } = hostBridge
+    let isOpen = true
+    const askArtMode = async () => {
+      const [status, settings] = await Promise.all([
+        tvArtSettings.getArtmodeStatus().catch(() => null),
+        tvArtSettings.getArtmodeSettings().catch(() => null),
+      ])
+      if (!isOpen) return
+      setArtmodeStatus(status)
+      setArtmodeSettings(settingsByName(settings))
+    }
+    const askSlideshow = async () => {
+      const status = await tvArtSettings.getSlideshowStatus().catch((error: unknown) => {
+        console.warn('[TvScreen] No slideshow status:', error)
+        return null
+      })
+      if (!isOpen) return
+      setSlideshowStatus(status)
+      if (status?.supported === false) window.clearInterval(slideshowTimer)
+    }
+    const artModeTimer = window.setInterval(() => void askArtMode(), askEveryMs)
+    const slideshowTimer = window.setInterval(() => void askSlideshow(), askEveryMs)
+    void askArtMode()
+    void askSlideshow()
+    const stopListening = tvArtSettings.onArtmodeStatusChange(({ tvIp: source, value, updatedAt }) => {
+      if (!source || source === tvIp) {
+        setArtmodeStatus({ value, cached: true, updatedAt: updatedAt || Date.now() })
+      }
+    })
+    return () => {
+      isOpen = false
+      stopListening()
+      window.clearInterval(artModeTimer)
+      window.clearInterval(slideshowTimer)
+      setArtmodeStatus(null)
+      setArtmodeSettings(null)
+      setSlideshowStatus(null)
+    }
+  }, [tvIp, isUsable])
+
+  useEffect(() => {
+    if (!isPrimary) return
+    let isOpen = true
+    hostBridge.scheduler.getSchedules().then(
+      (list) => isOpen && setSchedules(Array.isArray(list) ? list : []),
+      (error: unknown) => console.error('[TvScreen] No automations:', error),
+    )
+    return () => {
+      isOpen = false
+      setSchedules([])
+    }
+  }, [isPrimary])
+
+  return { artmodeStatus, artmodeSettings, slideshowStatus, schedules }
+}

@@ -1,0 +1,120 @@
+import { memo, type KeyboardEvent, type MouseEvent } from 'react'
+import { Ellipsis, Image } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import { gridMarks } from '../../parts/grid/grids'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { tooltip } from '../../parts/Tooltip'
+import { SamsungMatPreview } from '../mat/SamsungMatPreview'
+import { screenAspect } from '../mat/matGeometry'
+import type { LibraryItem } from './artTypes'
+import { findMatteColor } from './mattes'
+import { getTvArtDisplayMeta, getTvArtDisplayTitle, parseMatteId } from './tvArtDisplay'
+import type { TvArtThumbnails } from './tvArtThumbnails'
+import { useThumbnail } from './useThumbnail'
+import styles from './TvArtTile.module.css'
+
+export interface TileActions {
+  /** Shift and Cmd or Ctrl select more than one. */
+  onChoose(item: LibraryItem, event: MouseEvent): void
+  onContextMenu(item: LibraryItem, event: MouseEvent): void
+  onMore(item: LibraryItem, button: HTMLElement): void
+  onKeyDown(item: LibraryItem, event: KeyboardEvent): void
+}
+
+interface TvArtTileProps {
+  item: LibraryItem
+  thumbnails: TvArtThumbnails
+  actions: TileActions
+  matteId: string
+  portrait: boolean
+  isCurrent: boolean
+  isSelected: boolean
+  /** The grid is one stop on the way through the window: this tile. */
+  isTabStop: boolean
+  isMenuOpen: boolean
+  /** The TV is told to show it. */
+  isBusy: boolean
+}
+
+/** One piece as it hangs on the TV, in its mat. */
+export const TvArtTile = memo(function TvArtTile({
+  item,
+  thumbnails,
+  actions,
+  matteId,
+  portrait,
+  isCurrent,
+  isSelected,
+  isTabStop,
+  isMenuOpen,
+  isBusy,
+}: TvArtTileProps) {
+  const title = getTvArtDisplayTitle(item)
+  const meta = getTvArtDisplayMeta(item)
+  return (
+    <div
+      {...gridMarks.item}
+      data-keeps-selection
+      className={classes(styles.tile, isSelected && styles.selected, isCurrent && styles.current)}
+      onContextMenu={(event) => actions.onContextMenu(item, event)}
+    >
+      <button
+        type="button"
+        data-content-id={item.content_id}
+        aria-label={isCurrent ? `${title}, on the TV now` : title}
+        aria-pressed={isSelected}
+        tabIndex={isTabStop ? 0 : -1}
+        className={styles.piece}
+        onClick={(event) => actions.onChoose(item, event)}
+        onKeyDown={(event) => actions.onKeyDown(item, event)}
+        {...tooltip(meta ? `${title} - ${meta}` : title)}
+      >
+        <TilePicture contentId={item.content_id} {...{ thumbnails, matteId, portrait }} />
+      </button>
+      {isCurrent && <span className={styles.badge}>Current</span>}
+      <IconButton
+        small
+        label="More"
+        aria-label="More actions"
+        aria-haspopup="menu"
+        aria-expanded={isMenuOpen}
+        aria-busy={isBusy}
+        tabIndex={isTabStop ? 0 : -1}
+        icon={<Ellipsis />}
+        className={styles.more}
+        onClick={(event) => actions.onMore(item, event.currentTarget)}
+      />
+    </div>
+  )
+})
+
+function TilePicture({
+  contentId,
+  thumbnails,
+  matteId,
+  portrait,
+}: Pick<TvArtTileProps, 'thumbnails' | 'matteId' | 'portrait'> & { contentId: string }) {
+  const picture = useThumbnail(thumbnails, contentId)
+  const { typeId, colorId } = parseMatteId(matteId)
+  if (!picture) return <PicturePlaceholder portrait={portrait} />
+  if (typeId === 'none') return <Picture src={picture} alt="" aspect={screenAspect(portrait)} eager />
+  return (
+    <SamsungMatPreview
+      portrait={portrait}
+      matteType={typeId}
+      matteColor={findMatteColor(colorId)}
+      artworkSrc={picture}
+      showBezel={false}
+    />
+  )
+}
+
+/** Takes the place of a picture that isn't there yet, or never comes. */
+export function PicturePlaceholder({ portrait }: { portrait: boolean }) {
+  return (
+    <span className={styles.placeholder} style={{ aspectRatio: screenAspect(portrait) }}>
+      <Image aria-hidden />
+    </span>
+  )
+}

@@ -1,0 +1,216 @@
+import { useCallback, useEffect, useRef, useState, type RefObject } from 'react'
+import { useLocation, useParams } from 'react-router'
+import { Image, Plug } from 'lucide-react'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { GridZoom } from '../../parts/grid/GridZoom'
+import { Screen } from '../../parts/Screen'
+import { Spinner } from '../../parts/Spinner'
+import { useStoreState } from '../../shell/store/appStore'
+import { decodedAddress } from '../decodedAddress'
+import { TvArtInspector } from '../inspector/TvArtInspector'
+import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
+import { TvSettingsModal } from '../settings/TvSettingsModal'
+import { TvNameInline } from '../TvNameInline'
+import { ArtMenu, type MenuPlace } from './ArtMenu'
+import type { LibraryItem } from './artTypes'
+import { TvArtGrid } from './TvArtGrid'
+import { TvArtGridSkeleton } from './TvArtGridSkeleton'
+import { ConnectionIcon, HeaderActions } from './TvScreenHeader'
+import { useTvArtLibrary, type OpenTvArtLibrary } from './useTvArtLibrary'
+import { useTvConnection } from './useTvConnection'
+import { useTvGridColumns } from './useTvGridColumns'
+import styles from './TvScreen.module.css'
+
+/** Another TV gets another screen, so that nothing of one is left when the next one opens. */
+export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string | null }) {
+  const params = useParams()
+  const tvIp = decodedAddress(tvIpOverride ?? params.tvIp)
+  return <TvScreen key={tvIp} tvIp={tvIp} />
+}
+
+/** One TV with all of its art. */
+function TvScreen({ tvIp }: { tvIp: string }) {
+  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const isPrimary = useStoreState((state) => state.primaryTvIp.value === tvIp)
+  const location = useLocation() as { state: { renameTv?: number } | null }
+  const [areSettingsOpen, setSettingsOpen] = useState(false)
+
+  const name = tv?.customName || tv?.name || tv?.deviceName || tvIp
+  const orientation = (tv?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
+  const portrait = orientation === 'portrait'
+  const connection = useTvConnection(tvIp, tv)
+  const art = useTvArtLibrary(tvIp, connection)
+  const status = useTvStatusFeed(tvIp, connection.isUsable, isPrimary)
+  const isWorkspace = connection.isUsable || art.state.isLoading
+
+  const content = useRef<HTMLDivElement>(null)
+  const { width, columns, zoom } = useTvGridColumns(content, orientation, isWorkspace)
+  const hasGrid = !art.state.isLoading && art.visible.length > 0
+
+  return (
+    <Screen
+      className={styles.screen}
+      leading={<ConnectionIcon connection={connection} />}
+      title={<TvNameInline tv={tv} displayName={name} startEditing={location.state?.renameTv} />}
+      actions={
+        <>
+          {isWorkspace && hasGrid && <GridZoom {...zoom} />}
+          <HeaderActions
+            {...{ tvIp, tv, name, connection }}
+            hasSettings={isWorkspace}
+            onSettings={() => setSettingsOpen(true)}
+          />
+        </>
+      }
+    >
+      {isWorkspace ? (
+        <div className={styles.workspace}>
+          <div ref={content} className={styles.content}>
+            {art.state.isLoading ? (
+              <TvArtGridSkeleton columns={columns} portrait={portrait} />
+            ) : hasGrid ? (
+              width !== null && <Library {...{ art, content, width, columns, portrait }} />
+            ) : (
+              <NothingToShow art={art} />
+            )}
+          </div>
+          <TvArtInspector art={art} status={status} portrait={portrait} isPrimary={isPrimary} />
+        </div>
+      ) : (
+        <NotConnected connection={connection} />
+      )}
+      <TvSettingsModal
+        isOpen={areSettingsOpen}
+        onClose={() => setSettingsOpen(false)}
+        tvIp={tvIp}
+        tvName={name}
+      />
+    </Screen>
+  )
+}
+
+interface LibraryProps {
+  art: OpenTvArtLibrary
+  content: RefObject<HTMLElement | null>
+  width: number
+  columns: number
+  portrait: boolean
+}
+
+/** The grid, with the menu of its tiles. */
+function Library({ art, content, width, columns, portrait }: LibraryProps) {
+  const { library, state, settings, selection, visible, selected, currentId } = art
+  const [menu, setMenu] = useState<MenuPlace | null>(null)
+  const closeMenu = useCallback(() => setMenu(null), [])
+  useClickElsewhere(selected.length > 0, selection.resetSelection)
+
+  const openMenu = (item: LibraryItem, anchor: { x: number; y: number } | HTMLElement) => {
+    const isButton = anchor instanceof HTMLElement
+    if (isButton && menu?.openedByButtonOf === item.content_id) {
+      closeMenu()
+      return
+    }
+    const isOneOfMany = selected.length > 1 && selection.isSelected(item)
+    if (!isOneOfMany) selection.selectSingle(item, visible)
+    setMenu({
+      items: isOneOfMany ? selected : [item],
+      anchor: isButton ? { current: anchor } : anchor,
+      openedByButtonOf: isButton ? item.content_id : null,
+    })
+  }
+
+  return (
+    <>
+      <TvArtGrid
+        scroller={content}
+        items={visible}
+        thumbnails={library.thumbnails}
+        librarySettings={settings.library}
+        inspectorSettings={settings.inspector}
+        selection={selection}
+        width={width}
+        columns={columns}
+        portrait={portrait}
+        currentId={currentId}
+        menuOf={menu?.openedByButtonOf ?? null}
+        busyId={state.showingFromMenu}
+        onMenu={openMenu}
+      />
+      <ArtMenu
+        place={menu}
+        currentId={currentId}
+        isShowing={state.showingFromMenu !== null}
+        isDeleting={state.isDeleting}
+        onShow={(item) => library.showFromMenu(item)}
+        onDelete={(items) => library.delete(items)}
+        onClose={closeMenu}
+      />
+    </>
+  )
+}
+
+/**
+ * A click beside the art lets go of what is selected. Menus, dialogs and the questions that are drawn over the page
+ * are no other place: whoever says "Cancel" there goes on with the same pieces.
+ */
+function useClickElsewhere(isActive: boolean, onClick: () => void) {
+  useEffect(() => {
+    if (!isActive) return
+    const page = document.getElementById('root')
+    const listen = (event: MouseEvent) => {
+      const path = event.composedPath()
+      const isKept = path.some((part) => part instanceof HTMLElement && 'keepsSelection' in part.dataset)
+      if (!isKept && (!page || path.includes(page))) onClick()
+    }
+    window.addEventListener('click', listen)
+    return () => window.removeEventListener('click', listen)
+  }, [isActive, onClick])
+}
+
+function NothingToShow({ art: { scoped, state } }: { art: OpenTvArtLibrary }) {
+  if (scoped.length > 0) {
+    return (
+      <EmptyState icon={<Image />} title="No artworks match these filters">
+        Adjust the Art Inspector filters on the right to broaden the results.
+      </EmptyState>
+    )
+  }
+  return (
+    <EmptyState icon={<Image />} title="No art found">
+      {state.scope === 'store' ? 'Your TV art library is empty' : 'Upload photos to your TV to see them here'}
+    </EmptyState>
+  )
+}
+
+function NotConnected({ connection }: { connection: ReturnType<typeof useTvConnection> }) {
+  if (connection.isConnecting || connection.isAwaitingApproval) {
+    return (
+      <div className={styles.connection}>
+        <EmptyState
+          icon={<Spinner size={32} />}
+          title={connection.isConnecting ? 'Connecting to TV...' : 'Waiting for approval on your TV...'}
+        >
+          {connection.isWaitingForOthers &&
+            'Orvella is busy with another TV. This library opens as soon as that is done.'}
+        </EmptyState>
+      </div>
+    )
+  }
+  return (
+    <div className={styles.connection}>
+      <EmptyState
+        icon={<Plug />}
+        title="Not Connected"
+        action={
+          <Button variant="primary" onClick={connection.connectNow}>
+            Connect to TV
+          </Button>
+        }
+      >
+        Connect to your TV to view and manage your art library.
+      </EmptyState>
+    </div>
+  )
+}

@@ -1,0 +1,64 @@
+import { TV_GRID_GAP } from './gridColumns'
+
+/** Where every tile of the grid lies, drawn or not, in pixels from the grid's top left corner. */
+export interface GridLayout {
+  count: number
+  columns: number
+  tileWidth: number
+  tileHeight: number
+}
+
+export interface Range {
+  first: number
+  /** The one behind the last. */
+  end: number
+}
+
+interface Area {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+export function layOutGrid(width: number, columns: number, aspect: number, count: number): GridLayout {
+  const tileWidth = Math.max(0, (width - (columns - 1) * TV_GRID_GAP) / columns)
+  return { count, columns, tileWidth, tileHeight: tileWidth / aspect }
+}
+
+export const rowHeight = ({ tileHeight }: GridLayout) => tileHeight + TV_GRID_GAP
+export const rowCount = ({ count, columns }: GridLayout) => Math.ceil(count / columns)
+export const gridHeight = (layout: GridLayout) =>
+  Math.max(0, rowCount(layout) * rowHeight(layout) - TV_GRID_GAP)
+
+/** The rows that reach into a stretch of the grid. */
+export function rowsWithin(layout: GridLayout, top: number, bottom: number): Range {
+  const height = rowHeight(layout)
+  const rows = rowCount(layout)
+  const first = Math.min(rows, Math.max(0, Math.ceil((top - layout.tileHeight) / height)))
+  return { first, end: Math.max(first, Math.min(rows, Math.floor(bottom / height) + 1)) }
+}
+
+/** The places in the list of all tiles that an area touches. */
+export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: Area): number[] {
+  const { columns, tileWidth, count } = layout
+  const rows = rowsWithin(layout, top, bottom)
+  const reached = Array.from({ length: columns }, (_, column) => column).filter((column) => {
+    const start = column * (tileWidth + TV_GRID_GAP)
+    return start <= right && start + tileWidth >= left
+  })
+  const places: number[] = []
+  for (let row = rows.first; row < rows.end; row++) {
+    for (const column of reached) if (row * columns + column < count) places.push(row * columns + column)
+  }
+  return places
+}
+
+/** How far to scroll so that the tile at a height of the view stays there in another layout. */
+export function topInLayout(before: GridLayout, after: GridLayout, top: number, height = 0): number {
+  if (top <= 0 && height === 0) return 0
+  const row = (top + height) / rowHeight(before)
+  const tile = Math.floor(row) * before.columns
+  const rowAfter = Math.floor(tile / after.columns) + (row % 1)
+  return Math.max(0, rowAfter * rowHeight(after) - height)
+}

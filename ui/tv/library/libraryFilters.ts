@@ -1,0 +1,44 @@
+import type { PhotoFilter } from '../../../shared/bridge/tv'
+import { DEFAULT_TV_ART_FILTERS, isOwnPhoto, isStoreArt } from './artItems'
+import type { LibraryItem, TvArtLibraryFilterOptions, TvArtLibraryFilters } from './artTypes'
+import { photoFilterOptions } from './photoFilters'
+
+export type LibraryScope = 'my_photos' | 'store'
+
+export const inScope = (items: readonly LibraryItem[], scope: LibraryScope): LibraryItem[] =>
+  items.filter(scope === 'my_photos' ? isOwnPhoto : isStoreArt)
+
+/** The mat's type and colour say something only about pieces that have a mat. */
+export function changeLibraryFilter<Field extends keyof TvArtLibraryFilters>(
+  filters: TvArtLibraryFilters,
+  field: Field,
+  value: TvArtLibraryFilters[Field],
+): TvArtLibraryFilters {
+  const next = { ...filters, [field]: value }
+  if (field === 'matteState' && value === 'no_mat') return { ...next, matteType: 'all', matteColor: 'all' }
+  if (field !== 'matteType' && field !== 'matteColor') return next
+  const isAnyMat = next.matteType === 'all' && next.matteColor === 'all'
+  if (!isAnyMat) return { ...next, matteState: 'with_mat' }
+  return next.matteState === 'with_mat' ? { ...next, matteState: 'all' } : next
+}
+
+/** Nobody can see or undo a choice that is no longer offered. */
+export function withoutMissingChoices(
+  filters: TvArtLibraryFilters,
+  options: TvArtLibraryFilterOptions,
+  photoFilters: readonly PhotoFilter[],
+): TvArtLibraryFilters {
+  const isOffered = {
+    matteType: options.matteTypes.some(({ id }) => id === filters.matteType),
+    matteColor: options.matteColors.some(({ id }) => id === filters.matteColor),
+    filterId: photoFilterOptions(photoFilters).some(({ value }) => value === filters.filterId),
+  }
+  const missing = (['matteType', 'matteColor', 'filterId'] as const).filter(
+    (field) => filters[field] !== 'all' && !isOffered[field],
+  )
+  if (missing.length === 0) return filters
+  return { ...filters, ...Object.fromEntries(missing.map((field) => [field, 'all'])) }
+}
+
+export const isFiltered = (filters: TvArtLibraryFilters): boolean =>
+  Object.values({ ...DEFAULT_TV_ART_FILTERS, ...filters }).some((value) => value !== 'all')

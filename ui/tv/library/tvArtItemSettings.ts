@@ -1,0 +1,176 @@
+import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { Watched } from '../watched'
+import { isFullFrameArtItem, isOwnPhoto, matteIdOf, withMatteForIds } from './artItems'
+import type { ArtItemSettingsEntry, LibraryItem, SettingsMap } from './artTypes'
+import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
+
+export interface ItemSettingsState {
+  /** Of the pieces in scope, for filters and their counts. */
+  library: SettingsMap
+  libraryStatus: 'idle' | 'loading' | 'success' | 'error'
+  /** Of the selected pieces. */
+  inspector: SettingsMap
+  photoFilters: readonly PhotoFilter[]
+  photoFiltersStatus: 'idle' | 'loading' | 'success'
+}
+
+const none: SettingsMap = new Map()
+const byId = (entries: readonly ArtItemSettingsEntry[]): SettingsMap =>
+  new Map(entries.map((entry) => [entry.contentId, entry]))
+
+/** What the art list itself tells of a piece. */
+const listedSettings = (item: LibraryItem): ArtItemSettings => ({
+  contentId: item.content_id,
+  matteId: matteIdOf(item),
+  filterId: null,
+  filterResolved: false,
+  supportsMattes: isFullFrameArtItem(item),
+  isDeletable: isOwnPhoto(item),
+  filterError: null,
+})
+
+/** The mats and photo filters of one TV's pieces. The TV is asked about a piece once, and again when it is selected. */
+export class TvArtItemSettings {
+  readonly state = new Watched<ItemSettingsState>({
+    library: none,
+    libraryStatus: 'idle',
+    inspector: none,
+    photoFilters: [],
+    photoFiltersStatus: 'idle',
+  })
+  private cache = new Map<string, ArtItemSettingsEntry>()
+  /** The TV has told all that it tells of their filters. */
+  private asked = new Set<string>()
+  private libraryPass = 0
+  private inspectorRead = 0
+  private photoFiltersRead: Promise<void> | null = null
+
+  seed(items: readonly LibraryItem[]): void {
+    this.libraryPass++
+    this.cache = new Map()
+    this.asked = new Set()
+    for (const item of items) {
+      const { content_id: contentId, filter_id: filterId } = item
+      const entry = listedSettings(item)
+      this.cache.set(contentId, filterId ? { ...entry, filterId, filterResolved: true } : entry)
+      if (filterId) this.asked.add(contentId)
+    }
+    this.update({ library: none, libraryStatus: 'idle' })
+  }
+
+  async readLibrary(contentIds: readonly string[]): Promise<void> {
+    const pass = ++this.libraryPass
+    if (contentIds.length === 0) {
+      this.update({ library: none, libraryStatus: 'idle' })
+      return
+    }
+    const known = () => byId(contentIds.flatMap((id) => this.cache.get(id) ?? []))
+    const unknown = contentIds.filter((id) => !this.asked.has(id))
+    this.update({ library: known(), libraryStatus: unknown.length ? 'loading' : 'success' })
+    const photoFilters = this.loadPhotoFilters()
+    if (unknown.length === 0) return
+    try {
+      const [{ items }] = await Promise.all([
+        hostBridge.tvArt.getArtItemSettings(unknown, { resolveFilterDetails: false }),
+        photoFilters,
+      ])
+      if (pass !== this.libraryPass) return
+      for (const entry of items) this.note(entry)
+      this.update({ library: known(), libraryStatus: 'success' })
+    } catch (error) {
+      if (pass !== this.libraryPass) return
+      console.error('[TvArtLibrary] Failed to load the settings of the library:', error)
+      this.update({ libraryStatus: 'error' })
+    }
+  }
+
+  dropLibraryPass(): void {
+    this.libraryPass++
+  }
+
+  async readInspector(items: readonly LibraryItem[]): Promise<void> {
+    const read = ++this.inspectorRead
+    const { inspector: known } = this.state.get()
+    this.update({ inspector: byId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))) })
+    if (items.length === 0) return
+    const contentIds = items.map((item) => item.content_id)
+    try {
+      const [answer] = await Promise.all([
+        hostBridge.tvArt.getArtItemSettings(contentIds, { resolveFilterDetails: false }),
+        this.loadPhotoFilters(),
+      ])
+      if (read !== this.inspectorRead) return
+      this.update({ inspector: byId(answer.items) })
+      const [entry] = answer.items
+      if (items.length === 1 && entry && !entry.filterId && !entry.filterError) {
+        await this.readFilterDetails(read, entry.contentId)
+      }
+    } catch (error) {
+      if (read !== this.inspectorRead) return
+      console.error('[TvArtLibrary] Failed to load the settings of the selection:', error)
+      this.update({ inspector: none })
+    }
+  }
+
+  noteMatte(contentIds: readonly string[], matteId: string): void {
+    const { library, inspector } = this.state.get()
+    for (const contentId of contentIds) this.note({ contentId, matteId })
+    this.update({
+      library: withMatteForIds(library, contentIds, matteId),
+      inspector: withMatteForIds(inspector, contentIds, matteId),
+    })
+  }
+
+  noteFilter(contentIds: readonly string[], filterId: string): void {
+    for (const contentId of contentIds)
+      this.note({ contentId, filterId, filterResolved: true, filterError: null })
+  }
+
+  forget(contentIds: readonly string[]): void {
+    const inspector = new Map(this.state.get().inspector)
+    for (const contentId of contentIds) {
+      this.cache.delete(contentId)
+      this.asked.delete(contentId)
+      inspector.delete(contentId)
+    }
+    this.update({ inspector })
+  }
+
+  /** The first answer serves for as long as the screen lives. */
+  private loadPhotoFilters(): Promise<void> {
+    this.photoFiltersRead ??= this.readPhotoFilters()
+    return this.photoFiltersRead
+  }
+
+  private async readPhotoFilters(): Promise<void> {
+    this.update({ photoFiltersStatus: 'loading' })
+    const listed = await hostBridge.tvArt.getPhotoFilters().catch(() => [])
+    const photoFilters = listed.length ? listed : FALLBACK_PHOTO_FILTERS
+    this.update({ photoFilters, photoFiltersStatus: 'success' })
+  }
+
+  /** Of one piece alone the TV tells more than its list does. */
+  private async readFilterDetails(read: number, contentId: string): Promise<void> {
+    try {
+      const { items } = await hostBridge.tvArt.getArtItemSettings([contentId], { resolveFilterDetails: true })
+      const [details] = items
+      if (read !== this.inspectorRead || !details) return
+      const { inspector } = this.state.get()
+      this.update({
+        inspector: new Map(inspector).set(contentId, { ...inspector.get(contentId), ...details }),
+      })
+    } catch (error) {
+      console.warn(`[TvArtLibrary] No details of ${contentId}:`, error)
+    }
+  }
+
+  private note(entry: ArtItemSettingsEntry): void {
+    this.cache.set(entry.contentId, { ...this.cache.get(entry.contentId), ...entry })
+    this.asked.add(entry.contentId)
+  }
+
+  private update(change: Partial<ItemSettingsState>): void {
+    this.state.set({ ...this.state.get(), ...change })
+  }
+}

@@ -1,0 +1,332 @@
+import toast from 'react-hot-toast'
+import type {
+  BulkArtChangeResult,
+  CurrentArtChange,
+  LabelledTvArtItem,
+  TvArtItem,
+} from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { Watched } from '../watched'
+import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
+import type { LibraryItem, TvArtLibraryFilters } from './artTypes'
+import { inScope, type LibraryScope } from './libraryFilters'
+import { getTvArtDisplayTitle } from './tvArtDisplay'
+import { TvArtItemSettings } from './tvArtItemSettings'
+import { TvArtThumbnails } from './tvArtThumbnails'
+
+export type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string, unknown>
+
+export interface TvArtLibraryState {
+  artList: readonly LibraryItem[]
+  /** The piece that the TV shows. */
+  currentArt: CurrentArt | null
+  scope: LibraryScope
+  filters: TvArtLibraryFilters
+  isLoading: boolean
+  isDeleting: boolean
+  isApplyingMatte: boolean
+  isApplyingFilter: boolean
+  isDisplaying: boolean
+  /** The piece that is being shown from its menu. */
+  showingFromMenu: string | null
+}
+
+const settleMs = 250
+/** Other categories are the TV's own business: it refuses to show a piece by them. */
+const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
+
+const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
+
+/** The art on one TV, and what a person does with it. A screen for another TV makes another library. */
+export class TvArtLibrary {
+  readonly thumbnails = new TvArtThumbnails()
+  readonly itemSettings = new TvArtItemSettings()
+  readonly state = new Watched<TvArtLibraryState>({
+    artList: [],
+    currentArt: null,
+    scope: 'my_photos',
+    filters: DEFAULT_TV_ART_FILTERS,
+    isLoading: true,
+    isDeleting: false,
+    isApplyingMatte: false,
+    isApplyingFilter: false,
+    isDisplaying: false,
+    showingFromMenu: null,
+  })
+  private isUsable = false
+  /** As they were when they were selected. */
+  private selection: readonly LibraryItem[] = []
+  private settleTimer: number | undefined
+  private listRead = 0
+  private currentArtRead = 0
+
+  constructor(
+    readonly tvIp: string,
+    private readonly clearSelection: () => void,
+  ) {}
+
+  /** Follows the piece on the TV until the answered function is called. */
+  open(): () => void {
+    const stopListening = hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change))
+    return () => {
+      stopListening()
+      this.setUsable(false)
+      window.clearTimeout(this.settleTimer)
+    }
+  }
+
+  /** What was read from a TV may have changed by the time that it can be reached again. */
+  setUsable(isUsable: boolean): void {
+    this.isUsable = isUsable
+    if (isUsable) {
+      void this.load()
+      return
+    }
+    this.listRead++
+    this.currentArtRead++
+    this.thumbnails.stop()
+    this.update({ currentArt: null, isLoading: false })
+  }
+
+  async load(): Promise<void> {
+    const read = ++this.listRead
+    this.update({ isLoading: true })
+    this.thumbnails.reset()
+    const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
+    try {
+      const listed = await hostBridge.tvArt.getArtList()
+      if (read !== this.listRead) return
+      const artList = withoutRepetitions(listed)
+      this.thumbnails.setList(artList)
+      this.itemSettings.seed(artList)
+      this.update({ artList })
+      this.scopeChanged()
+      void this.thumbnails.readCached(artList)
+    } catch (error) {
+      log('Failed to load the art list', error)
+    }
+    await readingCurrentArt
+    if (read === this.listRead) this.update({ isLoading: false })
+  }
+
+  setSelected(selection: readonly LibraryItem[]): void {
+    this.selection = selection
+    void this.itemSettings.readInspector(this.selected)
+    this.scopeChanged()
+  }
+
+  setScope(scope: LibraryScope): void {
+    this.clearSelection()
+    this.update({ scope })
+    this.scopeChanged()
+  }
+
+  setFilters(filters: TvArtLibraryFilters): void {
+    if (filters !== this.state.get().filters) this.update({ filters })
+  }
+
+  resetFilters(): void {
+    this.setFilters(DEFAULT_TV_ART_FILTERS)
+    this.setScope('my_photos')
+  }
+
+  async displaySelection(): Promise<void> {
+    const [item] = this.selected
+    if (!item || this.selected.length !== 1) return
+    this.update({ isDisplaying: true })
+    await this.showWithToast(item)
+    this.update({ isDisplaying: false })
+  }
+
+  async showFromMenu(item: LibraryItem): Promise<void> {
+    if (this.state.get().showingFromMenu !== null) return
+    this.update({ showingFromMenu: item.content_id })
+    await this.showWithToast(item)
+    this.update({ showingFromMenu: null })
+  }
+
+  /** Asks first. What is no photo of one's own stays. */
+  async delete(pieces: readonly LibraryItem[]): Promise<void> {
+    const contentIds = pieces.filter(isOwnPhoto).map((item) => item.content_id)
+    if (contentIds.length === 0 || !(await confirmDeletion(contentIds.length))) return
+    this.update({ isDeleting: true })
+    try {
+      await this.assertConnected()
+      const { deleted } = await hostBridge.tvArt.deleteArtList(contentIds)
+      if (deleted.length > 0) this.deleted(deleted)
+      if (deleted.length < contentIds.length) toast.error('Failed to delete the selected TV art.')
+    } catch (error) {
+      log('Failed to delete art', error)
+      toast.error('Failed to delete the selected TV art.')
+    }
+    this.update({ isDeleting: false })
+  }
+
+  async applyMatte(typeId: string, colorId: string | null): Promise<void> {
+    const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
+    this.update({ isApplyingMatte: true })
+    await this.changeSelected('mat', {
+      change: (contentIds) => hostBridge.tvArt.applyMatteBulk(contentIds, matteId),
+      changed: (contentIds) => {
+        const changed = new Set(contentIds)
+        const artList = this.state
+          .get()
+          .artList.map((item) =>
+            changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
+          )
+        this.update({ artList })
+        this.itemSettings.noteMatte(contentIds, matteId)
+        this.scopeChanged()
+      },
+    })
+    this.update({ isApplyingMatte: false })
+  }
+
+  async applyFilter(filterId: string): Promise<void> {
+    if (!filterId) return
+    this.update({ isApplyingFilter: true })
+    await this.changeSelected('filter', {
+      change: (contentIds) => hostBridge.tvArt.applyFilterBulk(contentIds, filterId),
+      changed: (contentIds) => this.itemSettings.noteFilter(contentIds, filterId),
+    })
+    this.update({ isApplyingFilter: false })
+  }
+
+  private get selected(): LibraryItem[] {
+    return asListed(this.selection, this.state.get().artList)
+  }
+
+  private async changeSelected(
+    what: 'mat' | 'filter',
+    steps: {
+      change(contentIds: string[]): Promise<BulkArtChangeResult>
+      changed(contentIds: string[]): void
+    },
+  ): Promise<void> {
+    try {
+      const result = await steps.change(this.selected.map((item) => item.content_id))
+      if (result.updatedContentIds.length > 0) {
+        steps.changed(result.updatedContentIds)
+        toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
+      }
+      const [failure] = result.failed
+      if (failure) toast.error(failure.message || 'Some items could not be updated.')
+      await this.itemSettings.readInspector(this.selected)
+    } catch (error) {
+      log(`Failed to apply the ${what}`, error)
+      toast.error(`Failed to apply the selected ${what}.`)
+    }
+  }
+
+  private async showWithToast(item: LibraryItem): Promise<void> {
+    try {
+      await this.show(item)
+      toast.success('Artwork selected on the TV.')
+    } catch (error) {
+      log('Failed to show a piece', error)
+      toast.error('Failed to display the selected artwork.')
+    }
+  }
+
+  private async show(item: LibraryItem): Promise<void> {
+    const { content_id, category_id = null } = item
+    if (!content_id) throw new Error('Missing content_id')
+    const category = category_id && selectableCategories.includes(category_id) ? category_id : null
+    await hostBridge.tvArt.selectImage(content_id, category)
+    const title = getTvArtDisplayTitle(item)
+    this.setCurrentArt({
+      content_id,
+      category_id,
+      title,
+      display_title: title,
+      display_source: item.display_source ?? null,
+      display_label_source: item.display_label_source ?? null,
+    })
+  }
+
+  /** The connection may have moved while the question stood open, and every TV has a "MY_F0001". */
+  private async assertConnected(): Promise<void> {
+    const { state, ip } = await hostBridge.tvConnection.getStatus()
+    if (state !== 'authorized' || ip !== this.tvIp) throw new Error('The connection has left this TV')
+  }
+
+  private deleted(contentIds: readonly string[]): void {
+    this.thumbnails.forget(contentIds)
+    this.itemSettings.forget(contentIds)
+    const { artList, currentArt } = this.state.get()
+    this.update({ artList: artList.filter((item) => !contentIds.includes(item.content_id)) })
+    if (currentArt && contentIds.includes(currentArt.content_id)) this.setCurrentArt(null)
+    this.clearSelection()
+    this.scopeChanged()
+    toast.success(`Deleted ${items(contentIds.length)} from the TV.`)
+  }
+
+  private async readCurrentArt({ clearOnError = false } = {}): Promise<void> {
+    if (!this.isUsable) return
+    const read = ++this.currentArtRead
+    try {
+      const answer = await hostBridge.tvArt.getCurrentArt()
+      if (read === this.currentArtRead) this.update({ currentArt: answer as CurrentArt | null })
+    } catch (error) {
+      if (read !== this.currentArtRead) return
+      log('Failed to read the current art', error)
+      if (clearOnError) this.update({ currentArt: null })
+    }
+  }
+
+  private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
+    if (!this.isUsable || (tvIp && tvIp !== this.tvIp)) return
+    if (currentArt === undefined) void this.readCurrentArt()
+    else this.setCurrentArt(currentArt)
+  }
+
+  /** An answer that is still on its way is older. */
+  private setCurrentArt(currentArt: CurrentArt | null): void {
+    this.currentArtRead++
+    this.update({ currentArt })
+  }
+
+  /** The TV is asked about the pieces in scope when all is quiet, and never while somebody selects. */
+  private scopeChanged(): void {
+    window.clearTimeout(this.settleTimer)
+    if (this.selection.length > 0 || !this.isUsable) {
+      this.itemSettings.dropLibraryPass()
+      return
+    }
+    this.settleTimer = window.setTimeout(() => {
+      const { artList, scope } = this.state.get()
+      void this.itemSettings.readLibrary(inScope(artList, scope).map((item) => item.content_id))
+    }, settleMs)
+  }
+
+  private update(change: Partial<TvArtLibraryState>): void {
+    this.state.set({ ...this.state.get(), ...change })
+  }
+}
+
+/** Selected pieces with what has been changed since. One that has left the TV is what it was. */
+export function asListed(selected: readonly LibraryItem[], artList: readonly LibraryItem[]): LibraryItem[] {
+  if (selected.length === 0) return []
+  const listed = new Map(artList.map((item) => [item.content_id, item]))
+  return selected.map((item) => listed.get(item.content_id) ?? item)
+}
+
+/** A TV lists a piece once under each of its categories. */
+function withoutRepetitions(listed: readonly LabelledTvArtItem[]): LibraryItem[] {
+  const byId = new Map<string, LibraryItem>()
+  for (const item of listed) {
+    if (!byId.has(item.content_id)) byId.set(item.content_id, { ...item, id: item.content_id })
+  }
+  return [...byId.values()]
+}
+
+const confirmDeletion = (count: number) =>
+  hostBridge.dialog.confirm({
+    title: 'Delete Selected Art',
+    message: `Delete ${count} image${count === 1 ? '' : 's'}?`,
+    detail: 'These uploaded photos will be permanently removed from the TV.',
+    buttons: ['Cancel', 'Delete'],
+    defaultId: 1,
+    cancelId: 0,
+  })

@@ -1,0 +1,167 @@
+import { hostBridge } from '../../bridge'
+import type { LibraryItem } from './artTypes'
+
+const fetchesAtOnce = 10
+const cacheReadsAtOnce = 32
+const mostAttempts = 3
+const retryAfterMs = 2000
+
+/** What has been asked since the art list was last read. Nothing outlives its round. */
+class Round {
+  /** First come, first served. */
+  readonly queue = new Set<string>()
+  readonly inFlight = new Set<string>()
+  readonly attempts = new Map<string, number>()
+  readonly retries = new Map<string, number>()
+  readonly givenUp = new Set<string>()
+  isRunning = false
+}
+
+/**
+ * The thumbnails of one TV: those that the host keeps in one go, the others from the TV as their tiles are drawn.
+ * Each tile watches its own picture.
+ */
+export class TvArtThumbnails {
+  private readonly pictures = new Map<string, string>()
+  private readonly watchers = new Map<string, Set<() => void>>()
+  private versions = new Map<string, string | null>()
+  private round = new Round()
+
+  readonly get = (contentId: string): string | undefined => this.pictures.get(contentId)
+
+  watch(contentId: string, watcher: () => void): () => void {
+    const watchers = this.watchers.get(contentId) ?? new Set()
+    this.watchers.set(contentId, watchers.add(watcher))
+    return () => {
+      watchers.delete(watcher)
+      if (watchers.size === 0 && this.watchers.get(contentId) === watchers) this.watchers.delete(contentId)
+    }
+  }
+
+  /** A deleted piece's id goes to the next one, so all pictures are those of the list that is read now. */
+  reset(): void {
+    this.stop()
+    const known = [...this.pictures.keys()]
+    this.pictures.clear()
+    this.tell(known)
+  }
+
+  /** Whatever still comes is dropped, and nothing more is asked. */
+  stop(): void {
+    for (const timer of this.round.retries.values()) window.clearTimeout(timer)
+    this.round = new Round()
+  }
+
+  setList(items: readonly LibraryItem[]): void {
+    this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
+  }
+
+  /** Looks into the host's cache for every piece, and shows what is there at once. */
+  async readCached(items: readonly LibraryItem[]): Promise<void> {
+    const { round } = this
+    const found = new Map<string, string>()
+    const left = items.map((item) => item.content_id).values()
+    const readOn = async () => {
+      for (const contentId of left) {
+        if (round !== this.round) return
+        if (this.pictures.has(contentId)) continue
+        const picture = await hostBridge.tvArt
+          .getCachedThumbnail(contentId, this.versions.get(contentId))
+          .catch(() => null)
+        if (picture) found.set(contentId, picture)
+      }
+    }
+    await Promise.all(Array.from({ length: cacheReadsAtOnce }, readOn))
+    if (round !== this.round) return
+    for (const contentId of round.givenUp) found.delete(contentId)
+    for (const [contentId, picture] of found) this.pictures.set(contentId, picture)
+    this.tell(found.keys())
+  }
+
+  request(contentId: string): void {
+    const { round } = this
+    if (
+      this.pictures.has(contentId) ||
+      round.inFlight.has(contentId) ||
+      round.retries.has(contentId) ||
+      round.givenUp.has(contentId)
+    )
+      return
+    round.queue.add(contentId)
+    this.run(round)
+  }
+
+  /** Its tile is out of sight again: those that can be seen go first. */
+  release(contentId: string): void {
+    this.round.queue.delete(contentId)
+  }
+
+  /** After these pieces were deleted. */
+  forget(contentIds: readonly string[]): void {
+    const { round } = this
+    for (const contentId of contentIds) {
+      this.pictures.delete(contentId)
+      round.givenUp.add(contentId)
+      round.queue.delete(contentId)
+      round.inFlight.delete(contentId)
+    }
+    this.tell(contentIds)
+    this.pump(round)
+  }
+
+  /** Starts a moment later, so that the tiles of one screen are asked for together. */
+  private run(round: Round): void {
+    if (round.isRunning) return
+    round.isRunning = true
+    queueMicrotask(() => this.pump(round))
+  }
+
+  private pump(round: Round): void {
+    if (round !== this.round) return
+    for (const contentId of round.queue) {
+      if (round.inFlight.size >= fetchesAtOnce) break
+      round.queue.delete(contentId)
+      if (this.pictures.has(contentId) || round.givenUp.has(contentId)) continue
+      round.inFlight.add(contentId)
+      void this.fetch(round, contentId)
+    }
+    round.isRunning = round.inFlight.size > 0
+  }
+
+  private async fetch(round: Round, contentId: string): Promise<void> {
+    const version = this.versions.get(contentId) ?? null
+    const picture = await hostBridge.tvArt.getThumbnail(contentId, { version }).catch((error: unknown) => {
+      console.warn(`[Queue] No thumbnail of ${contentId}:`, error)
+      return null
+    })
+    if (round !== this.round || !round.inFlight.delete(contentId)) return
+    if (picture) {
+      this.pictures.set(contentId, picture)
+      this.tell([contentId])
+    } else this.failed(round, contentId)
+    this.pump(round)
+  }
+
+  private failed(round: Round, contentId: string): void {
+    const attempts = (round.attempts.get(contentId) ?? 0) + 1
+    round.attempts.set(contentId, attempts)
+    if (attempts >= mostAttempts) {
+      round.givenUp.add(contentId)
+      return
+    }
+    const retry = () => {
+      round.retries.delete(contentId)
+      if (this.pictures.has(contentId) || round.givenUp.has(contentId)) return
+      round.queue.add(contentId)
+      round.isRunning = true
+      this.pump(round)
+    }
+    round.retries.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
+  }
+
+  private tell(contentIds: Iterable<string>): void {
+    for (const contentId of contentIds) {
+      for (const watcher of [...(this.watchers.get(contentId) ?? [])]) watcher()
+    }
+  }
+}

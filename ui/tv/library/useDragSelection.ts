@@ -1,0 +1,168 @@
+import { useEffect, useRef, type RefObject } from 'react'
+
+export interface DragArea {
+  left: number
+  top: number
+  right: number
+  bottom: number
+}
+
+interface DragSelection {
+  /** What scrolls. A drag counts only when it begins inside of `grid`. */
+  scroller: RefObject<HTMLElement | null>
+  grid: RefObject<HTMLElement | null>
+  /** The rectangle that is drawn while the drag runs. */
+  frame: RefObject<HTMLElement | null>
+  /** Keys of the tiles that an area of the grid touches, those that aren't drawn included. */
+  touched(area: DragArea): string[]
+  selected(): string[]
+  change(added: string[], removed: string[]): void
+}
+
+const threshold = 4
+const edge = 50
+const fastestScroll = 20
+const scrollEveryMs = 16
+const clickFollowsWithinMs = 100
+
+/** Pixels for one step of the scrolling at the upper (negative) or lower edge. */
+export function edgeScroll(pointer: number, top: number, bottom: number): number {
+  const speed = (depth: number) => Math.min(fastestScroll, (depth / edge) * fastestScroll)
+  if (pointer < top + edge) return -speed(top + edge - pointer)
+  if (pointer > bottom - edge) return speed(pointer - bottom + edge)
+  return 0
+}
+
+/** Selects what a dragged rectangle touches. */
+export function useDragSelection(options: DragSelection): void {
+  const current = useRef(options)
+  useEffect(() => {
+    current.current = options
+  })
+
+  useEffect(() => {
+    let drag: Drag | null = null
+
+    const onDown = (event: PointerEvent) => {
+      const grid = current.current.grid.current
+      if (event.button !== 0 || event.pointerType === 'touch' || !grid) return
+      if (event.target instanceof Node && grid.contains(event.target)) drag = new Drag(event, grid, current)
+    }
+    const onMove = (event: PointerEvent) => drag?.moveTo(event)
+    const onEnd = (event: PointerEvent) => {
+      if (drag?.end(event)) ignoreNextClick()
+      drag = null
+    }
+
+    window.addEventListener('pointerdown', onDown)
+    window.addEventListener('pointermove', onMove)
+    window.addEventListener('pointerup', onEnd)
+    window.addEventListener('pointercancel', onEnd)
+    return () => {
+      window.removeEventListener('pointerdown', onDown)
+      window.removeEventListener('pointermove', onMove)
+      window.removeEventListener('pointerup', onEnd)
+      window.removeEventListener('pointercancel', onEnd)
+      drag?.stop()
+    }
+  }, [])
+}
+
+/** The click that ends a drag is meant for nothing that happens to lie there. */
+function ignoreNextClick(): void {
+  const ignore = (event: MouseEvent) => event.stopPropagation()
+  window.addEventListener('click', ignore, { capture: true, once: true })
+  window.setTimeout(() => window.removeEventListener('click', ignore, true), clickFollowsWithinMs)
+}
+
+class Drag {
+  /** In the grid, which moves while it scrolls. */
+  private readonly start: { x: number; y: number }
+  private readonly kept: Set<string>
+  private touched: string[] = []
+  private pointer: { clientX: number; clientY: number }
+  private scrolling: number | undefined
+
+  constructor(
+    private readonly begun: PointerEvent,
+    private readonly grid: HTMLElement,
+    private readonly options: RefObject<DragSelection>,
+  ) {
+    this.pointer = begun
+    this.start = this.inGrid(begun)
+    this.kept = new Set(begun.shiftKey ? options.current.selected() : [])
+  }
+
+  moveTo(event: PointerEvent): void {
+    const { begun } = this
+    const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
+    if (this.scrolling === undefined) {
+      if (way < threshold) return
+      if (this.kept.size === 0) this.options.current.change([], this.options.current.selected())
+      this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
+    }
+    this.pointer = event
+    this.draw()
+  }
+
+  /** Answers whether it was a drag at all. */
+  end(event: PointerEvent): boolean {
+    if (this.scrolling === undefined) return false
+    const { selected, change, touched } = this.options.current
+    const { x, y } = this.inGrid(event)
+    const endsOnTile = touched({ left: x, top: y, right: x, bottom: y }).length > 0
+    if (!endsOnTile && this.touched.length === 0) change([], selected())
+    this.stop()
+    return true
+  }
+
+  stop(): void {
+    window.clearInterval(this.scrolling)
+    const frame = this.options.current.frame.current
+    if (frame) frame.hidden = true
+  }
+
+  private inGrid({ clientX, clientY }: { clientX: number; clientY: number }) {
+    const { left, top } = this.grid.getBoundingClientRect()
+    return { x: clientX - left, y: clientY - top }
+  }
+
+  private scroll(): void {
+    const scroller = this.options.current.scroller.current
+    if (!scroller) return
+    const { top, bottom } = scroller.getBoundingClientRect()
+    const before = scroller.scrollTop
+    scroller.scrollTop += edgeScroll(this.pointer.clientY, top, bottom)
+    if (scroller.scrollTop !== before) this.draw()
+  }
+
+  private draw(): void {
+    const { touched: reached, change, frame } = this.options.current
+    const { x, y } = this.inGrid(this.pointer)
+    const area = {
+      left: Math.min(x, this.start.x),
+      top: Math.min(y, this.start.y),
+      right: Math.max(x, this.start.x),
+      bottom: Math.max(y, this.start.y),
+    }
+    this.show(area, frame.current)
+
+    const touched = reached(area).filter((key) => !this.kept.has(key))
+    const isTouched = new Set(touched)
+    const wasTouched = new Set(this.touched)
+    const added = touched.filter((key) => !wasTouched.has(key))
+    const removed = this.touched.filter((key) => !isTouched.has(key))
+    this.touched = touched
+    if (added.length || removed.length) change(added, removed)
+  }
+
+  private show({ left, top, right, bottom }: DragArea, frame: HTMLElement | null): void {
+    if (!frame) return
+    frame.hidden = false
+    Object.assign(frame.style, {
+      translate: `${left}px ${top}px`,
+      width: `${right - left}px`,
+      height: `${bottom - top}px`,
+    })
+  }
+}

@@ -1,0 +1,73 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useImageSelection } from '../../parts/grid/useImageSelection'
+import { useWatched } from '../watched'
+import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
+import type { LibraryItem } from './artTypes'
+import { inScope, withoutMissingChoices } from './libraryFilters'
+import {
+  buildTvArtInspectorState,
+  buildTvArtLibraryFilterOptions,
+  filterTvArtLibraryItems,
+} from './tvArtDisplay'
+import { asListed, TvArtLibrary } from './tvArtLibrary'
+
+/** The library of one TV for as long as its screen is open, and what follows from its state. */
+export function useTvArtLibrary(
+  tvIp: string,
+  { isKnown, isUsable }: { isKnown: boolean; isUsable: boolean },
+) {
+  const selection = useImageSelection<LibraryItem>()
+  const { selectedImages, resetSelection } = selection
+  const [library] = useState(() => new TvArtLibrary(tvIp, resetSelection))
+  const state = useWatched(library.state)
+  const settings = useWatched(library.itemSettings.state)
+  const { artList, scope, filters, currentArt } = state
+
+  useEffect(() => library.open(), [library])
+  // Before anything is painted: the list of the last time may be out of date.
+  useLayoutEffect(() => {
+    if (isKnown) library.setUsable(isUsable)
+  }, [library, isKnown, isUsable])
+
+  const scoped = useMemo(() => inScope(artList, scope), [artList, scope])
+  const filterOptions = useMemo(
+    () => buildTvArtLibraryFilterOptions(scoped, settings.library),
+    [scoped, settings.library],
+  )
+  useLayoutEffect(() => {
+    library.setFilters(withoutMissingChoices(filters, filterOptions, settings.photoFilters))
+  }, [library, filters, filterOptions, settings.photoFilters])
+
+  const currentId = currentArt?.content_id || null
+  const visible = useMemo(
+    () => moveCurrentArtFirst(filterTvArtLibraryItems(scoped, filters, settings.library), currentId),
+    [scoped, filters, settings.library, currentId],
+  )
+
+  useEffect(() => library.setSelected(Object.values(selectedImages)), [library, selectedImages])
+  const selected = useMemo(() => asListed(Object.values(selectedImages), artList), [selectedImages, artList])
+  const inspectorState = useMemo(
+    () => buildTvArtInspectorState(selected, settings.inspector),
+    [selected, settings.inspector],
+  )
+  const counts = useMemo(
+    () => ({ myPhotos: artList.filter(isOwnPhoto).length, storeArt: artList.filter(isStoreArt).length }),
+    [artList],
+  )
+
+  return {
+    library,
+    state,
+    settings,
+    selection,
+    scoped,
+    visible,
+    currentId,
+    filterOptions,
+    selected,
+    inspectorState,
+    counts,
+  }
+}
+
+export type OpenTvArtLibrary = ReturnType<typeof useTvArtLibrary>

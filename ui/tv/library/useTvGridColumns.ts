@@ -1,0 +1,77 @@
+import { useLayoutEffect, useMemo, useState, type RefObject } from 'react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { gridSelector, itemSelector } from '../../parts/grid/grids'
+import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
+import {
+  clampTvGridColumns,
+  defaultTvGridColumns,
+  getTvGridMaxColumns,
+  getTvGridMinColumns,
+  parseTvGridColumns,
+  readTvGridColumns,
+  saveTvGridColumns,
+  stepTvGridColumns,
+  TV_GRID_NARROW_WIDTH,
+} from './gridColumns'
+
+/** On every tile's button, so that a tile is known again in its new place. */
+export const tileKeyAttribute = 'data-content-id'
+
+/** How many columns the grid in `area` has, and the thumbnail sizes that a person may choose. */
+export function useTvGridColumns(
+  area: RefObject<HTMLElement | null>,
+  orientation: Orientation,
+  isShown: boolean,
+) {
+  const [width, setWidth] = useState<number | null>(null)
+  const [chosen, setChosen] = useState({ orientation, columns: readTvGridColumns(orientation) })
+  if (chosen.orientation !== orientation) {
+    setChosen({ orientation, columns: readTvGridColumns(orientation) })
+  }
+
+  useLayoutEffect(() => {
+    const element = area.current
+    if (!element || !isShown) return
+    const measure = () => {
+      const { paddingLeft, paddingRight } = getComputedStyle(element)
+      setWidth(Math.round(element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)))
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [area, isShown])
+
+  const stored = clampTvGridColumns(chosen.columns, orientation, width)
+  const shown =
+    stored ?? defaultTvGridColumns(orientation, { gridWidth: width ?? 0, windowWidth: window.innerWidth })
+  const least = getTvGridMinColumns(orientation, width !== null && width < TV_GRID_NARROW_WIDTH)
+  const most = getTvGridMaxColumns(orientation, width)
+  const capture = useGridRelayoutAnimation(area, shown, {
+    gridSelector,
+    itemSelector,
+    keyAttribute: tileKeyAttribute,
+  })
+
+  const zoom = useMemo(() => {
+    const show = (columns: number | null) => {
+      if (columns === null || columns === stored) return
+      capture()
+      setChosen({ orientation, columns })
+      saveTvGridColumns(orientation, columns)
+    }
+    return {
+      columns: stored,
+      minColumns: least,
+      maxColumns: most,
+      canZoomIn: stored === null || stored > least,
+      canZoomOut: stored === null || stored < most,
+      onZoomIn: () => show(stepTvGridColumns(shown, 'in', orientation, width)),
+      onZoomOut: () => show(stepTvGridColumns(shown, 'out', orientation, width)),
+      onSetColumns: (columns: number) =>
+        show(clampTvGridColumns(parseTvGridColumns(columns, orientation), orientation, width)),
+    }
+  }, [capture, orientation, stored, shown, least, most, width])
+
+  return { width, columns: shown, zoom }
+}

@@ -1,0 +1,131 @@
+import type { ReactNode } from 'react'
+import { Card } from '../../parts/Card'
+import { Row } from '../../parts/Row'
+import { Segments, type Segment } from '../../parts/Segments'
+import { Slider } from '../../parts/Slider'
+import { Switch } from '../../parts/Switch'
+import { ArtSettingsPlaceholder } from './ArtSettingsPlaceholder'
+import {
+  MOTION_SENSITIVITY_OPTIONS,
+  MOTION_TIMER_OPTIONS,
+  SLIDESHOW_INTERVAL_OPTIONS,
+} from './settingOptions'
+import { useArtSettings } from './useArtSettings'
+import styles from './ArtSettingsPanel.module.css'
+
+interface ArtSettingsPanelProps {
+  tvIp: string
+  /** Said while the TV isn't connected; null where a button beside the panel says it. */
+  idleNote?: string | null
+  /** The screen around the panel has begun to connect. */
+  isConnecting?: boolean
+  logTag?: string
+}
+
+/** What a TV does while it shows art, for as long as the main connection is on it. */
+export function ArtSettingsPanel({
+  tvIp,
+  idleNote = 'Connect to your TV to adjust art settings.',
+  isConnecting = false,
+  logTag,
+}: ArtSettingsPanelProps) {
+  const settings = useArtSettings(tvIp, logTag)
+  const { availability, values } = settings
+
+  if (!settings.isKnown) return <ArtSettingsPlaceholder />
+  if (availability === 'awaiting') {
+    return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
+  }
+  if (availability === 'connecting' || (availability === 'none' && isConnecting)) {
+    return <ArtSettingsPlaceholder note="Connecting to TV..." />
+  }
+  if (availability === 'none') return <ArtSettingsPlaceholder note={idleNote} />
+  if (settings.isLoading) return <ArtSettingsPlaceholder note="Loading settings..." />
+
+  return (
+    <div className={styles.cards}>
+      <Card title="Display">
+        <Row title="Brightness">
+          <Slider
+            value={values.brightness}
+            min={0}
+            max={10}
+            format={String}
+            onChange={settings.setBrightness}
+            className={styles.slider}
+          />
+        </Row>
+        <Row title="Color Tone">
+          <Slider
+            value={values.colorTone}
+            min={-5}
+            max={5}
+            format={(value) => (value > 0 ? `+${value}` : String(value))}
+            onChange={settings.setColorTone}
+            className={styles.tone}
+          />
+        </Row>
+      </Card>
+      <Card title="Motion Sensor">
+        <Choice
+          label="Sensitivity"
+          value={values.motionSensitivity}
+          options={MOTION_SENSITIVITY_OPTIONS}
+          onChange={settings.setMotionSensitivity}
+        />
+        <Choice
+          label="Turn off after"
+          value={values.motionTimer}
+          options={MOTION_TIMER_OPTIONS}
+          onChange={settings.setMotionTimer}
+        />
+        <Row title="Night Mode" description="Adjust brightness based on ambient light">
+          <Switch checked={values.nightMode} onChange={settings.setNightMode} />
+        </Row>
+      </Card>
+      <Card title="Slideshow">
+        {values.hasSlideshow ? (
+          <>
+            <Row title="Enable Slideshow" description="Automatically cycle through photos">
+              <Switch checked={values.slideshowOn} onChange={settings.setSlideshowOn} />
+            </Row>
+            {values.slideshowOn && (
+              <>
+                <Choice
+                  label="Duration"
+                  value={values.slideshowInterval}
+                  options={SLIDESHOW_INTERVAL_OPTIONS}
+                  onChange={settings.setSlideshowInterval}
+                />
+                <Row title="Shuffle">
+                  <Switch checked={values.shuffle} onChange={settings.setShuffle} />
+                </Row>
+              </>
+            )}
+          </>
+        ) : (
+          <Note>Slideshow isn&apos;t available on this TV.</Note>
+        )}
+      </Card>
+    </div>
+  )
+}
+
+const Note = ({ children }: { children: ReactNode }) => <p className={styles.note}>{children}</p>
+
+interface ChoiceProps {
+  label: string
+  value: string
+  options: Segment<string>[]
+  onChange(value: string): void
+}
+
+/** More choices than fit beside their label. */
+function Choice({ label, ...segments }: ChoiceProps) {
+  return (
+    <div className={styles.choice}>
+      <span>{label}</span>
+      <Segments label={label} {...segments} className={styles.segments} />
+    </div>
+  )
+}

@@ -1,0 +1,46 @@
+import { Card } from '../../parts/Card'
+import panel from './ArtSettingsPanel.module.css'
+import styles from './ArtSettingsPlaceholder.module.css'
+
+const Line = ({ width }: { width: string }) => <span className={styles.line} style={{ width }} />
+
+/** The place of the art settings before they are known, with the reason why they aren't. */
+export function ArtSettingsPlaceholder({ note = null }: { note?: string | null }) {
+  return (
+    <div className={panel.cards}>
+      <Card title="Display">
+        {note && (
+          <p role="status" className={panel.note}>
+            {note}
+          </p>
+        )}
+        {['38%', '30%', '34%'].map((width) => (
+          <div key={width} aria-hidden className={styles.group}>
+            <Line width={width} />
+            <Line width="100%" />
+          </div>
+        ))}
+      </Card>
+      <Card title="Motion Sensor">
+        {['28%', '36%'].map((width) => (
+          <div key={width} aria-hidden className={styles.group}>
+            <Line width={width} />
+            <div className={styles.pills}>
+              <span />
+              <span />
+              <span />
+            </div>
+          </div>
+        ))}
+      </Card>
+      <Card title="Slideshow">
+        {['42%', '24%'].map((width) => (
+          <div key={width} aria-hidden className={styles.toggle}>
+            <Line width={width} />
+            <span />
+          </div>
+        ))}
+      </Card>
+    </div>
+  )
+}

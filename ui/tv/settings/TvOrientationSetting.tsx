@@ -1,0 +1,47 @@
+import { Card } from '../../parts/Card'
+import { Segments } from '../../parts/Segments'
+import { useStoreActions, useStoreState } from '../../shell/store/appStore'
+import {
+  orientationSettingOf,
+  reportedOrientationOf,
+  setOrientationOverride,
+  type OrientationSetting,
+} from '../tvOrientation'
+import styles from './TvSettingsModal.module.css'
+
+const TV_ORIENTATION_OPTIONS: { label: string; value: OrientationSetting }[] = [
+  { label: 'Auto', value: 'auto' },
+  { label: 'Landscape', value: 'landscape' },
+  { label: 'Portrait', value: 'portrait' },
+]
+
+/** How art for a TV is shaped: as the TV says that it hangs, or as the user knows better. */
+export function TvOrientationSetting({ tvIp }: { tvIp: string }) {
+  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
+  if (!tv) return null
+
+  const setting = orientationSettingOf(tv)
+  const reported = reportedOrientationOf(tv)
+  const followed = appOrientation === 'portrait' ? 'portrait' : 'landscape'
+  const note =
+    setting !== 'auto'
+      ? 'Art sent to this TV is cropped for this, whatever the TV reports.'
+      : reported
+        ? `This TV reports it hangs ${reported}.`
+        : `This TV hasn't said how it hangs, so art follows the app setting (${followed}).`
+  return (
+    <Card title="Orientation">
+      <div className={styles.orientation}>
+        <Segments
+          label="Orientation"
+          value={setting}
+          options={TV_ORIENTATION_OPTIONS}
+          onChange={(choice) => void save(setOrientationOverride(tv, choice))}
+        />
+        <p>{note}</p>
+      </div>
+    </Card>
+  )
+}

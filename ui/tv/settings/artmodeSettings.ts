@@ -1,0 +1,33 @@
+import type { SlideshowStatus } from '../../../shared/bridge/tv'
+
+type Settings = Readonly<Record<string, unknown>>
+
+/** A TV's settings by name, whether it answers with a list of them, the text of one, or the settings themselves. */
+export function settingsByName(answer: unknown): Settings | null {
+  if (typeof answer !== 'object' || answer === null) return null
+  const settings = answer as Settings
+  const data = parsed(settings.data)
+  if (!Array.isArray(data)) return typeof data === 'object' ? { ...settings, ...data } : settings
+  const named = (data as (Settings | null)[]).flatMap((entry) => {
+    const name = entry?.item || entry?.setting || entry?.name
+    return typeof name === 'string' ? [[name, entry?.value] as const] : []
+  })
+  return Object.fromEntries(named)
+}
+
+function parsed(data: unknown): unknown {
+  if (typeof data !== 'string') return data
+  try {
+    return JSON.parse(data)
+  } catch {
+    return null
+  }
+}
+
+/** Minutes for each picture; null while no slideshow runs. */
+export function slideshowMinutes({ value, duration }: SlideshowStatus): number | null {
+  const minutes = parseInt(value || duration || '', 10)
+  return minutes > 0 ? minutes : null
+}
+
+export const isShuffled = ({ type }: SlideshowStatus) => type === 'shuffleslideshow' || type === 'shuffled'

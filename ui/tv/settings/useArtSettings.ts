@@ -1,0 +1,206 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { SlideshowStatus } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import { availabilityOf, useMainConnection } from '../mainConnection'
+import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
+
+/** Minutes and levels are texts, as the TV has them. */
+export interface ArtSettingsValues {
+  brightness: number
+  colorTone: number
+  motionSensitivity: string
+  motionTimer: string
+  nightMode: boolean
+  slideshowOn: boolean
+  slideshowInterval: string
+  shuffle: boolean
+  hasSlideshow: boolean
+}
+
+const untold: ArtSettingsValues = {
+  brightness: 5,
+  colorTone: 0,
+  motionSensitivity: '2',
+  motionTimer: '0',
+  nightMode: false,
+  slideshowOn: false,
+  slideshowInterval: '60',
+  shuffle: true,
+  hasSlideshow: true,
+}
+
+const sliderPauseMs = 500
+
+/** What a TV's answer tells of its settings. */
+export function readArtmodeSettings(answer: unknown): Partial<ArtSettingsValues> {
+  const settings = settingsByName(answer) ?? {}
+  const has = (name: string) => settings[name] != null
+  const number = (name: string, otherwise: number) => {
+    const value = parseInt(String(settings[name]), 10)
+    return Number.isNaN(value) ? otherwise : value
+  }
+  const text = (name: string) => String(settings[name])
+  return {
+    ...(has('brightness') && { brightness: number('brightness', untold.brightness) }),
+    ...(has('color_temperature') && { colorTone: number('color_temperature', untold.colorTone) }),
+    ...(has('motion_sensitivity') && { motionSensitivity: text('motion_sensitivity') }),
+    ...(has('motion_timer') && {
+      motionTimer: text('motion_timer') === 'off' ? '0' : text('motion_timer'),
+    }),
+    ...(has('brightness_sensor_setting') && { nightMode: text('brightness_sensor_setting') === 'on' }),
+  }
+}
+
+export function readSlideshow(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
+  if (!status) return {}
+  if (status.supported === false) return { hasSlideshow: false }
+  const minutes = slideshowMinutes(status)
+  return {
+    hasSlideshow: true,
+    slideshowOn: minutes !== null,
+    ...(minutes !== null && { slideshowInterval: String(minutes) }),
+    ...(status.type && { shuffle: isShuffled(status) }),
+  }
+}
+
+const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
+
+/** The art settings of one TV, read and changed over the main connection while that is on this TV. */
+export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
+  const connection = useMainConnection()
+  const availability = availabilityOf(connection, tvIp)
+  const isReady = availability === 'ready'
+  const [values, setValues] = useState(untold)
+  const [isLoading, setLoading] = useState(true)
+  const sliders = useRef(new Map<string, { timer: number; send: () => void }>())
+
+  useEffect(() => {
+    if (!isReady) {
+      setLoading(false)
+      return
+    }
+    let isWanted = true
+    const take = (told: Partial<ArtSettingsValues>) =>
+      isWanted && setValues((current) => ({ ...current, ...told }))
+    const load = async () => {
+      setLoading(true)
+      const { tvArtSettings } = hostBridge
+      const kept = await tvArtSettings.getCachedArtSettings().catch(() => null)
+      if (kept) {
+        take({ ...readArtmodeSettings(kept.artmodeSettings), ...readSlideshow(kept.slideshowStatus) })
+      } else {
+        const [settings, slideshow] = await Promise.allSettled([
+          tvArtSettings.getArtmodeSettings(),
+          tvArtSettings.getSlideshowStatus(),
+        ])
+        if (slideshow.status === 'fulfilled') take(readSlideshow(slideshow.value))
+        else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
+        if (settings.status === 'fulfilled') take(readArtmodeSettings(settings.value))
+        else if (isWanted) {
+          console.error(`${logTag} Error loading settings:`, settings.reason)
+          toast.error('Failed to load art settings')
+        }
+      }
+      if (isWanted) setLoading(false)
+    }
+    void load()
+    return () => {
+      isWanted = false
+    }
+  }, [isReady, logTag])
+
+  // A value that still waits is the last word, also when the panel closes.
+  useEffect(() => {
+    const waiting = sliders.current
+    return () => {
+      for (const { timer, send } of waiting.values()) {
+        window.clearTimeout(timer)
+        send()
+      }
+      waiting.clear()
+    }
+  }, [])
+
+  /** While a value waits, the connection may move to another TV, which would take it for its own. */
+  const isStillHere = useRef(isReady)
+  useEffect(() => {
+    isStillHere.current = isReady
+  })
+
+  const show = (change: Partial<ArtSettingsValues>) => setValues((current) => ({ ...current, ...change }))
+
+  /** Sent when the slider has rested. What it shows stays, also when the TV refuses. */
+  const slide = (change: Partial<ArtSettingsValues>, request: () => Promise<unknown>, failure: string) => {
+    show(change)
+    const [name] = Object.keys(change) as [string]
+    const send = () => {
+      sliders.current.delete(name)
+      const sent = isStillHere.current ? request() : Promise.reject(new Error('The connection has moved'))
+      sent.catch(() => toast.error(failure))
+    }
+    window.clearTimeout(sliders.current.get(name)?.timer)
+    sliders.current.set(name, { send, timer: window.setTimeout(send, sliderPauseMs) })
+  }
+
+  const change = <Name extends keyof ArtSettingsValues>(
+    name: Name,
+    value: ArtSettingsValues[Name],
+    request: () => Promise<unknown>,
+    failure: string,
+  ) => {
+    const before = values[name]
+    show({ [name]: value })
+    request().catch(() => {
+      show({ [name]: before })
+      toast.error(failure)
+    })
+  }
+
+  const tv = hostBridge.tvArtSettings
+  return {
+    availability,
+    isKnown: connection.isKnown,
+    isLoading,
+    values,
+    setBrightness: (value: number) =>
+      slide({ brightness: value }, () => tv.setBrightness(value), 'Failed to set brightness'),
+    setColorTone: (value: number) =>
+      slide({ colorTone: value }, () => tv.setColorTemperature(value), 'Failed to set color tone'),
+    setMotionSensitivity: (value: string) =>
+      change(
+        'motionSensitivity',
+        value,
+        () => tv.setMotionSensitivity(value),
+        'Failed to set motion sensitivity',
+      ),
+    setMotionTimer: (value: string) =>
+      change('motionTimer', value, () => tv.setMotionTimer(value), 'Failed to set motion timer'),
+    setNightMode: (value: boolean) =>
+      change('nightMode', value, () => tv.setBrightnessSensor(value), 'Failed to set night mode'),
+    setSlideshowOn: (value: boolean) =>
+      change(
+        'slideshowOn',
+        value,
+        () =>
+          value
+            ? tv.setSlideshowStatus(values.slideshowInterval, orderOf(values))
+            : tv.setSlideshowStatus('0', 'off'),
+        'Failed to toggle slideshow',
+      ),
+    setSlideshowInterval: (value: string) =>
+      change(
+        'slideshowInterval',
+        value,
+        () => tv.setSlideshowStatus(value, orderOf(values)),
+        'Failed to set slideshow duration',
+      ),
+    setShuffle: (shuffle: boolean) =>
+      change(
+        'shuffle',
+        shuffle,
+        () => tv.setSlideshowStatus(values.slideshowInterval, orderOf({ ...values, shuffle })),
+        'Failed to set shuffle mode',
+      ),
+  }
+}

@@ -1,0 +1,30 @@
+import toast from 'react-hot-toast'
+import { useNavigate } from 'react-router'
+import { hostBridge } from '../bridge'
+import type { WindowTv } from '../shell/savedTvs'
+import { useStoreActions } from '../shell/store/appStore'
+
+/** Asks first. A screen without its TV has nothing to show, so Home comes instead. */
+export function useRemoveTv() {
+  const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)
+  const navigate = useNavigate()
+
+  return async (tv: WindowTv, name: string) => {
+    try {
+      const isSure = await hostBridge.dialog.confirm({
+        title: 'Remove TV',
+        message: 'Remove this TV?',
+        detail: `"${name}" will be removed from your saved TVs.`,
+        buttons: ['Cancel', 'Remove'],
+        defaultId: 1,
+        cancelId: 0,
+      })
+      if (!isSure) return
+      await remove(tv)
+      await navigate('/')
+    } catch (error) {
+      console.error('Failed to remove TV:', error)
+      toast.error('Failed to remove TV')
+    }
+  }
+}
