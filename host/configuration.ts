@@ -16,6 +16,8 @@ export interface Configuration {
   signInPort: number
   /** APP_RELEASE_CHANNEL */
   releaseChannel: string
+  /** ORVELLA_WEBSITE: the makers' own page. */
+  website: string
   /** ORVELLA_STORE_KEY: keeps the store's file from being read at a glance. */
   storeKey: string
 }
@@ -33,6 +35,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
+    website: env.ORVELLA_WEBSITE || 'https://orvella.example',
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }
 }

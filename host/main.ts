@@ -2,6 +2,7 @@ import { registerAuthProtocolClient } from './account/signInScheme'
 import { startScheduler } from './automations/startScheduler'
 import { setupIpcHandlers } from './bridge/handlers'
 import { pageTraffic } from './bridge/page'
+import { createMenu } from './desktop/applicationMenu'
 import {
   answerSmokeTest,
   beTheOnlyCopy,
@@ -64,7 +65,7 @@ const readySteps: Step[] = [
   { name: 'make the tray', run: null },
   { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
   { name: 'let AI assistants in', run: null },
-  { name: 'build the application menu', run: null },
+  { name: 'build the application menu', run: createMenu },
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
   { name: 'look for updates', run: null },

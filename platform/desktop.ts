@@ -159,6 +159,13 @@ export interface MenuItem {
   click?: () => void
 }
 
+/** What the system tells about the application when somebody asks. */
+export interface AboutPanel {
+  name: string
+  version: string
+  website: string
+}
+
 export interface MessageBoxOptions {
   title?: string
   message: string
@@ -234,6 +241,7 @@ export interface Desktop {
   createWindow(options: WindowOptions): DesktopWindow
   windows(): DesktopWindow[]
 
+  setAboutPanel(about: AboutPanel): void
   setApplicationMenu(menu: MenuItem[]): void
   /** Rejects where the system offers no place for one. */
   createTray(icon: string): Promise<DesktopTray>

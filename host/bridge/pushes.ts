@@ -4,7 +4,7 @@ import type { CurrentArtChange } from '../../shared/bridge/tv'
 import type { HostWindows } from '../desktop/hostWindows'
 import { push } from './channel'
 
-type MenuEvent = Extract<EventName, `menu.${string}`>
+export type MenuEvent = Extract<EventName, `menu.${string}`>
 type CollectionEvent = Extract<EventName, `collections.${string}`> | 'library.onAccessMissing'
 
 /** What the host tells its windows unasked. Where nobody is there to hear it, it is dropped. */

@@ -3,6 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir, release, tmpdir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type {
+  AboutPanel,
   BuildKind,
   Desktop,
   DesktopEvents,
@@ -75,6 +76,7 @@ export class ChromiumDesktop implements Desktop {
   private launchKey = ''
   private windowCount = 0
   private quitting = false
+  private about: AboutPanel | null = null
   private applicationMenu: MenuItem[] = []
   private trayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
   private openTrayMenu: MenuItem[] = []
@@ -203,6 +205,10 @@ export class ChromiumDesktop implements Desktop {
 
   windows(): ChromiumWindow[] {
     return [...this.open]
+  }
+
+  setAboutPanel(about: AboutPanel): void {
+    this.about = about
   }
 
   setApplicationMenu(menu: MenuItem[]): void {
@@ -405,11 +411,12 @@ export class ChromiumDesktop implements Desktop {
         return window.close()
       case 'quit':
         return this.quit()
-      case 'about':
-        void this.showMessageBox(
-          { message: 'Orvella', detail: `Version ${this.version}`, buttons: ['OK'] },
-          window,
-        )
+      case 'about': {
+        if (!this.about) return
+        const { name, version, website } = this.about
+        const detail = `Version ${version}\n${website}`
+        void this.showMessageBox({ message: name, detail, buttons: ['OK'] }, window)
+      }
     }
   }
 }

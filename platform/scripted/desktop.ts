@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type {
+  AboutPanel,
   BuildKind,
   Desktop,
   DesktopEvents,
@@ -151,6 +152,10 @@ export class ScriptedDesktop implements Desktop {
 
   windows(): ScriptedWindow[] {
     return [...this.open]
+  }
+
+  setAboutPanel(about: AboutPanel): void {
+    this.note('setAboutPanel', about)
   }
 
   setApplicationMenu(menu: MenuItem[]): void {

@@ -34,6 +34,8 @@ export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
       if (key) onChosen(key)
     })
   }
+  // The field in use keeps the focus: the Edit menu works on it.
+  button.addEventListener('mousedown', (event) => event.preventDefault())
   button.addEventListener('click', () => void openMenu())
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'F10' || event.shiftKey) return

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { BuildKind, MenuItem, PlatformName } from '../../platform/desktop'
+import { applicationMenu } from './applicationMenu'
+
+/** "|" stands for a line between items. */
+const written = (items: MenuItem[]): string[] =>
+  items.map(({ type, label, role }) => (type === 'separator' ? '|' : (label ?? role!)))
+
+const menus = (platform: PlatformName, buildKind: BuildKind = 'packaged') =>
+  Object.fromEntries(
+    applicationMenu({ platform, buildKind }, () => {}).map(({ label, submenu }) => [
+      label,
+      written(submenu!),
+    ]),
+  )
+
+const edit = ['undo', 'redo', '|', 'cut', 'copy', 'paste', 'selectAll']
+const view = ['reload', 'toggleDevTools', '|', 'togglefullscreen']
+
+test.each<PlatformName>(['win32', 'linux'])('On %s everything is in the File menu', (platform) => {
+  expect(menus(platform)).toEqual({
+    File: ['Quick Upload', '|', 'Settings...', 'Check for Updates...', 'Log Out', '|', 'quit'],
+    Edit: edit,
+    View: view,
+  })
+})
+
+test('On macOS the application has a menu of its own', () => {
+  expect(menus('darwin')).toEqual({
+    Orvella: [
+      ...['about', '|', 'Settings...', 'Check for Updates...', '|', 'hide', 'hideOthers', 'unhide'],
+      ...['|', 'Log Out', 'quit'],
+    ],
+    File: ['Quick Upload', '|', 'close'],
+    Edit: edit,
+    View: view,
+    Window: ['minimize', 'zoom', '|', 'front'],
+  })
+})
+
+test.each<[PlatformName, BuildKind]>([
+  ['darwin', 'mac-app-store'],
+  ['win32', 'microsoft-store'],
+])('A store build on %s looks for no updates', (platform, buildKind) => {
+  expect(Object.values(menus(platform, buildKind)).flat()).not.toContain('Check for Updates...')
+})

@@ -1,0 +1,46 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { HostBridge } from '../shared/bridge'
+import { openOrvella } from './openOrvella'
+
+declare const hostBridge: HostBridge
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  orvella = await openOrvella()
+  await orvella.page.evaluate(() => {
+    const fields = '<input id="from" value="Water Lilies"><input id="to">'
+    document.body.insertAdjacentHTML('afterbegin', `<div style="position: fixed; z-index: 9">${fields}</div>`)
+  })
+}, 60_000)
+afterAll(() => orvella.end())
+
+it('text is cut from one field and pasted into another through the Edit menu', async () => {
+  const { page } = orvella
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: 'Menu', exact: true }).click()
+    await page.getByRole('menuitem', { name: 'Edit' }).click()
+    await page.getByRole('menuitem', { name }).click()
+  }
+  const [from, to] = [page.locator('#from'), page.locator('#to')]
+  await from.click()
+  await choose('Select All')
+  await choose('Cut')
+  await vi.waitFor(async () => expect(await from.inputValue()).toBe(''))
+  await to.click()
+  await choose('Paste')
+  await vi.waitFor(async () => expect(await to.inputValue()).toBe('Water Lilies'))
+  await choose('Undo')
+  await vi.waitFor(async () => expect(await to.inputValue()).toBe(''))
+})
+
+it('the keys of the menu work while the cursor is in a text field', async () => {
+  const { page } = orvella
+  await page.evaluate(() => {
+    hostBridge.menu.onQuickUpload(() => (document.title += ' upload'))
+    hostBridge.menu.onOpenSettings(() => (document.title += ' settings'))
+  })
+  await page.locator('#from').click()
+  await page.keyboard.press('Control+u')
+  await page.keyboard.press('Control+,')
+  await vi.waitFor(async () => expect(await page.title()).toMatch(/ upload settings$/))
+})
