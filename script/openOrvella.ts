@@ -5,6 +5,8 @@ import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { readConfiguration } from '../host/configuration'
 import { startOrvella } from '../host/main'
+import { AppSettingsService } from '../host/storage/appSettingsService'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
 import { builtPage } from '../platform/chromium/pageServer'
 import { driveWindow } from '../platform/chromium/testDesktop'
@@ -31,7 +33,6 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
   const app = fileURLToPath(new URL('../dist', import.meta.url))
   mkdirSync(join(folder, 'Downloads'), { recursive: true })
   mkdirSync(userData)
-  if (isOnboarded) writeFileSync(join(userData, 'onboarding-complete'), '1')
 
   const [home, account] = await Promise.all([startHome(homeOptions), startAccountServer({ people: [guest] })])
   let noteEnd = () => {}
@@ -49,6 +50,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     endProcess: noteEnd,
   })
   const configuration = readConfiguration({ API_BASE_URL: account.origin })
+  if (isOnboarded) await completeOnboarding(userData, configuration.storeKey, join(folder, 'Downloads'))
   const host = await startOrvella({ desktop, lan: home.lan, configuration, argv: [] })
   if (!host) throw new Error('Orvella did not start')
   const window = desktop.windows()[0]!
@@ -72,4 +74,12 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
       rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
     },
   }
+}
+
+/** Leaves behind what an earlier run would have left. */
+async function completeOnboarding(userData: string, key: string, saveFolderPath: string): Promise<void> {
+  const storage = new AtomicStorageService({ folder: userData, key })
+  storage.open()
+  await new AppSettingsService(storage).updateLibraryPreferences({ saveFolderPath })
+  writeFileSync(join(userData, 'onboarding-complete'), '1')
 }
