@@ -1,6 +1,7 @@
 import { useId, type ReactNode } from 'react'
 import { classes } from './classes'
 import { useLabel } from './labels'
+import { tooltip } from './Tooltip'
 import styles from './Segments.module.css'
 
 export interface Segment<T extends string> {
@@ -8,6 +9,7 @@ export interface Segment<T extends string> {
   label: string
   icon?: ReactNode
   disabled?: boolean
+  tooltip?: string
 }
 
 interface SegmentsProps<T extends string> {
@@ -25,7 +27,7 @@ export function Segments<T extends string>({ value, options, onChange, label, cl
   return (
     <div role="radiogroup" {...useLabel(label)} className={classes(styles.segments, className)}>
       {options.map((option) => (
-        <label key={option.value} className={styles.segment}>
+        <label key={option.value} className={styles.segment} {...tooltip(option.tooltip)}>
           <input
             type="radio"
             name={name}

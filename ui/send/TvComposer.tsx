@@ -1,9 +1,7 @@
 import {
   useEffect,
-  useLayoutEffect,
   useMemo,
   useRef,
-  useState,
   type CSSProperties,
   type KeyboardEvent,
   type PointerEvent,
@@ -24,6 +22,7 @@ import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../sh
 import { classes } from '../parts/classes'
 import { pictureAddress } from '../parts/pictureAddress'
 import type { CropRect } from './framing'
+import { useBoxSize } from './useBoxSize'
 import styles from './TvComposer.module.css'
 
 export interface TvComposerProps {
@@ -236,37 +235,6 @@ const depthStyle = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
     borderColor: `${bevel.top} ${bevel.right} ${bevel.bottom} ${bevel.left}`,
   }),
 })
-
-/** Null while the element has no size. Later sizes count when they have stood still for a while. */
-function useBoxSize(element: RefObject<HTMLElement | null>, settlesMs: number): Size | null {
-  const [size, setSize] = useState<Size | null>(null)
-  useLayoutEffect(() => {
-    const box = element.current!
-    const measure = () => {
-      const { clientWidth: width, clientHeight: height } = box
-      setSize((known) =>
-        !width || !height
-          ? null
-          : known?.width === width && known.height === height
-            ? known
-            : { width, height },
-      )
-    }
-    measure()
-    let settling: number | undefined
-    const observer = new ResizeObserver(() => {
-      window.clearTimeout(settling)
-      if (settlesMs) settling = window.setTimeout(measure, settlesMs)
-      else measure()
-    })
-    observer.observe(box)
-    return () => {
-      observer.disconnect()
-      window.clearTimeout(settling)
-    }
-  }, [element, settlesMs])
-  return size
-}
 
 /** Dragging the picture to the right moves its crop to the left. */
 function usePan(

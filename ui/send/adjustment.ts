@@ -71,7 +71,7 @@ export function fitToAdjustment(
   }
 }
 
-interface ImportChoices {
+export interface ImportChoices {
   /** By path, as `coverCrops`. */
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit

@@ -44,6 +44,8 @@ export interface ImportedFile {
   name: string
   path: string
   thumbnail?: string | null
+  /** Made for the import, which deletes it at its end. */
+  isCopy?: boolean
 }
 
 export interface ImportRequest {

@@ -1,13 +1,17 @@
 import { useRef } from 'react'
+import { Upload } from 'lucide-react'
+import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { hasWindowButtonsInside } from '../computer'
 import { useGo } from '../place'
+import { useStoreActions } from '../store/appStore'
 import { GlobalSearch } from './GlobalSearch'
 import { HistoryButtons } from './HistoryButtons'
 import styles from './TitleBar.module.css'
 
 export function TitleBar() {
   const go = useGo()
+  const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const searchArea = useRef<HTMLDivElement>(null)
   return (
     <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
@@ -22,6 +26,9 @@ export function TitleBar() {
         <GlobalSearch area={searchArea} />
       </div>
       <div className={styles.actions}>
+        <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>
+          Upload
+        </Button>
         {/* The desktop's own menu button stands here. */}
         <span data-desktop-menu="" className={styles.menuRoom} />
       </div>

@@ -1,0 +1,71 @@
+import { useEffect, useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import type { Size } from '../../../shared/bridge/pictures'
+import { pictureAddress } from '../../parts/pictureAddress'
+import { routeArticImageUrl } from '../../shell/imageUrls'
+import { canBrowserDraw, thumbnailUrl } from '../photoFiles'
+
+export interface PicturePreview {
+  /** The large picture, once it has arrived. */
+  src: string | null
+  /** What can be shown at once. */
+  smallSrc: string | null
+  /** In pixels of whichever has been measured: only its shape counts. */
+  size: Size | null
+}
+
+interface Loaded {
+  id: Artwork['id']
+  src: string
+  size: Size
+}
+
+const largestThumbnailPx = 1024
+
+/** A picture of the artwork that begins small and sharpens. Nothing late shows up on the next artwork. */
+export function usePicturePreview(image: Artwork | null): PicturePreview {
+  const [small, setSmall] = useState<Loaded | null>(null)
+  const [large, setLarge] = useState<Loaded | null>(null)
+  const id = image?.id
+  const filePath = (image?.isLocal && image.localPath) || null
+  const smallSrc = drawable(image?.urls?.thumb || image?.thumbnail || null)
+  const largeSrc = routeArticImageUrl(image?.urls?.regular || image?.thumbnail || image?.url || null)
+
+  useEffect(() => {
+    let isCurrent = true
+    const show = (src: string, set: (loaded: Loaded) => void) =>
+      measure(src).then((size) => {
+        if (isCurrent && size) set({ id, src, size })
+      })
+    if (smallSrc) void show(smallSrc, setSmall)
+    if (filePath && !canBrowserDraw(filePath)) {
+      thumbnailUrl(filePath, largestThumbnailPx).then(
+        (src) => show(src, setLarge),
+        (error: unknown) => console.warn('No preview of this photo:', error),
+      )
+    } else if (largeSrc) void show(largeSrc, setLarge)
+    return () => {
+      isCurrent = false
+    }
+  }, [id, filePath, smallSrc, largeSrc])
+
+  const shownLarge = large?.id === id ? large : null
+  const shownSmall = small?.id === id ? small : null
+  return {
+    src: shownLarge?.src ?? null,
+    smallSrc: shownSmall?.src ?? null,
+    size: shownLarge?.size ?? shownSmall?.size ?? null,
+  }
+}
+
+/** Local files keep their path in their address. */
+const drawable = (address: string | null) => (address && canBrowserDraw(address) ? address : null)
+
+function measure(src: string): Promise<Size | null> {
+  return new Promise((resolve) => {
+    const picture = new Image()
+    picture.onload = () => resolve({ width: picture.naturalWidth, height: picture.naturalHeight })
+    picture.onerror = () => resolve(null)
+    picture.src = pictureAddress(src)
+  })
+}

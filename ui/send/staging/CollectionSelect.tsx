@@ -1,0 +1,38 @@
+import { Select } from '../../parts/Select'
+import { tooltip } from '../../parts/Tooltip'
+import { Button } from '../../parts/Button'
+import type { Staging } from './useStaging'
+import styles from './CollectionSelect.module.css'
+
+/** Which collection the pictures go to. Draws nothing while there is none to choose. */
+export function CollectionSelect({ staging }: { staging: Staging }) {
+  const { offered, collection, chooseCollection, isConnecting } = staging
+  if (!collection) return null
+  const hint = collection.isLocalOnly
+    ? 'Desktop-only local collection'
+    : 'Collection these photos are saved to'
+  return (
+    <span className={styles.select} {...tooltip(hint)}>
+      <Select
+        label="Collection"
+        value={collection.id}
+        disabled={isConnecting}
+        options={offered.map(({ id, name, emoji }) => ({ value: id, label: `${emoji || '🖼️'} ${name}` }))}
+        onChange={chooseCollection}
+      />
+    </span>
+  )
+}
+
+/** What somebody who is not signed in may know about their pictures. */
+export function GuestNote({ onSignIn }: { onSignIn(): void }) {
+  return (
+    <p className={styles.guest}>
+      Cropped art always saves to this Mac.{' '}
+      <Button small variant="quiet" onClick={onSignIn}>
+        Sign in
+      </Button>{' '}
+      for collections that sync across devices.
+    </p>
+  )
+}

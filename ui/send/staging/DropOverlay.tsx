@@ -1,0 +1,68 @@
+import { useRef, useState, type DragEvent, type ReactNode } from 'react'
+import { Upload } from 'lucide-react'
+import { hostBridge } from '../../bridge'
+import { appStore } from '../../shell/store/appStore'
+import { isImageFileDrag, isImportableImage } from '../droppedImages'
+import { toStagedFile, type StagedFile } from './stagedFiles'
+import styles from './DropOverlay.module.css'
+
+/** Takes photos that are dropped anywhere on the window. */
+export function DropOverlay({ children }: { children: ReactNode }) {
+  /** Leaving one element comes after entering the next: only the sum tells whether the drag has gone. */
+  const inside = useRef(0)
+  const [isShown, setShown] = useState(false)
+  const count = (entered: number) => {
+    inside.current = Math.max(0, entered)
+    setShown(inside.current > 0)
+  }
+  const take = (event: DragEvent, next: () => void) => {
+    if (!isImageFileDrag(event.dataTransfer)) return
+    event.preventDefault()
+    next()
+  }
+
+  return (
+    <div
+      className={styles.area}
+      onDragEnter={(event) => take(event, () => count(inside.current + 1))}
+      onDragLeave={(event) => take(event, () => count(inside.current - 1))}
+      onDragOver={(event) => take(event, () => {})}
+      onDrop={(event) =>
+        take(event, () => {
+          count(0)
+          void importDropped(Array.from(event.dataTransfer.files))
+        })
+      }
+    >
+      {children}
+      {isShown && (
+        <div className={styles.overlay}>
+          <Upload aria-hidden />
+          Drop to crop
+        </div>
+      )}
+    </div>
+  )
+}
+
+async function importDropped(dropped: File[]): Promise<void> {
+  const files: StagedFile[] = []
+  // One after another: memory holds one photo, not fifty.
+  for (const file of dropped.filter(({ name }) => isImportableImage(name))) {
+    const staged = await stage(file)
+    if (staged) files.push(staged)
+  }
+  if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
+}
+
+async function stage(file: File): Promise<StagedFile | null> {
+  try {
+    const bytes = new Uint8Array(await file.arrayBuffer())
+    const path = await hostBridge.file.writeTempFromBytes(file.name, bytes)
+    return { ...toStagedFile(path, file.name), isCopy: true }
+  } catch (error) {
+    console.error('Failed to stage dropped image:', error)
+    const path = hostBridge.getPathForFile(file)
+    return path ? toStagedFile(path, file.name) : null
+  }
+}

@@ -1,0 +1,333 @@
+import { useRef, useState, type CSSProperties, type RefObject } from 'react'
+import { LayoutGrid, Monitor, X } from 'lucide-react'
+import { CollectionFormModal } from '../../browse/collectionForm/CollectionFormModal'
+import { isStoreBuildGuest } from '../../browse/pickableCollections'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { countColumns, gridMarks } from '../../parts/grid/grids'
+import { GridZoom } from '../../parts/grid/GridZoom'
+import { IconButton } from '../../parts/IconButton'
+import { Segments } from '../../parts/Segments'
+import { Spinner } from '../../parts/Spinner'
+import { Dot } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
+import { useStoreState } from '../../shell/store/appStore'
+import { AddTvModal } from '../../tv/adding/AddTvModal'
+import { FIT_OPTIONS, type ImportFit } from '../adjustment'
+import { CropAdjustModal } from '../crop/CropAdjustModal'
+import { FullDialog } from '../FullDialog'
+import { tvOrientationOr } from '../sendTarget'
+import { TvSelectModal } from '../TvSelectModal'
+import { CollectionSelect, GuestNote } from './CollectionSelect'
+import type { ImageStagingProps } from './ImageStaging'
+import { importSettings, mostColumns } from './importSettings'
+import { fitsText } from './reviews'
+import { StagingTile } from './StagingTile'
+import type { StagedFile } from './stagedFiles'
+import { useStagedPhotos, type StagedPhoto } from './useStagedPhotos'
+import { useStaging, type Staging } from './useStaging'
+import { useStagingTarget } from './useStagingTarget'
+import styles from './ImportScreen.module.css'
+
+type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
+
+/** Every photo of an import as it will look on the TV: one choice fits all, and single ones are adjusted by hand. */
+export function ImportScreen(props: ImportScreenProps) {
+  const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const isGuest = useStoreState(isStoreBuildGuest)
+  const orientationMode = tvOrientationOr(useStagingTarget().tv, appOrientation)
+  const { photos, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(files, orientationMode)
+  const usable = photos.flatMap(({ file, adjustment, isSkipped }) =>
+    adjustment && !isSkipped ? [{ ...file, adjustment }] : [],
+  )
+  const staging = useStaging(props, usable)
+  const grid = useRef<HTMLDivElement>(null)
+  const { columns, setColumns, zoomBy } = useColumns(grid)
+  const [openPath, setOpenPath] = useState<string | null>(null)
+  const opened = photos.find(({ file }) => file.path === openPath)
+
+  if (staging.form.isOpen) return <CollectionFormModal {...staging.form} />
+  return (
+    <>
+      <FullDialog
+        label="Import photos"
+        onEscape={onClose}
+        className={styles.screen}
+        header={
+          <>
+            <Summary photos={photos} onDropEdits={dropEdits} />
+            <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
+            <GridZoom
+              columns={columns}
+              minColumns={1}
+              maxColumns={mostColumns}
+              canZoomIn={columns !== 1}
+              canZoomOut={columns !== mostColumns}
+              onZoomIn={() => zoomBy(-1)}
+              onZoomOut={() => zoomBy(1)}
+              onSetColumns={setColumns}
+            />
+            <IconButton label="Close" icon={<X />} onClick={onClose} />
+          </>
+        }
+      >
+        <div className={styles.scroller}>
+          <div
+            ref={grid}
+            className={classes(styles.grid, columns !== null && styles.chosen)}
+            style={gridStyle(photos.length, orientationMode, columns)}
+            {...gridMarks.grid}
+          >
+            {photos.map((photo, index) => (
+              <StagingTile
+                key={photo.file.path}
+                file={photo.file}
+                index={index}
+                review={photo.review}
+                skipped={photo.isSkipped}
+                adjustment={photo.adjustment}
+                preview={photo.preview}
+                edited={photo.isEdited}
+                includedAnyway={photo.isIncludedAnyway}
+                orientationMode={orientationMode}
+                onOpen={setOpenPath}
+                onToggleTooSmall={toggleTooSmall}
+                onRemove={onRemoveFile}
+              />
+            ))}
+          </div>
+        </div>
+        {isGuest && staging.hasCollections && <GuestNote onSignIn={staging.signIn} />}
+        <Foot
+          staging={staging}
+          count={usable.length}
+          hidesCollections={tempOnlyTvSend}
+          onCollage={onSelectCollage && (() => onSelectCollage(usable))}
+        />
+      </FullDialog>
+      {opened && (
+        <CropAdjustModal
+          isOpen
+          image={{
+            id: `import:${opened.file.path}`,
+            isLocal: true,
+            localPath: opened.file.path,
+            title: opened.file.name,
+            width: opened.review?.width,
+            height: opened.review?.height,
+            urls: { regular: opened.file.thumbnail, thumb: opened.preview ?? opened.file.thumbnail },
+          }}
+          sendToTv={staging.canSend}
+          initialAdjustment={opened.adjustment}
+          forcedOrientation={orientationMode}
+          onApply={(adjustment, { matForAll }) => {
+            edit(opened.file.path, adjustment, matForAll)
+            setOpenPath(null)
+          }}
+          onClose={() => setOpenPath(null)}
+        />
+      )}
+    </>
+  )
+}
+
+/** How many photos there are, and what is special about some of them. */
+function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
+  const used = usedOf(photos)
+  const skipped = photos.length - used.length
+  const edited = photos.filter(({ isEdited }) => isEdited).length
+  const fits = fitsText(used.map(({ review }) => review))
+  return (
+    <div className={styles.summary}>
+      <h1>{photos.length === 1 ? '1 photo' : `${photos.length} photos`}</h1>
+      <p>
+        {skipped > 0 && <span>· {skipped} skipped</span>}
+        {fits && (
+          <span
+            {...tooltip("Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.")}
+          >
+            · {fits}
+          </span>
+        )}
+        {edited > 0 ? (
+          <button type="button" {...tooltip('Frame them like the rest again')} onClick={onDropEdits}>
+            · {edited} adjusted · Reset
+          </button>
+        ) : (
+          <span>· Click a photo to adjust it</span>
+        )}
+      </p>
+    </div>
+  )
+}
+
+const usedOf = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
+
+interface FitSelectorProps {
+  photos: readonly StagedPhoto[]
+  fit: ImportFit
+  onChoose(fit: ImportFit): void
+}
+
+function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
+  const used = usedOf(photos)
+  const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
+  return (
+    <Segments
+      label="Fit"
+      value={fit}
+      options={FIT_OPTIONS.map(({ id, label, hint }) => ({
+        value: id,
+        label,
+        tooltip:
+          allFit && id !== 'mat' ? 'These photos already fill the screen; only Mat changes them' : hint,
+      }))}
+      onChange={onChoose}
+    />
+  )
+}
+
+/** How many photos stand beside each other; null while the grid chooses by itself. */
+function useColumns(grid: RefObject<HTMLElement | null>) {
+  const [columns, setColumns] = useState(importSettings.columns)
+  const choose = (count: number) => {
+    const next = Math.min(mostColumns, Math.max(1, Math.round(count)))
+    setColumns(next)
+    importSettings.keepColumns(next)
+  }
+  const shown = () => columns ?? ((grid.current && countColumns(grid.current)) || 4)
+  return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }
+}
+
+/** Fewer photos are shown larger. */
+function gridStyle(count: number, orientationMode: Orientation, columns: number | null): CSSProperties {
+  const isUpright = orientationMode === 'portrait'
+  const [height, leastWidth] =
+    count === 1
+      ? ['58vh', 480]
+      : count === 2
+        ? ['42vh', 480]
+        : [count <= 4 ? '30vh' : '220px', count <= 6 ? 320 : 240]
+  return {
+    '--screen-aspect': isUpright ? 9 / 16 : 16 / 9,
+    '--tile-height': height,
+    '--least-width': `${leastWidth}px`,
+    '--columns': columns,
+  } as CSSProperties
+}
+
+interface FootProps {
+  staging: Staging
+  /** Photos that can be used. */
+  count: number
+  hidesCollections: boolean
+  onCollage?(): void
+}
+
+function Foot({ staging, count, hidesCollections, onCollage }: FootProps) {
+  const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
+  if (!canCollect) {
+    return (
+      <footer className={styles.foot}>
+        <Button variant="primary" className={styles.last} onClick={staging.signIn}>
+          Sign in to continue
+        </Button>
+      </footer>
+    )
+  }
+  const nothingToDo = isConnecting || count === 0
+  const isConnected = target.state === 'connected'
+  return (
+    <footer className={styles.foot}>
+      <TvButton staging={staging} />
+      {!hidesCollections &&
+        (isLoading ? <Spinner label="Loading collections" /> : <CollectionSelect staging={staging} />)}
+      <span className={styles.last} />
+      {onCollage && (
+        <Button
+          icon={<LayoutGrid />}
+          disabled={nothingToDo}
+          {...tooltip(
+            count === 1
+              ? 'Spread this photo across a multi-panel layout'
+              : `Combine these ${count} photos into one collage`,
+          )}
+          onClick={onCollage}
+        >
+          {count === 1 ? 'Polyptych' : 'Collage'}
+        </Button>
+      )}
+      {canSave && (
+        <Button
+          variant={canSend ? 'plain' : 'primary'}
+          disabled={nothingToDo || !hasCollections}
+          onClick={() => choose({ sendToTv: false, isManual: false })}
+        >
+          Save
+        </Button>
+      )}
+      {canSend && (
+        <Button
+          variant="primary"
+          busy={isConnecting}
+          disabled={nothingToDo || (!hidesCollections && !hasCollections)}
+          {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
+          onClick={() => choose({ sendToTv: true, isManual: false })}
+        >
+          {isConnecting ? 'Connecting...' : 'Send'}
+        </Button>
+      )}
+    </footer>
+  )
+}
+
+/** Which TV the photos go to, and how it is. */
+function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
+  const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
+  const close = () => setDialog(null)
+  const state = isConnecting ? 'connecting' : target.state
+  const [tone, status] = (
+    {
+      connected: ['on', 'Connected'],
+      connecting: ['pending', 'Connecting…'],
+      none: ['off', 'Not connected'],
+    } as const
+  )[state]
+  const hint = !hasTvs
+    ? 'Add a Frame TV to send art straight to it'
+    : target.state === 'connected'
+      ? 'Switch TV'
+      : `Connects to ${target.name} first`
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.tv}
+        disabled={isConnecting}
+        {...tooltip(hint)}
+        onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
+      >
+        <Monitor aria-hidden />
+        <span className={styles.tvTexts}>
+          <span className={styles.tvName}>
+            {!hasTvs ? 'Add a TV' : state === 'none' ? 'Choose a TV' : target.name}
+          </span>
+          {hasTvs && (
+            <span className={styles.tvStatus}>
+              <Dot tone={tone} /> {status}
+            </span>
+          )}
+        </span>
+      </button>
+      <TvSelectModal
+        isOpen={dialog === 'choose'}
+        title="Choose a TV"
+        message="Photos you send will go to this TV"
+        onClose={close}
+      />
+      <AddTvModal isOpen={dialog === 'add'} onClose={close} />
+    </>
+  )
+}
