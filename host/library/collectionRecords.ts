@@ -90,7 +90,7 @@ export const mergeManifest = (runtime: CollectionState, manifest: CollectionStat
 })
 
 /** An account collection without files here is the account's alone. */
-export const hasOwnManifest = (state: CollectionState): boolean =>
+export const shouldPersistCollectionManifest = (state: CollectionState): boolean =>
   state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
 
 export const buildCollectionSummary = (state: CollectionState, now: number): CollectionSummary => ({

@@ -35,11 +35,13 @@ export interface CollectionsContext {
   now(): number
 }
 
+export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
+
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
 /** What this computer knows of each collection: the manifest in its folder, and the store's record behind it. */
 export class Collections {
-  defaultDownloadsCollectionId = 'system-downloads'
+  defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 
   constructor(private readonly context: CollectionsContext) {}
 
@@ -114,7 +116,7 @@ export class Collections {
     const { folder, access, record, manifests } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.requireLibraryAccess()
-    const ids = await manifests.listCollectionFolders()
+    const ids = await folder.listCollections()
     const states = await Promise.all(
       ids.map(async (id) => {
         const manifest = await manifests.readManifest(id)

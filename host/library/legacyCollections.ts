@@ -1,11 +1,10 @@
 import { rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CollectionState } from '../../shared/bridge/library'
-import { toFolderId } from '../storage/folderId'
 import { messageOf } from '../tv/tvErrors'
 import { rewriteArtifactPaths } from './artifactPaths'
-import { hasOwnManifest, normalizeCollectionState } from './collectionRecords'
-import { listFolder } from './libraryFolder'
+import { shouldPersistCollectionManifest, normalizeCollectionState } from './collectionRecords'
+import { listCollections } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
@@ -25,10 +24,9 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   const { folder, record } = context
   const legacyDir = folder.getLegacyBaseDir()
   const migrated: Record<string, CollectionState> = {}
-  for (const entry of await listFolder(legacyDir)) {
-    const id = entry.isDirectory() && toFolderId(entry.name)
+  for (const id of await listCollections(legacyDir)) {
     // Where both places have a folder, neither is complete without the other: both stay.
-    if (!id || (await folder.exists(folder.getCollectionDir(id)))) continue
+    if (await folder.exists(folder.getCollectionDir(id))) continue
     try {
       migrated[id] = await migrate(context, id)
     } catch (error) {
@@ -54,7 +52,7 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
     updatedAt: new Date(now()).toISOString(),
   }
   // It travels with the pictures, so that at no moment they lie in the library unlisted.
-  if (hasOwnManifest(state)) await manifests.writeInto(from, state)
+  if (shouldPersistCollectionManifest(state)) await manifests.writeInto(from, state)
   await folder.withAccess(() => moveDirectoryContents(from, to, disks))
   return state
 }

@@ -2,8 +2,10 @@ import type { Dirent } from 'node:fs'
 import { mkdir, readdir, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileSystemService } from '../storage/fileSystemService'
+import { toFolderId } from '../storage/folderId'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
+import { isLeftover } from './moveFolder'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -15,6 +17,14 @@ export async function listFolder(path: string): Promise<Dirent[]> {
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
     throw error
   }
+}
+
+/** The ids of the collections that have a folder in a library. */
+export async function listCollections(baseDir: string): Promise<string[]> {
+  const entries = await listFolder(baseDir)
+  return entries
+    .filter((entry) => entry.isDirectory() && !isLeftover(entry.name))
+    .flatMap(({ name }) => toFolderId(name) ?? [])
 }
 
 /** Where the library lies, and the way to its files. */
@@ -49,6 +59,10 @@ export class LibraryFolder {
 
   getThumbnailsDir(collectionId: string): string {
     return join(this.getCollectionDir(collectionId), 'thumbnails')
+  }
+
+  listCollections(): Promise<string[]> {
+    return this.withAccess(() => listCollections(this.getBaseDir()))
   }
 
   /** Runs an operation under the folder grants of the library and of the other paths. */

@@ -206,13 +206,18 @@ describe('What was saved before there was a save folder', () => {
     expect(settings.current().library.migrationVersion).toBe(1)
   })
 
-  test('stays where it is when the library has such a collection already; others still move', async () => {
+  test('stays where the library has such a collection, or can’t take it; others still move', async () => {
     const { root, legacy } = await withoutSaveFolder()
-    mkdirSync(join(legacy, 'another'))
+    for (const name of ['another', 'stuck']) mkdirSync(join(legacy, name))
     const before = contentOf(legacy)
     const saveFolder = testFolder()
     await leaveLibrary(saveFolder, { 'system-downloads': { photos: [1] } })
-    await startLibrary({ root, saveFolder })
+    const rename: Disks['rename'] = async (from, to) => {
+      if (from.endsWith('stuck')) throw new Error('EIO: i/o error')
+      await realDisks.rename(from, to)
+    }
+    await startLibrary({ root, saveFolder, disks: { ...realDisks, rename } })
+    expect(readdirSync(legacy).sort()).toEqual(['stuck', 'system-downloads'])
     expect(contentOf(legacy)).toEqual(before)
     expect(existsSync(join(collectionsIn(saveFolder), 'another'))).toBe(true)
   })

@@ -2,6 +2,7 @@ import type { AppSettings, LibraryPreferences, LibraryPreferencesPatch } from '.
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { messageOf } from '../tv/tvErrors'
+import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import { collectionsFolder, listFolder } from './libraryFolder'
 import { moveCollectionLibraryRoot } from './libraryRoot'
@@ -109,7 +110,7 @@ export class LibraryLocation {
     if (saveFolderPath !== folder.saveFolderPath) access.forgetPrompt()
     folder.saveFolderPath = saveFolderPath
     collections.defaultDownloadsCollectionId =
-      library.defaultDownloadsCollectionId?.trim() || 'system-downloads'
+      library.defaultDownloadsCollectionId?.trim() || DEFAULT_DOWNLOADS_COLLECTION_ID
     if (!folder.hasConfiguredLibrary()) return
 
     const granted = await access.ensureLibraryAccess()

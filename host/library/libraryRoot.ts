@@ -3,8 +3,8 @@ import type { FolderInspection } from '../../shared/bridge/library'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { pathExists } from '../storage/pathExists'
 import { messageOf } from '../tv/tvErrors'
-import { collectionsFolder, listFolder } from './libraryFolder'
-import { bringFolder, deleteOriginal, isUnfinishedCopy } from './moveFolder'
+import { collectionsFolder, listCollections, listFolder } from './libraryFolder'
+import { bringFolder, deleteOriginal } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 type Access = Pick<FileSystemService, 'withScopedAccess'>
@@ -17,8 +17,7 @@ export async function inspectLibraryFolder(files: Access, saveFolder: unknown): 
   try {
     return await files.withScopedAccess(saveFolder, async () => {
       if (!(await pathExists(root))) return nothing
-      const entries = await listFolder(root)
-      const { length } = entries.filter((entry) => entry.isDirectory() && !isUnfinishedCopy(entry.name))
+      const { length } = await listCollections(root)
       return { exists: true, hasLibrary: length > 0, collectionCount: length }
     })
   } catch (error) {
@@ -51,7 +50,7 @@ export function moveCollectionLibraryRoot(
     const way = await bringFolder(from, to, disks)
     return {
       undo: () => withAccess(() => (way === 'moved' ? disks.rename(to, from) : rm(to, { recursive: true }))),
-      finish: () => withAccess(async () => (way === 'copied' ? deleteOriginal(from) : undefined)),
+      finish: () => withAccess(async () => (way === 'copied' ? deleteOriginal(from, disks) : undefined)),
     }
   })
 }

@@ -1,13 +1,10 @@
 import { readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CollectionState } from '../../shared/bridge/library'
-import { toFolderId } from '../storage/folderId'
 import { replaceFile } from '../storage/replaceFile'
 import { messageOf } from '../tv/tvErrors'
-import { fromManifest, hasOwnManifest, toManifest } from './collectionRecords'
-import { listFolder } from './libraryFolder'
+import { fromManifest, shouldPersistCollectionManifest, toManifest } from './collectionRecords'
 import type { LibraryFolder } from './libraryFolder'
-import { isUnfinishedCopy } from './moveFolder'
 
 const MANIFEST_FILE_NAME = 'manifest.json'
 
@@ -37,17 +34,9 @@ export class Manifests {
     }
   }
 
-  /** The ids of all collections that have a folder in the library. */
-  async listCollectionFolders(): Promise<string[]> {
-    const entries = await this.folder.withAccess(() => listFolder(this.folder.getBaseDir()))
-    return entries
-      .filter((entry) => entry.isDirectory() && !isUnfinishedCopy(entry.name))
-      .flatMap(({ name }) => toFolderId(name) ?? [])
-  }
-
   /** Written where there is something to tell, else removed: it would bring back pictures that are gone. */
   async syncManifestWithState(state: CollectionState): Promise<void> {
-    if (hasOwnManifest(state)) return this.writeManifestFromState(state)
+    if (shouldPersistCollectionManifest(state)) return this.writeManifestFromState(state)
     const { collectionId } = state
     try {
       await this.setUnreadableAside(collectionId)

@@ -17,10 +17,10 @@ export const realDisks: Disks = {
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
-const copyName = (target: string) => `${target}.${randomUUID()}.tmp`
+const leftoverName = (target: string) => `${target}.${randomUUID()}.tmp`
 
-/** Whether a folder is a copy that was cut off. What it was made from is still complete. */
-export function isUnfinishedCopy(name: string): boolean {
+/** Whether a folder is what a cut off copy or deletion has left. The whole one is at another place. */
+export function isLeftover(name: string): boolean {
   const [end, id = ''] = name.split('.').reverse()
   return end === 'tmp' && UUID.test(id)
 }
@@ -39,8 +39,8 @@ export async function bringFolder(source: string, target: string, disks: Disks):
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
   }
-  await deleteUnfinishedCopies(target)
-  const copy = copyName(target)
+  await deleteLeftovers(target)
+  const copy = leftoverName(target)
   try {
     await disks.copyFolder(source, copy)
     await disks.rename(copy, target)
@@ -51,21 +51,29 @@ export async function bringFolder(source: string, target: string, disks: Disks):
   }
 }
 
-/** Those of earlier tries to copy something to this very place. */
-export async function deleteUnfinishedCopies(target: string): Promise<void> {
+/** What earlier tries have left beside a place. */
+export async function deleteLeftovers(target: string): Promise<void> {
   const names = await readdir(dirname(target)).catch(() => [])
-  const leftovers = names.filter((name) => name.startsWith(`${basename(target)}.`) && isUnfinishedCopy(name))
+  const leftovers = names.filter((name) => name.startsWith(`${basename(target)}.`) && isLeftover(name))
   for (const name of leftovers) {
     await rm(join(dirname(target), name), { recursive: true, force: true }).catch(() => {})
   }
 }
 
 export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await bringFolder(source, target, disks)) === 'copied') await deleteOriginal(source)
+  if ((await bringFolder(source, target, disks)) === 'copied') await deleteOriginal(source, disks)
 }
 
-/** Its copy is complete, so one that can't be deleted only takes room. */
-export const deleteOriginal = (folder: string): Promise<void> =>
-  rm(folder, { recursive: true, force: true }).catch((error: unknown) =>
-    console.warn(`[Library] Could not delete ${folder} after it was copied:`, messageOf(error)),
-  )
+/**
+ * For a folder whose copy is complete: one that can't be deleted only takes room. It loses its name first, so that half
+ * of it is never taken for the whole.
+ */
+export async function deleteOriginal(folder: string, disks: Disks): Promise<void> {
+  try {
+    const nameless = leftoverName(folder)
+    await disks.rename(folder, nameless)
+    await rm(nameless, { recursive: true })
+  } catch (error) {
+    console.warn(`[Library] Could not delete ${folder} after it was copied:`, messageOf(error))
+  }
+}

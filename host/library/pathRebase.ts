@@ -7,7 +7,7 @@ import { collectionsFolder } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord, PendingLibraryRebase } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { deleteUnfinishedCopies } from './moveFolder'
+import { deleteLeftovers } from './moveFolder'
 
 export interface RebaseContext {
   folder: LibraryFolder
@@ -48,7 +48,7 @@ export class PathRebase {
     if (!pending) return false
     const hasMoved = isSameFolder(pending.to, this.context.folder.saveFolderPath)
     if (hasMoved) await this.rebaseCollectionPaths(pending.from)
-    else await deleteUnfinishedCopies(collectionsFolder(pending.to))
+    else await deleteLeftovers(collectionsFolder(pending.to))
     await this.setPendingLibraryRebase()
     return hasMoved
   }
@@ -60,7 +60,7 @@ export class PathRebase {
     if (!folder.hasConfiguredLibrary() || isSameFolder(from, to)) return
     const state = record.readState()
     const changed: Record<string, CollectionState> = {}
-    const ids = await manifests.listCollectionFolders()
+    const ids = await folder.listCollections()
     for (const id of ids) {
       const manifest = await manifests.readManifest(id)
       const localArtifacts = manifest && this.rewritten(manifest.localArtifacts, from, to)
