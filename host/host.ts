@@ -20,8 +20,7 @@ import { AutoReconnect } from './desktop/autoReconnect'
 import { HostWindows } from './desktop/hostWindows'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './desktop/testBuildReporter'
-import { trayStandIn } from './desktop/trayPort'
-import type { TrayPort } from './desktop/trayPort'
+import { Tray } from './desktop/tray/tray'
 import type { WindowServices } from './desktop/windowServices'
 import { ImageLibraryService } from './images/imageLibraryService'
 import { ImageProcessor } from './images/imageProcessor'
@@ -79,7 +78,7 @@ export function createHost(ground: Ground) {
   const pushes = new Pushes(desktop, windows)
 
   const scheduler: SchedulerPort = schedulerStandIn
-  const tray: TrayPort = trayStandIn
+  const tray = new Tray()
   const wallSync: WallSyncPort = wallSyncStandIn
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })

@@ -62,7 +62,7 @@ const readySteps: Step[] = [
     run: ({ account, settings }) => account.setSession(settings.current().auth.sessionUser),
   },
   { name: 'start the scheduler', run: startScheduler },
-  { name: 'make the tray', run: null },
+  { name: 'make the tray', run: (host) => host.tray.createTray(host) },
   { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
   { name: 'let AI assistants in', run: null },
   { name: 'build the application menu', run: createMenu },

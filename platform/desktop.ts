@@ -211,8 +211,12 @@ export interface LoginItemSettings {
 }
 
 export interface DesktopTray {
+  /** Its user surely sees it. Systems that can't tell count as false. */
+  readonly isSeen: boolean
   /** Called at each opening of the menu, so that it is never out of date. */
   setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void
+  /** For systems that open the menu without asking for it: its content has changed. */
+  refreshMenu(): void
   setToolTip(text: string): void
   destroy(): void
 }

@@ -1,7 +1,7 @@
 import type { SessionSync } from '../../shared/bridge/application'
 import type { SessionUser } from '../../shared/bridge/settings'
 import type { SchedulerPort } from '../automations/schedulerPort'
-import type { TrayPort } from '../desktop/trayPort'
+import type { TrayPort } from '../desktop/tray/trayPort'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountCloudSyncService } from './accountCloudSyncService'

@@ -14,10 +14,14 @@ export class PaperScheduler implements SchedulerPort {
   readonly ofUsers = new Map<string, Schedule[]>()
   user: SessionUser | null = null
   initialize = schedulerStandIn.initialize
+  runScheduleById = schedulerStandIn.runScheduleById
   shutdown = schedulerStandIn.shutdown
 
   async setSessionUser(user: SessionUser | null) {
     this.user = user
+  }
+  getSessionUser() {
+    return this.user
   }
   async getSchedulesSyncSnapshot() {
     return [...this.own, ...(await this.getSyncableSchedulesSnapshot())]

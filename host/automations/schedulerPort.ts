@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 
 export interface RunContext {
@@ -17,6 +17,7 @@ export interface SchedulerPort {
   ): Promise<void>
   /** Whose automations are armed beside this computer's own. */
   setSessionUser(user: SessionUser | null): Promise<void>
+  getSessionUser(): SessionUser | null
   /** The automations that the current user sees. */
   getSchedulesSyncSnapshot(): Promise<Schedule[]>
   /** Those of them that belong to the user's account. */
@@ -28,14 +29,22 @@ export interface SchedulerPort {
   replaceCurrentUserAccountSchedules(schedules: Schedule[], ownFromNow?: Schedule[]): Promise<Schedule[]>
   /** Answers the automations that it had to switch off. */
   disableSchedulesWithMissingTargetTv(deviceKeys: string[]): Promise<Schedule[]>
+  /** Runs one now. Rejects when it fails, once its record says so. */
+  runScheduleById(id: string, context: RunContext): Promise<ScheduleRunResult>
   shutdown(): Promise<void>
 }
 
+let sessionUser: SessionUser | null = null
+
 export const schedulerStandIn: SchedulerPort = {
-  async initialize() {
+  async initialize(_executor, user) {
+    sessionUser = user
     console.info('[Scheduler] Not built yet: no automation runs')
   },
-  async setSessionUser() {},
+  async setSessionUser(user) {
+    sessionUser = user
+  },
+  getSessionUser: () => sessionUser,
   async getSchedulesSyncSnapshot() {
     return []
   },
@@ -47,6 +56,9 @@ export const schedulerStandIn: SchedulerPort = {
   },
   async disableSchedulesWithMissingTargetTv() {
     return []
+  },
+  async runScheduleById() {
+    throw new Error('Automation not found')
   },
   async shutdown() {},
 }

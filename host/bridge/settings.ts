@@ -2,13 +2,21 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 /** A person who changes a setting must hear when it wasn't saved. */
-export const settingsHandlers = ({ settings, library, ofWindow, accountState, tvLink }: Host): Handlers => {
+export const settingsHandlers = ({
+  settings,
+  library,
+  ofWindow,
+  accountState,
+  tvLink,
+  tray,
+}: Host): Handlers => {
   const saved = settings.rejecting()
   return {
     'settings.get': () => settings.getSettings(),
     'settings.updateTvPreferences': async (_context, patch) => {
       const before = settings.current().tv
       const { tv } = await saved.updateTvPreferences(patch)
+      void tray.updateTrayContextMenu()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
         ofWindow.mainConnection?.setAutoReconnectEnabled(patch.autoReconnectEnabled)

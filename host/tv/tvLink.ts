@@ -54,12 +54,14 @@ export function makeConnection(
 
 /** The connection that a main window shows, and that everything without one of its own works over. */
 export function makeMainConnection(host: Host, window: DesktopWindow): void {
-  const { pushes, ofWindow } = host
+  const { pushes, ofWindow, tray } = host
   const connection = makeConnection(host, {
     onEvent: (...event) => {
       const [kind, payload] = event
-      if (kind === 'connection-change') pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
-      else if (kind === 'message') pushes.toWindow(window, 'tvConnection.onMessage', payload)
+      if (kind === 'connection-change') {
+        pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
+        void tray.updateTrayContextMenu()
+      } else if (kind === 'message') pushes.toWindow(window, 'tvConnection.onMessage', payload)
       else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
     },
   })

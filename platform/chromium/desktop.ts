@@ -225,10 +225,12 @@ export class ChromiumDesktop implements Desktop {
       this.showMenu()
     }
     return {
+      isSeen: false,
       setMenu(build) {
         setMenu(build)
         shown?.setMenu(build)
       },
+      refreshMenu: () => shown?.refresh(),
       setToolTip: (text) => shown?.setToolTip(text),
       destroy() {
         setMenu(null)

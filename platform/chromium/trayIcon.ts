@@ -5,17 +5,14 @@ import type { MenuItem } from '../desktop'
 
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 
-const REFRESH_MS = 5000
-
 /**
  * An icon in the system's tray, shown by yad where that is installed. Its menu has one level and can't ask for its
- * content when it opens, so it is brought up to date beforehand.
+ * content when it opens, so it is brought up to date at each change.
  */
 export class TrayIcon {
   private build: Build = () => []
   private rows: Row[] = []
   private shown = ''
-  private readonly refreshing: NodeJS.Timeout
 
   private constructor(
     private readonly yad: ChildProcess,
@@ -26,8 +23,6 @@ export class TrayIcon {
       else this.rows[Number(line)]?.run?.()
     })
     yad.stdin!.on('error', () => this.destroy())
-    yad.on('exit', () => clearInterval(this.refreshing))
-    this.refreshing = setInterval(() => this.refresh(), REFRESH_MS).unref()
   }
 
   /** Null without yad. */
@@ -52,11 +47,10 @@ export class TrayIcon {
   }
 
   destroy(): void {
-    clearInterval(this.refreshing)
     this.yad.kill()
   }
 
-  private refresh(): void {
+  refresh(): void {
     Promise.resolve(this.build())
       .then((menu) => {
         this.rows = flatten(menu)

@@ -5,8 +5,3 @@ export interface TrayPort {
   /** After every change that its menu shows. */
   updateTrayContextMenu(): Promise<void>
 }
-
-export const trayStandIn: TrayPort = {
-  exists: false,
-  async updateTrayContextMenu() {},
-}

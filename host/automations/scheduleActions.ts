@@ -1,0 +1,29 @@
+import type { AutomationStep, AutomationTarget, Schedule } from '../../shared/bridge/automations'
+
+export const SEQUENCE_ACTION = 'sequence'
+export const SCENE_ACTION = 'show-scene'
+
+/** Where an automation runs. Only single TVs are named by the record itself. */
+export type ScheduleTarget =
+  AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
+
+/** What an action does, step by step; most actions are one step. */
+export function stepsOf(action: Schedule['action'] | null | undefined): AutomationStep[] {
+  if (action?.type !== SEQUENCE_ACTION) return action?.type ? [action] : []
+  const steps: unknown = action.params?.steps
+  return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
+}
+
+export function readTarget({ action, targetType, targetDeviceKey, targetTvName }: Schedule): ScheduleTarget {
+  const target = action?.params?.target
+  if (target?.kind === 'wall' && target.wallId) {
+    return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
+  }
+  if (target?.kind === 'all') return { kind: 'all' }
+  if (targetType === 'specific-tv' && targetDeviceKey) {
+    return { kind: 'tv', tvKey: targetDeviceKey, name: targetTvName || null }
+  }
+  return { kind: 'primary' }
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

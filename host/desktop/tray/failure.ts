@@ -1,0 +1,23 @@
+import type { Desktop } from '../../../platform/desktop'
+import { getDialogIcon } from '../dialogIcon'
+
+/** Tells that what was chosen in the tray's menu didn't work. */
+export async function showFailure(
+  desktop: Desktop,
+  title: string,
+  name: string,
+  error: unknown,
+  unknownReason: string,
+): Promise<void> {
+  await desktop.showMessageBox({
+    type: 'error',
+    title,
+    message: `Could not run "${name}"`,
+    detail: (error instanceof Error && error.message) || unknownReason,
+    buttons: ['OK'],
+    defaultId: 0,
+    cancelId: 0,
+    noLink: true,
+    icon: getDialogIcon(desktop),
+  })
+}

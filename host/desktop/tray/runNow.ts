@@ -1,0 +1,49 @@
+import type { MessageBoxOptions } from '../../../platform/desktop'
+import type { Schedule } from '../../../shared/bridge/automations'
+import type { Host } from '../../host'
+import { getDialogIcon } from '../dialogIcon'
+import { showFailure } from './failure'
+import { describeTrayScheduleAction } from './texts'
+import { formatScheduleTrayTiming } from './timing'
+
+/** The record is that of the menu; what runs is the automation as it is stored by now. */
+export async function runScheduleFromTray(host: Host, schedule: Schedule): Promise<void> {
+  const { desktop, scheduler, tray } = host
+  try {
+    const question = { ...trayRunQuestion(schedule), icon: getDialogIcon(desktop) }
+    const { response } = await desktop.showMessageBox(question)
+    if (response !== 1) return
+    try {
+      await scheduler.runScheduleById(schedule.id, { source: 'tray' })
+    } catch (error) {
+      await showFailure(desktop, 'Automation Failed', schedule.name, error, 'Unknown automation error')
+    }
+    await tray.updateTrayContextMenu()
+  } catch (error) {
+    console.error('Failed to run schedule from tray:', error)
+  }
+}
+
+export function trayRunQuestion({ name, action, ...when }: Schedule, locale?: string): MessageBoxOptions {
+  const what = describeTrayScheduleAction(action)
+  const common = { defaultId: 1, cancelId: 0, noLink: true }
+  if (action.type === 'sync-collection' && action.params.clearExisting) {
+    return {
+      ...common,
+      type: 'warning',
+      title: 'Replace Current TV Art',
+      message: 'Delete all current art on your TV?',
+      detail: `"${name}" will ${what.toLowerCase()} and remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.`,
+      buttons: ['Cancel', 'Delete & Run'],
+    }
+  }
+  const timing = formatScheduleTrayTiming(when, locale)
+  return {
+    ...common,
+    type: 'question',
+    title: 'Run Automation Now',
+    message: `Run "${name}" now?`,
+    detail: timing === 'Manual' ? what : `${what}\n\nAutomation timing: ${timing}`,
+    buttons: ['Cancel', 'Run Now'],
+  }
+}

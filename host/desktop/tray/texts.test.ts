@@ -1,0 +1,123 @@
+import { describe, expect, test } from 'vitest'
+import type { Schedule, ScheduleAction } from '../../../shared/bridge/automations'
+import type { SavedTv } from '../../../shared/bridge/settings'
+import { trayRunQuestion } from './runNow'
+import {
+  describeTrayScheduleAction,
+  formatScheduleTrayLabel,
+  getPrimaryTvTrayState,
+  getScheduleTargetTrayState,
+} from './texts'
+import { formatScheduleTrayTiming, type TimedSchedule } from './timing'
+
+const action = (type: string, params: object = {}) => ({ type, params }) as ScheduleAction
+const dim = action('set-brightness', { value: 7 })
+const schedule = (changes: Partial<Schedule> = {}) =>
+  ({ name: 'Evening', runType: 'manual', targetType: 'primary-tv', action: dim, ...changes }) as Schedule
+
+const config = (scheduleConfig: object) => ({ scheduleConfig }) as TimedSchedule
+
+test.each<[string, TimedSchedule]>([
+  ['Every 15 min', { cronExpression: '*/15 * * * *' }],
+  ['Every hour', { cronExpression: '0 * * * *' }],
+  ['Mon, Wed, Fri 8:30 AM', { cronExpression: '30 8 * * 1,3,5' }],
+  ['Selected days 8:30 AM', { cronExpression: '30 8 * * 1-5' }],
+  ['Every day 9:00 AM', { cronExpression: '0 9 * * *' }],
+  ['Every day 9:00 AM', { cronExpression: '0 0 9 * * *' }],
+  ['Every day 6:05 PM', { cronExpression: '5 18 1 * *' }],
+  ['Every hour', config({ scheduleKind: 'interval', intervalMinutes: 'soon' })],
+  ['Every hour', config({ scheduleKind: 'hourly' })],
+  ['Every 20 min', config({ scheduleKind: 'interval', intervalMinutes: '20' })],
+  ['Sun, Sat 7:15 AM', config({ scheduleKind: 'weekly', weekdays: ['0', '6', '7'], time: '07:15' })],
+  ['Tue 9:00 AM', config({ scheduleKind: 'weekly', weekday: '2' })],
+  ['Every day 12:00 AM', config({ scheduleKind: 'daily', time: 'noon' })],
+  ['Manual', { cronExpression: '0 9 * * *', scheduled: false }],
+  ['Mar 5, 9:00 AM', { runType: 'one-time', oneTimeAt: new Date(2026, 2, 5, 9).toISOString() }],
+  ['One time', { runType: 'one-time', oneTimeAt: 'someday' }],
+])('%s', (text, timed) => {
+  const recurring = timed.runType ? timed : { runType: 'recurring' as const, ...timed }
+  expect(formatScheduleTrayTiming(recurring, 'en-US')).toBe(text)
+})
+
+test.each<[string, ScheduleAction]>([
+  ['Set brightness to 7', dim],
+  ['Set brightness to 7 + 2 more', action('sequence', { steps: [dim, dim, dim] })],
+  ['Run automation', action('sequence', { steps: [dim] })],
+  ['Show Winter', action('show-scene', { sceneName: 'Winter' })],
+  ['Show a scene', action('show-scene')],
+  ['Turn slideshow off', action('set-slideshow-status', { mode: 'off' })],
+  ['Set slideshow to shuffled', action('set-slideshow-status')],
+  ['Set color tone to +2', action('set-color-temperature', { value: 2 })],
+  ['Set color tone to -3', action('set-color-temperature', { value: -3 })],
+  ['Set color tone to 0', action('set-color-temperature')],
+  [
+    'Show Poppies from Spring',
+    action('display-specific-artwork', { artwork: { title: 'Poppies' }, collectionName: 'Spring' }),
+  ],
+  ['Show Poppies', action('display-specific-artwork', { artwork: { title: 'Poppies' } })],
+  ['Show artwork from Spring', action('display-specific-artwork', { collectionName: 'Spring' })],
+  ['Show specific artwork', action('display-specific-artwork')],
+  ['Show random artwork from Spring', action('display-random-artwork', { collectionNames: ['', 'Spring'] })],
+  [
+    'Show random artwork from 2 collections (fair rotation)',
+    action('display-random-artwork', { collectionNames: ['a', 'b'], repeatBehavior: 'fair-rotation' }),
+  ],
+  ['Show random artwork already on TV', action('display-random-artwork', { randomSource: 'tv-tracking' })],
+  ['Sync collection', action('sync-collection')],
+  ['Run automation', action('play-music')],
+])('%s', (text, what) => {
+  expect(describeTrayScheduleAction(what)).toBe(text)
+})
+
+test('An automation is listed with its kind, its timing and its last failure', () => {
+  expect(formatScheduleTrayLabel(schedule())).toBe('☼ Evening · Manual')
+  const failed = schedule({ lastRunStatus: 'failed', action: action('show-scene') })
+  expect(formatScheduleTrayLabel(failed)).toBe('• Evening · Manual (needs attention)')
+})
+
+describe('Where an automation runs', () => {
+  const living = {
+    ip: '192.168.77.21',
+    name: 'TV',
+    customName: 'Living Room',
+    deviceKey: 'living',
+  } as SavedTv
+  const hallway = { ip: '192.168.77.22', name: 'Hallway', deviceKey: 'hallway' } as SavedTv
+  const on = (targetDeviceKey: string) =>
+    schedule({ targetType: 'specific-tv', targetDeviceKey, targetTvName: 'Kitchen' })
+  const target = (where: object) => schedule({ action: action('set-brightness', { target: where }) })
+  const scene = action('show-scene')
+
+  test.each<[string, boolean, Schedule]>([
+    ['Runs on Stairs', true, target({ kind: 'wall', wallId: 'w', wallName: 'Stairs' })],
+    ['Runs on a wall', true, target({ kind: 'wall', wallId: 'w' })],
+    ['Runs on all TVs', true, target({ kind: 'all' })],
+    ["Runs on the scene's TVs", true, schedule({ action: action('sequence', { steps: [scene, scene] }) })],
+    ['Target TV connected: Living Room', true, on('living')],
+    ['Target TV not connected: Hallway', false, on('hallway')],
+    ['Target TV unavailable: Kitchen', false, on('gone')],
+    ['Primary TV not connected: Hallway', false, schedule()],
+  ])('%s', (statusLabel, isConnected, automation) => {
+    const primary = getPrimaryTvTrayState(hallway, living)
+    const state = getScheduleTargetTrayState(automation, [living, hallway], primary, living)
+    expect(state).toMatchObject({ statusLabel, isConnected })
+  })
+})
+
+test('Before it runs, an automation says what it will do, and what it will delete', () => {
+  const ordinary = schedule({ runType: 'recurring', cronExpression: '0 9 * * *' })
+  expect(trayRunQuestion(ordinary, 'en-US')).toMatchObject({
+    message: 'Run "Evening" now?',
+    detail: 'Set brightness to 7\n\nAutomation timing: Every day 9:00 AM',
+  })
+  expect(trayRunQuestion(schedule())).toMatchObject({ detail: 'Set brightness to 7' })
+
+  const sync = action('sync-collection', { collectionName: 'Old Masters', clearExisting: true })
+  expect(trayRunQuestion(schedule({ action: sync }))).toMatchObject({
+    type: 'warning',
+    message: 'Delete all current art on your TV?',
+    detail: expect.stringMatching(/^"Evening" will sync old masters and remove everything .* be undone\.$/),
+    buttons: ['Cancel', 'Delete & Run'],
+  })
+  expect(trayRunQuestion(schedule({ action: action('sequence', { steps: [sync] }) })).type).toBe('question')
+})

@@ -1,0 +1,146 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { MenuItem } from '../../../platform/desktop'
+import type { Schedule } from '../../../shared/bridge/automations'
+import { startHome } from '../../../simulators/home'
+import { openTestWindow } from '../../bridge/testWindow'
+import { createTestHost } from '../../testHost'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const labels = (menu: MenuItem[]) => menu.map(({ type, label }) => (type === 'separator' ? '|' : label))
+const always = ['Open Orvella', '↻ Check for Updates...', '|', '⏻ Quit']
+const tvActions = ['|', 'TV Actions', 'Primary TV not set', 'Enable Art Mode', 'Toggle Power', '|']
+
+const automation = (id: string, changes: Partial<Schedule> = {}) =>
+  ({
+    ...{ id, name: id, enabled: true, runType: 'manual', targetType: 'primary-tv' },
+    action: { type: 'show-scene', params: {} },
+    ...changes,
+  }) as Schedule
+
+async function hostWithTray(schedules: Schedule[] = [], script?: Parameters<typeof createTestHost>[0]) {
+  const host = createTestHost(script)
+  vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockResolvedValue(schedules)
+  vi.spyOn(host.scheduler, 'getSessionUser').mockReturnValue(null)
+  await host.tray.createTray(host)
+  const menu = () => host.desktop.tray!.openMenu()
+  return { host, desktop: host.desktop, menu }
+}
+
+/** Clicks an item, also one of a submenu, by the beginning of its label. */
+function click(menu: MenuItem[], label: string): void {
+  const items = menu.flatMap((item) => [item, ...(item.submenu ?? [])])
+  const item = items.find((candidate) => candidate.label?.startsWith(label))
+  expect(item?.enabled).not.toBe(false)
+  item!.click!()
+}
+
+test('Signed out and without automations, the menu opens, looks for updates and quits', async () => {
+  const { menu, host } = await hostWithTray()
+  expect(labels(await menu())).toEqual(always)
+  vi.mocked(host.scheduler.getSessionUser).mockReturnValue({ id: 'ada', email: null })
+  expect(labels(await menu())).toEqual(['Automations', 'No active automations', ...tvActions, ...always])
+})
+
+test('A store build looks for no updates', async () => {
+  const { menu } = await hostWithTray([], { buildKind: 'mac-app-store', platform: 'darwin' })
+  expect(labels(await menu())).toEqual(['Open Orvella', '|', '⏻ Quit'])
+})
+
+test('The first six active automations are listed, and an odd one costs only its own place', async () => {
+  const { menu } = await hostWithTray([
+    automation('off', { enabled: false }),
+    automation('over', { runType: 'one-time', completedAt: '2026-01-01T00:00:00.000Z' }),
+    automation('odd', { action: undefined }),
+    ...['a', 'b', 'c', 'd', 'e', 'f', 'g', 'h'].map((id) => automation(id)),
+  ])
+  const listed = ['a', 'b', 'c', 'd', 'e'].map((id) => `• ${id} · Manual`)
+  expect(labels(await menu()).slice(0, 7)).toEqual(['Automations', ...listed, '|'])
+})
+
+test('Run Now asks, runs what is stored, tells of a failure, and the menu changes', async () => {
+  let answer = 0
+  const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
+  const run = vi.spyOn(host.scheduler, 'runScheduleById').mockRejectedValue(new Error('The TV is off'))
+  click(await menu(), 'Run Now')
+  await vi.waitFor(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+  expect(run).not.toHaveBeenCalled()
+
+  answer = 1
+  click(await menu(), 'Run Now')
+  await vi.waitFor(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
+  expect(run.mock.calls).toEqual([['Winter', { source: 'tray' }]])
+  expect(desktop.callsTo('showMessageBox').at(-1)![0]).toMatchObject({
+    title: 'Automation Failed',
+    message: 'Could not run "Winter"',
+    detail: 'The TV is off',
+  })
+})
+
+test('What can’t be read is left out', async () => {
+  const { menu, host } = await hostWithTray()
+  vi.mocked(host.scheduler.getSchedulesSyncSnapshot).mockRejectedValue(new Error('unreadable'))
+  vi.mocked(host.scheduler.getSessionUser).mockReturnValue({ id: 'ada', email: null })
+  vi.spyOn(host.settings, 'getPrimaryTv').mockRejectedValue(new Error('unreadable'))
+  expect(labels(await menu())).toContain('Primary TV unavailable')
+})
+
+async function connectedTv() {
+  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows' }] })
+  const window = openTestWindow(home.lan, { limits: { answer: 300 } })
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  const { host, desktop, ask } = window
+  const tv = home.tvs[0]!
+  vi.spyOn(host.scheduler, 'getSessionUser').mockReturnValue({ id: 'ada', email: null })
+  await host.tray.createTray(host)
+  await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: tv.ip }], primaryTvIp: tv.ip })
+  await ask('tvConnection.connect', { ip: tv.ip })
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
+  tv.art.setArtMode(false)
+  const keys = () => tv.diary.events.filter(({ what }) => what === 'key').map(({ name }) => name)
+  return { ...window, tv, keys, menu: await desktop.tray!.openMenu() }
+}
+
+test('Enable Art Mode shows the piece that the TV has, and the window follows', async () => {
+  const { tv, menu, heard, keys } = await connectedTv()
+  const { current } = tv.gallery
+  click(menu, 'Enable Art Mode')
+  await vi.waitFor(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1), 5000)
+  expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
+    { tvIp: tv.ip, currentArt: { content_id: current } },
+  ])
+  expect(tv.art.artMode).toBe(true)
+  expect(keys()).toEqual([])
+})
+
+test('A silent TV gets its power key, and a refusal is told', async () => {
+  const { tv, menu, keys, desktop } = await connectedTv()
+  tv.next('get_current_artwork', { silent: true })
+  click(menu, 'Enable Art Mode')
+  await vi.waitFor(() => expect(keys()).toEqual(['KEY_POWER']), 5000)
+
+  tv.next('get_current_artwork', { error: '-1' })
+  click(menu, 'Enable Art Mode')
+  await vi.waitFor(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1), 5000)
+  expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
+    title: 'Action Failed',
+    message: 'Could not run "Enable Art Mode"',
+    detail: 'TV error code: -1',
+  })
+})
+
+test('An action of a menu that is out of date connects first, once nobody else works with the connection', async () => {
+  const { menu, keys, host } = await connectedTv()
+  const connection = host.ofWindow.mainConnection!
+  connection.disconnect()
+  let release = () => {}
+  void connection.whileInUse('a sync', () => new Promise<void>((resolve) => (release = resolve)))
+  click(menu, 'Toggle Power')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(connection.connectionState).toBe('disconnected')
+  release()
+  await vi.waitFor(() => expect(keys()).toEqual(['KEY_POWER']), 5000)
+})

@@ -1,0 +1,81 @@
+import type { DesktopTray, MenuItem } from '../../../platform/desktop'
+import type { Host } from '../../host'
+import { requestAppQuit } from '../quit'
+import { isStoreBuild } from '../storeBuild'
+import type { TrayPort } from './trayPort'
+import { showMainWindow } from '../windows'
+import { createTrayIcon } from './icon'
+import { trayMenu, type TrayCommands, type TraySnapshot } from './menu'
+import { runScheduleFromTray } from './runNow'
+import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
+import { enableArtMode, togglePower } from './tvActions'
+
+/** The icon in the system's tray: the way back to a host that works on without a window. */
+export class Tray implements TrayPort {
+  private icon: DesktopTray | null = null
+
+  get exists(): boolean {
+    return this.icon?.isSeen ?? false
+  }
+
+  async createTray(host: Host): Promise<void> {
+    if (this.icon) return
+    const { desktop } = host
+    this.icon = await desktop.createTray(createTrayIcon(desktop))
+    this.icon.setToolTip('Orvella')
+    this.icon.setMenu(() => buildMenu(host))
+  }
+
+  async updateTrayContextMenu(): Promise<void> {
+    this.icon?.refreshMenu()
+  }
+}
+
+const buildMenu = async (host: Host): Promise<MenuItem[]> =>
+  trayMenu(await takeSnapshot(host), commandsOf(host))
+
+async function takeSnapshot({ desktop, scheduler, settings, ofWindow }: Host): Promise<TraySnapshot> {
+  const connection = ofWindow.mainConnection
+  const connectedTv = connection?.connectionState === 'authorized' ? connection.currentTv : null
+  return {
+    schedules: await scheduler
+      .getSchedulesSyncSnapshot()
+      .catch(insteadOf('Failed to read schedules for tray menu:', [])),
+    isSignedIn: scheduler.getSessionUser() !== null,
+    savedTvs: await settings
+      .getSettings()
+      .then(({ tv }) => tv.selectedTVs, insteadOf('Failed to read TV preferences for tray menu:', [])),
+    primaryTv: await settings
+      .getPrimaryTv()
+      .then(
+        (tv) => getPrimaryTvTrayState(tv, connectedTv),
+        insteadOf('Failed to resolve primary TV state for tray menu:', unavailable),
+      ),
+    connectedTv,
+    isStoreBuild: isStoreBuild(desktop),
+  }
+}
+
+const unavailable: PrimaryTvTrayState = {
+  hasPrimaryTv: false,
+  tv: null,
+  isConnected: false,
+  statusLabel: 'Primary TV unavailable',
+}
+
+/** What can't be read is logged, and the menu opens without it. */
+const insteadOf =
+  <T>(problem: string, value: T) =>
+  (error: unknown): T => {
+    console.error(problem, error)
+    return value
+  }
+
+const commandsOf = (host: Host): TrayCommands => ({
+  runNow: (schedule) => void runScheduleFromTray(host, schedule),
+  enableArtMode: () => void enableArtMode(host),
+  togglePower: () => void togglePower(host),
+  open: () => showMainWindow(host),
+  checkForUpdates: () => host.pushes.sendMenuEvent('menu.onCheckForUpdates'),
+  quit: () => void requestAppQuit(host),
+})
