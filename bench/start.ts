@@ -63,7 +63,7 @@ const hasWindow = (port: number): Promise<boolean> =>
     () => false,
   )
 
-async function freePort(): Promise<number> {
+export async function freePort(): Promise<number> {
   const server = createServer().listen(0, '127.0.0.1')
   await once(server, 'listening')
   const { port } = server.address() as AddressInfo
@@ -71,4 +71,4 @@ async function freePort(): Promise<number> {
   return port
 }
 
-const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!
+export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!

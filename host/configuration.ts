@@ -40,5 +40,5 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
   }
 }
 
-export const dataFolderName = ({ developmentMode }: Configuration): string =>
+export const dataFolderName = ({ developmentMode }: Pick<Configuration, 'developmentMode'>): string =>
   developmentMode ? 'Orvella Dev' : 'Orvella'

@@ -18,7 +18,7 @@ const stamp = join(root, 'dist', 'built-from')
 /** Programs that run on Node, by the name of their file in dist/. */
 const programs = {
   run: 'script/run.ts',
-  orvella: 'host/start.ts',
+  orvella: 'host/orvella.ts',
   home: 'simulators/main.ts',
   bench: 'bench/run.ts',
 }

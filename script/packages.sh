@@ -1,8 +1,11 @@
 # Installs the packages when they are missing or other than their list says.
-if ! command -v node >/dev/null || [ "$(node -p 'parseInt(process.versions.node)')" -lt 20 ]; then
-  echo 'Orvella needs Node.js 20 or newer. Install it, then start again.' >&2
-  exit 1
-fi
+case $(node --version 2>&1) in
+  v[2-9][0-9].*) ;;
+  *)
+    echo 'Orvella needs Node.js 20 or newer. Install it, then start again.' >&2
+    exit 1
+    ;;
+esac
 if ! cmp -s package-lock.json node_modules/.installed-from; then
   # What is there already stays in use meanwhile.
   if [ -d node_modules ]; then command=install; else command=ci; fi

@@ -5,10 +5,12 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { callRunningCopy } from '../platform/chromium/onlyCopy'
 
 const { env } = process
+const app = fileURLToPath(new URL('.', import.meta.url))
 const { lan, fresh, dev } = parseArgs({
   options: {
     lan: { type: 'boolean', default: false },
@@ -22,13 +24,14 @@ if (dev) env.ORVELLA_DEV = '1'
 if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
   env.ORVELLA_LAN = 'real'
+  await start(env, app)
 } else {
-  await enterSimulatedHome()
+  const folder = await openSimulatedFolder()
+  await start(env, app, startHome(folder))
 }
-await import('../host/start')
 
 /** Everything simulated has folders of its own: data, downloads, and what the TVs and the account remember. */
-async function enterSimulatedHome(): Promise<void> {
+async function openSimulatedFolder(): Promise<string> {
   const folder =
     env.ORVELLA_SIMULATED || join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
   env.ORVELLA_DATA = join(folder, 'data')
@@ -43,11 +46,7 @@ async function enterSimulatedHome(): Promise<void> {
   if (fresh) rmSync(folder, { recursive: true, force: true })
   mkdirSync(env.ORVELLA_DOWNLOADS, { recursive: true })
 
-  const home = await startHome(join(folder, 'simulated'))
-  env.ORVELLA_LAN = home.home
-  env.API_BASE_URL = home.account
-  console.log(`The simulated home, with what hangs on its walls: ${home.home}`)
-  console.log(`Sign in as ${home.guest.email} with the password ${home.guest.password}`)
+  return join(folder, 'simulated')
 }
 
 interface Home {
@@ -57,14 +56,18 @@ interface Home {
 }
 
 /** In a process of its own, which ends with this one. */
-async function startHome(folder: string): Promise<Home> {
-  const program = fileURLToPath(new URL('home.js', import.meta.url))
+async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
+  const program = join(app, 'home.js')
   const child = spawn(process.execPath, [program, '--folder', folder], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   child.unref()
   for await (const line of createInterface({ input: child.stdout })) {
-    if (line.startsWith('{')) return JSON.parse(line) as Home
+    if (!line.startsWith('{')) continue
+    const { home, account, guest } = JSON.parse(line) as Home
+    console.log(`The simulated home, with what hangs on its walls: ${home}`)
+    console.log(`Sign in as ${guest.email} with the password ${guest.password}`)
+    return { ORVELLA_LAN: home, API_BASE_URL: account }
   }
   return fail('The simulated home could not be started.')
 }

@@ -25,7 +25,6 @@ import { EventListeners } from '../events'
 import { browserFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
-import type { Bounds } from './browserProcess'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
 import type { LayerRequest, Question } from './layer/messages'
@@ -35,7 +34,8 @@ import { drawMenu, itemAt } from './menus'
 import { beOnlyCopy, readLaunch } from './onlyCopy'
 import { PageServer } from './pageServer'
 import type { PageSource } from './pageServer'
-import { ChromiumStage } from './stage'
+import { ChromiumStage, QUESTION_PAGE } from './stage'
+import type { Memory } from './stage'
 import { SystemPrograms } from './system'
 import { TrayIcon } from './trayIcon'
 import { ChromiumWindow } from './window'
@@ -74,6 +74,8 @@ export class ChromiumDesktop implements Desktop {
   private stage!: ChromiumStage
   private traffic: PageTraffic | null = null
   private launchKey = ''
+  private isOnly: Promise<boolean> | null = null
+  private ready: Promise<void> | null = null
   private windowCount = 0
   private quitting = false
   private about: AboutPanel | null = null
@@ -122,13 +124,33 @@ export class ChromiumDesktop implements Desktop {
     return this.events.on(event, listener)
   }
 
-  async requestSingleInstance(argv: string[]): Promise<boolean> {
-    const { isOnly, key } = await beOnlyCopy(this.paths.userData, argv, (port) => this.server.listen(port))
-    this.launchKey = key
-    return isOnly
+  requestSingleInstance(argv: string[]): Promise<boolean> {
+    this.isOnly ??= beOnlyCopy(this.paths.userData, argv, (port) => this.server.listen(port)).then(
+      ({ isOnly, key }) => {
+        this.launchKey = key
+        return isOnly
+      },
+    )
+    return this.isOnly
   }
 
-  async whenReady(): Promise<void> {
+  /** Starts the browser for the first window while the host still makes itself ready. */
+  async startAhead(argv: string[]): Promise<void> {
+    if (argv.includes(LOGIN_FLAG) || !(await this.requestSingleInstance(argv))) return
+    await this.whenReady().then(
+      () => this.stage?.startAhead(),
+      () => {},
+    )
+  }
+
+  whenReady(): Promise<void> {
+    this.ready ??= this.prepare()
+    return this.ready
+  }
+
+  private async prepare(): Promise<void> {
+    // A smoke test only wants to see that everything is there.
+    if (!this.server.isListening) return
     const { display = isThereADisplay(this.platform) ? 'screen' : 'none' } = this.options
     const browser = findBrowser()
     if (display !== 'none' && !browser) {
@@ -160,7 +182,7 @@ export class ChromiumDesktop implements Desktop {
           ? (address) => BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true }))
           : null,
       onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
-      screen: rememberedScreen(join(this.paths.userData, 'screen.json')),
+      memory: memoryIn(join(this.paths.userData, 'windows.json')),
       onArrange: () => this.desk.dropUnseen(),
     })
   }
@@ -219,7 +241,7 @@ export class ChromiumDesktop implements Desktop {
   /** Its menu also hangs in the window's own, since no system tells whether anybody sees a tray. */
   async createTray(icon: string): Promise<DesktopTray> {
     const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display
-    const shown = hasTrays ? await TrayIcon.create(icon, () => this.events.fire('activate')) : null
+    const shown = hasTrays ? TrayIcon.create(icon, () => this.events.fire('activate')) : null
     const setMenu = (build: typeof this.trayMenu) => {
       this.trayMenu = build
       this.showMenu()
@@ -335,7 +357,7 @@ export class ChromiumDesktop implements Desktop {
 
   private windowFor(id: string | null): ChromiumWindow | null {
     if (id === null) return this.open.at(-1) ?? null
-    return this.stage.windows.find((window) => String(window.id) === id) ?? null
+    return this.stage?.windows.find((window) => String(window.id) === id) ?? null
   }
 
   /** In the window that asks, else in one that can be seen, else in a small one of its own. */
@@ -347,7 +369,7 @@ export class ChromiumDesktop implements Desktop {
     }
     const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
     const own = this.addWindow({
-      page: '/question',
+      page: QUESTION_PAGE,
       title,
       ...size,
       resizable: false,
@@ -427,15 +449,15 @@ function isThereADisplay(platform: PlatformName): boolean {
   return platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 }
 
-function rememberedScreen(path: string) {
+function memoryIn(path: string) {
   return {
-    read(): Bounds | null {
+    read(): Memory | null {
       try {
-        return JSON.parse(readFileSync(path, 'utf8')) as Bounds
+        return JSON.parse(readFileSync(path, 'utf8')) as Memory
       } catch {
         return null
       }
     },
-    write: (screen: Bounds) => writeFileSync(path, JSON.stringify(screen)),
+    write: (memory: Memory) => writeFileSync(path, JSON.stringify(memory)),
   }
 }

@@ -41,8 +41,14 @@ export function findBrowser({
   return candidates(env, platform).find(isProgram) ?? null
 }
 
+export function isOnPath(name: string, env = process.env): boolean {
+  return foldersOf(env).some((folder) => canRun(join(folder, name)))
+}
+
+const foldersOf = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
+
 function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
-  const folders = (env.PATH ?? '').split(delimiter).filter(Boolean)
+  const folders = foldersOf(env)
   const ending = platform === 'win32' ? '.exe' : ''
   const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + ending)))
   if (platform === 'darwin') {

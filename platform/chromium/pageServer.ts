@@ -9,6 +9,7 @@ import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
 import { answerWithFile } from './fileAnswer'
 import { blankPage, contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
+import { QUESTION_PAGE } from './stage'
 import type { ChromiumWindow } from './window'
 
 /** Where the page itself comes from: the built one, or one that is built while it is written. */
@@ -72,6 +73,10 @@ export class PageServer {
       })
     })
     this.admission = new Admission(port, this.parts.secret)
+  }
+
+  get isListening(): boolean {
+    return this.server.listening
   }
 
   get origin(): string {
@@ -157,7 +162,7 @@ export class PageServer {
         ),
       })
       response.end(
-        fillPage(pathname === '/question' ? questionPage : await parts.source.html(pathname), {
+        fillPage(pathname === QUESTION_PAGE ? questionPage : await parts.source.html(pathname), {
           nonce,
           title: window.options.title,
           values: parts.traffic().pageValues(window),

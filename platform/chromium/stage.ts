@@ -19,11 +19,21 @@ export interface StageOptions {
   /** Opens another window in the browser that runs. Null where nobody looks: there a page is enough. */
   openAnother: ((address: string) => void) | null
   onOutsideAddress(address: string): void
-  /** The room for windows, as it was last time. */
-  screen: { read(): Bounds | null; write(screen: Bounds): void }
+  /** What the last start has learnt. */
+  memory: { read(): Memory | null; write(memory: Memory): void }
   /** Windows may have gone out of sight. */
   onArrange(): void
 }
+
+export interface Memory {
+  /** The room that the system leaves for windows. */
+  screen: Bounds
+  /** Of the window that was opened last. */
+  size: Size
+}
+
+/** The page of a dialog that has no other window to lie over. */
+export const QUESTION_PAGE = '/question'
 
 const START_TRIES = 40
 const TRY_AGAIN_MS = 100
@@ -42,11 +52,21 @@ export class ChromiumStage implements WindowStage {
   private arranging: Promise<void> = Promise.resolve()
   private asked = false
   private restarts: number[] = []
+  /** A browser that waits for its first window. */
+  private early: { browser: Promise<BrowserProcess | null>; bounds: Bounds } | null = null
 
   constructor(private readonly options: StageOptions) {}
 
   get hasDisplay(): boolean {
     return this.options.start !== null
+  }
+
+  /** A browser takes longer to start than the host: it may begin before anybody asks for a window. */
+  startAhead(): void {
+    const last = this.options.memory.read()
+    if (!last || !this.hasDisplay || this.browser) return
+    const bounds = centred(last.size, last.screen)
+    this.early = { browser: this.start(this.emptyPage(1), bounds).catch(() => null), bounds }
   }
 
   add(window: ChromiumWindow): void {
@@ -74,6 +94,7 @@ export class ChromiumStage implements WindowStage {
 
   async end(): Promise<void> {
     await this.arranged()
+    await this.endEarly()
     await this.endBrowser()
   }
 
@@ -152,6 +173,7 @@ export class ChromiumStage implements WindowStage {
     const wanted = visible.length > 0 ? visible : this.windows
     const headless = visible.length === 0
     if (this.browser && (wanted.length === 0 || headless !== this.headless)) await this.endBrowser()
+    if (headless) await this.endEarly()
     this.headless = headless
     for (const window of wanted) {
       if (!window.tab) await this.open(window)
@@ -171,22 +193,22 @@ export class ChromiumStage implements WindowStage {
 
   /** First an empty page: the real one needs the cookie that lets it in. */
   private async open(window: ChromiumWindow): Promise<void> {
-    const { origin } = this.options
-    const empty = `${origin}/blank?window=${window.id}`
-    const size = { width: window.options.width, height: window.options.height }
-    const lastScreen = this.options.screen.read()
-    const bounds: Size & Partial<Bounds> = window.bounds ?? (lastScreen ? centred(size, lastScreen) : size)
-
+    const empty = this.emptyPage(window.id)
     const joins = this.browser !== null
-    const browser = (this.browser ??= await this.start(empty, bounds))
+    const { early } = this
+    const last = this.options.memory.read()
+    const standsAt = window.bounds ?? early?.bounds ?? boundsOf(window.options, last?.screen)
+    const browser = (this.browser ??= (await early?.browser) ?? (await this.start(empty, standsAt)))
+    this.early = null
     if (joins && !this.headless && this.options.openAnother) this.options.openAnother(empty)
     else if (joins) await browser.createTab(empty)
+
     const [tab] = await Promise.all([browser.tabAt(empty), browser.setCookie(this.cookie())])
     window.tab = tab
     try {
       if (this.headless) await browser.hideThatItIsHeadless(tab)
-      else await this.place(browser, tab, window, joins ? null : bounds)
-      const url = withWindow(origin + window.options.page, window.id)
+      else await this.place(browser, tab, window, joins ? null : standsAt)
+      const url = withWindow(this.options.origin + window.options.page, window.id)
       await browser.command(tab, 'Page.navigate', { url })
       if (window.options.openDevTools && !this.headless) await browser.openDevTools(tab)
     } catch (error) {
@@ -204,12 +226,25 @@ export class ChromiumStage implements WindowStage {
     let { bounds } = window
     if (!bounds) {
       // The next start knows where the middle is before its window appears.
+      const { width, height } = window.options
       const screen = await browser.screenOf(tab)
-      this.options.screen.write(screen)
+      if (window.options.page !== QUESTION_PAGE)
+        this.options.memory.write({ screen, size: { width, height } })
       bounds = centred(window.options, screen)
     }
-    if (standsAt?.left !== bounds.left || standsAt.top !== bounds.top) await browser.setBounds(tab, bounds)
+    const isThere = standsAt?.left === bounds.left && standsAt.width === bounds.width
+    if (!isThere) await browser.setBounds(tab, bounds)
     if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
+  }
+
+  private emptyPage(windowId: number): string {
+    return `${this.options.origin}/blank?window=${windowId}`
+  }
+
+  private async endEarly(): Promise<void> {
+    const browser = await this.early?.browser
+    this.early = null
+    await browser?.end()
   }
 
   private cookie(): Record<string, unknown> {
@@ -291,6 +326,9 @@ export function allowedSize(
     height: Math.max(height, options.minHeight ?? 0),
   }
 }
+
+const boundsOf = ({ width, height }: Size, screen: Bounds | undefined): Size & Partial<Bounds> =>
+  screen ? centred({ width, height }, screen) : { width, height }
 
 /** A window larger than the screen takes all of it. */
 export function centred({ width, height }: Size, screen: Bounds): Bounds {

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
 import type { MenuItem } from '../desktop'
+import { isOnPath } from './findBrowser'
 
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 
@@ -22,19 +23,16 @@ export class TrayIcon {
       if (line === 'icon') onClick()
       else this.rows[Number(line)]?.run?.()
     })
-    yad.stdin!.on('error', () => this.destroy())
+    yad.stdin!.on('error', () => {})
   }
 
   /** Null without yad. */
-  static async create(icon: string, onClick: () => void): Promise<TrayIcon | null> {
-    const yad = spawn('yad', ['--notification', '--listen', `--image=${icon}`, '--command=echo icon'], {
-      stdio: ['pipe', 'pipe', 'ignore'],
-    })
-    const isThere = await new Promise<boolean>((resolve) => {
-      yad.on('spawn', () => resolve(true))
-      yad.on('error', () => resolve(false))
-    })
-    return isThere ? new TrayIcon(yad, onClick) : null
+  static create(icon: string, onClick: () => void): TrayIcon | null {
+    if (!isOnPath('yad')) return null
+    // yad goes on without us, unless it is told to quit when our end of its pipe closes.
+    const script = '{ cat; echo quit; } | yad --notification --listen --image="$1" --command="echo icon"'
+    const yad = spawn('sh', ['-c', script, 'tray', icon], { stdio: ['pipe', 'pipe', 'ignore'] })
+    return new TrayIcon(yad, onClick)
   }
 
   setMenu(build: Build): void {
@@ -47,7 +45,7 @@ export class TrayIcon {
   }
 
   destroy(): void {
-    this.yad.kill()
+    this.yad.stdin!.end()
   }
 
   refresh(): void {
@@ -64,7 +62,7 @@ export class TrayIcon {
   }
 
   private tell(line: string): void {
-    if (this.yad.exitCode === null) this.yad.stdin!.write(`${line.replaceAll('\n', ' ')}\n`)
+    if (this.yad.stdin!.writable) this.yad.stdin!.write(`${line.replaceAll('\n', ' ')}\n`)
   }
 }
 

@@ -1,0 +1,70 @@
+import { savedSession, sessionReport } from './account'
+import { filesAndRowsAsOneList } from './collections'
+import type { Comparison } from './compare'
+import { firstFrameWithoutServer } from './firstFrame'
+import { picturesForThePanel } from './pictures'
+import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
+import { startWithALargeStore } from './start'
+import { smallWritesBesideManyPieces } from './store'
+import { pinchBesideCss } from './thumbnails'
+import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
+import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './window'
+
+interface Row extends Comparison {
+  subject: string
+  atMost: number
+}
+
+const one = (subject: string, atMost: number, measure: () => Promise<Comparison>) => ({
+  subject,
+  measure: async (): Promise<Row[]> => [{ subject, atMost, ...(await measure()) }],
+})
+
+/** What a user waits for, beside the least that the job needs, and how many times that it may take. */
+const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
+  one('a request of the window, there and back', 2, requestThereAndBack),
+  one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
+  one('from the command to the first picture of the window', 2, commandToFirstPaint),
+  one('the frame of the window without an account server', 1.2, firstFrameWithoutServer),
+  one('start with a store of 5,000 pieces', 1.2, startWithALargeStore),
+  one('600 small writes into that store', 1.5, smallWritesBesideManyPieces),
+  one('telling the host of a fresh sign-in', 1.2, sessionReport),
+  one('keeping the sign-in', 1.5, savedSession),
+  one('a list of 2,000 pieces while others wait', 1.3, largeLibraryWhileOthersWait),
+  one('a picture of 8 MB to the TV', 1.2, pictureOverSideSocket),
+  one('connecting to a paired TV', 1.2, connectingToPairedTv),
+  one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
+  one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
+  one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
+  one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
+  {
+    subject: 'pictures for the panel',
+    measure: async () =>
+      (await picturesForThePanel()).map(({ name, ...row }) => ({ subject: `picture: ${name}`, ...row })),
+  },
+]
+
+// Words on the command line choose the subjects that hold one of them.
+const words = process.argv.slice(2)
+const width = 56
+// What the application says while it is measured is of no interest here.
+const say = console.log
+console.log = () => {}
+say(`${'what a user waits for'.padEnd(width)}  times the least  at most    ours / least`)
+for (const { subject, measure } of subjects) {
+  if (words.length > 0 && !words.some((word) => subject.includes(word))) continue
+  try {
+    for (const row of await measure()) print(row)
+  } catch (error) {
+    say(`${subject.padEnd(width)}  not measured: ${(error as Error).message.split('\n')[0]}`)
+  }
+}
+process.exit()
+
+function print({ subject, atMost, oursMs, leastMs }: Row): void {
+  const ratio = oursMs / leastMs
+  const mark = ratio > atMost ? '!' : ' '
+  const times = `${ratio.toFixed(2)} ${mark}`.padStart(17)
+  const limit = atMost.toFixed(1).padStart(7)
+  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${leastMs.toFixed(0)} ms`)
+}

@@ -1,0 +1,164 @@
+import { randomBytes } from 'node:crypto'
+import { once } from 'node:events'
+import { createReadStream, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { spawn } from 'node:child_process'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { chromium } from 'playwright-core'
+import type { Page } from 'playwright-core'
+import { WebSocketServer } from 'ws'
+import { findBrowser } from '../platform/chromium/findBrowser'
+import { openOrvella } from '../script/openOrvella'
+import type { HostBridge } from '../shared/bridge'
+import { compare } from './compare'
+import type { Comparison } from './compare'
+import { freePort, median } from './start'
+
+declare const hostBridge: HostBridge
+
+const REQUESTS = 300
+const PICTURE_BYTES = 5_000_000
+const STARTS = 3
+
+/** A window asks its host and gets the answer. The least is a text that a bare socket sends back. */
+export function requestThereAndBack(): Promise<Comparison> {
+  return withBarePage(async (ours, bare) =>
+    compare(
+      15,
+      () =>
+        ours.evaluate(async (count) => {
+          for (let i = 0; i < count; i++) await hostBridge.tvConnection.getStatus().catch(() => {})
+        }, REQUESTS),
+      () =>
+        bare.evaluate(async (count) => {
+          const socket = new WebSocket(`ws://${location.host}`)
+          await new Promise((resolve) => (socket.onopen = resolve))
+          for (let i = 0; i < count; i++) {
+            socket.send('{"id":1,"name":"tvConnection.getStatus","args":[]}')
+            await new Promise((resolve) => (socket.onmessage = resolve))
+          }
+          socket.close()
+        }, REQUESTS),
+    ),
+  )
+}
+
+/** A picture of 5 MB comes from disk to the page. The least is a server that does nothing but send files. */
+export function pictureToThePage(): Promise<Comparison> {
+  return withBarePage(async (ours, bare, picture) => {
+    const load = (address: string) => async () => {
+      for (let i = 0; i < 3; i++) {
+        const { byteLength } = await (await fetch(address, { cache: 'no-store' })).arrayBuffer()
+        if (byteLength !== 5_000_000) throw new Error('The picture came in pieces')
+      }
+    }
+    const script = (address: string) => `(${load.toString()})(${JSON.stringify(address)})()`
+    return compare(
+      15,
+      () => ours.evaluate(script(`/local-file/${encodeURIComponent(picture)}`)),
+      () => bare.evaluate(script('/picture')),
+    )
+  })
+}
+
+/**
+ * From `script/run`, with packages installed and everything built, to the first picture of the window. The least
+ * is an empty window of the same browser. Needs a display.
+ */
+export async function commandToFirstPaint(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const browser = findBrowser()!
+  const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
+  const [ours, least]: [number[], number[]] = [[], []]
+  try {
+    // The first of each makes its profile and only warms up.
+    for (let i = -1; i < STARTS; i++) {
+      const port = await freePort()
+      const env = { ORVELLA_SIMULATED: join(folder, 'ours'), ORVELLA_DEVTOOLS_PORT: String(port) }
+      const run = await msToPaint(port, '?window=', 'script/run', [], env)
+      const bare = await msToPaint(port, 'data:', browser, [
+        ...flags,
+        `--user-data-dir=${join(folder, 'least')}`,
+        `--remote-debugging-port=${port}`,
+        '--app=data:text/html,<title>Empty</title><h1>Empty</h1>',
+      ])
+      if (i < 0) continue
+      ours.push(run)
+      least.push(bare)
+    }
+    return { oursMs: median(ours), leastMs: median(least) }
+  } finally {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+}
+
+async function msToPaint(
+  port: number,
+  address: string,
+  program: string,
+  args: string[],
+  env: NodeJS.ProcessEnv = {},
+): Promise<number> {
+  const start = Date.now()
+  const child = spawn(program, args, { env: { ...process.env, ...env }, stdio: 'ignore' })
+  const ended = once(child, 'exit')
+  while (!(await pages(port)).some((url) => url.includes(address) && !url.includes('/blank'))) {
+    if (child.exitCode !== null) throw new Error('No window opened. This needs a display.')
+    await sleep(20)
+  }
+  // The browser itself knows when it painted, so there is time until it has come to rest.
+  await sleep(1500)
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const page = browser.contexts()[0]!.pages()[0]!
+  const painted = await page.evaluate(async () => {
+    for (;;) {
+      const [paint] = performance.getEntriesByName('first-contentful-paint')
+      if (paint) return performance.timeOrigin + paint.startTime
+      await new Promise((resolve) => setTimeout(resolve, 10))
+    }
+  })
+  child.kill()
+  await ended
+  return painted - start
+}
+
+const pages = (port: number): Promise<string[]> =>
+  fetch(`http://127.0.0.1:${port}/json/list`).then(
+    async (answer) => ((await answer.json()) as { url: string }[]).map(({ url }) => url),
+    () => [],
+  )
+
+/** The application's window beside a page of a server that does the least there is to do. */
+async function withBarePage(
+  measure: (ours: Page, bare: Page, picture: string) => Promise<Comparison>,
+): Promise<Comparison> {
+  const orvella = await openOrvella()
+  const picture = join(orvella.folder, 'picture.jpg')
+  writeFileSync(picture, randomBytes(PICTURE_BYTES))
+  const server = createServer((request, response) => {
+    if (request.url === '/picture') createReadStream(picture).pipe(response)
+    else response.writeHead(200, { 'content-type': 'text/html' }).end('<!doctype html>')
+  })
+  const sockets = new WebSocketServer({ server, perMessageDeflate: false })
+  sockets.on('connection', (socket) => socket.on('message', (data) => socket.send(String(data))))
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const browser = await chromium.launch({
+    executablePath: findBrowser()!,
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  })
+  try {
+    const bare = await browser.newPage()
+    await bare.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
+    return await measure(orvella.page, bare, picture)
+  } finally {
+    await browser.close()
+    sockets.close()
+    server.close()
+    server.closeAllConnections()
+    await orvella.end()
+  }
+}
