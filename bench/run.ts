@@ -2,6 +2,7 @@ import { savedSession, sessionReport } from './account'
 import { filesAndRowsAsOneList } from './collections'
 import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
+import { addingPhotos, listingCollections, statesOfCollections } from './library'
 import { picturesForThePanel } from './pictures'
 import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
@@ -36,6 +37,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
+  one('listing 100 collections with 5,000 pictures', 2, listingCollections),
+  one('the states of these collections', 2, statesOfCollections),
+  one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
   {
     subject: 'pictures for the panel',

@@ -5,8 +5,9 @@ import type { ScriptedWindow } from '../../platform/scripted/window'
 import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
 import { decode } from '../../shared/bridge/wire'
 import { guest, leaveLibrary } from '../library/testLibrary'
+import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
-import { createTestHost } from '../testHost'
+import { createTestHost, scriptedGround } from '../testHost'
 import { setupIpcHandlers } from './handlers'
 
 beforeEach(() => {
@@ -85,6 +86,23 @@ test('The window follows a conversion, and sees which sync is running', async ()
   expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
     { tvKey: '192.168.77.21', isRunning: true },
     { tvKey: '192.168.77.22', isRunning: false },
+  ])
+})
+
+test('The next start opens the library where it was, and no sync reads as running', async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {})
+  const root = testFolder()
+  const saveFolder = testFolder()
+  await leaveLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
+  const { ask, library } = openWindow({ root })
+  await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
+  await library.updateTvSyncStatus('trip', '192.168.77.21', { state: 'syncing' })
+
+  const host = await startOrvella(scriptedGround({ root }))
+  const askNext = (name: string) => host!.handlers.call(name, { page: null, fromAssistant: false }, [])
+  expect(await askNext('collections.getSummaries')).toMatchObject([{ name: 'Downloads' }, { name: 'Trip' }])
+  expect(await askNext('collections.getActiveTvSyncs')).toMatchObject([
+    { state: 'interrupted', isRunning: false },
   ])
 })
 
