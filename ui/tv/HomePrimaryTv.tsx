@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Frame, Plus } from 'lucide-react'
+import { Plus, Tv } from 'lucide-react'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Spinner } from '../parts/Spinner'
@@ -25,7 +25,7 @@ export function HomePrimaryTv() {
         <EmptyState icon={<Spinner size={32} />} title="Loading your TVs..." />
       ) : tvs.length > 0 ? (
         <>
-          <EmptyState icon={<Frame />} title="Choose a Primary TV">
+          <EmptyState icon={<Tv />} title="Choose a Primary TV">
             Home now opens directly into your primary TV&apos;s art library. Pick the TV you want Home to open
             by default.
           </EmptyState>
@@ -48,7 +48,7 @@ export function HomePrimaryTv() {
         </>
       ) : (
         <EmptyState
-          icon={<Frame />}
+          icon={<Tv />}
           title="Add a TV to get started"
           action={
             <Button variant="primary" icon={<Plus />} onClick={() => setAdding(true)}>

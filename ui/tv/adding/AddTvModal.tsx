@@ -134,7 +134,7 @@ function ScanTab({ adding, scan }: { adding: Adding; scan: ReturnType<typeof use
           <div className={styles.progress}>
             <ProgressBar label="Scan" value={progress.scanned / progress.total} />
             <span>
-              Scanned {progress.scanned}/{progress.total} ({progress.found} found)
+              Scanned {progress.scanned}/{progress.total} ({Math.max(progress.found, tvs.length)} found)
             </span>
           </div>
         )}

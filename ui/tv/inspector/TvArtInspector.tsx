@@ -30,7 +30,7 @@ export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspec
       <aside
         aria-label="Art inspector"
         data-keeps-selection
-        className={classes(styles.inspector, isOpen && styles.open)}
+        className={classes(styles.inspector, isOpen && styles.open, portrait && styles.upright)}
       >
         {isOpen ? (
           <SelectionPanel art={art} portrait={portrait} />

@@ -65,12 +65,12 @@ export function saveTvGridColumns(orientation: Orientation, count: number): void
   }
 }
 
-/** What the grid shows while nobody has chosen a number. */
+/** What the grid shows while nobody has chosen a number. The pane is all that lies beside the sidebar. */
 export function defaultTvGridColumns(
   orientation: Orientation,
-  { gridWidth, windowWidth }: { gridWidth: number; windowWidth: number },
+  { gridWidth, paneWidth, windowWidth }: { gridWidth: number; paneWidth: number; windowWidth: number },
 ): number {
-  if (orientation === 'landscape') return gridWidth >= 1400 ? 4 : gridWidth >= TV_GRID_NARROW_WIDTH ? 3 : 2
+  if (orientation === 'landscape') return paneWidth >= 1400 ? 4 : paneWidth >= 760 ? 3 : 2
   if (windowWidth >= 1650) return 6
   if (windowWidth >= 1200) return 5
   if (windowWidth >= 768) return 4

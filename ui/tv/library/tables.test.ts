@@ -59,9 +59,9 @@ test('a step stays within what the width allows', () => {
   expect(stepTvGridColumns(4, 'out', 'landscape', 1000)).toBe(4)
 })
 
-test('without a choice the grid follows its width, or for upright pictures the window', () => {
-  const columns = (orientation: 'landscape' | 'portrait', gridWidth: number, windowWidth: number) =>
-    defaultTvGridColumns(orientation, { gridWidth, windowWidth })
+test('without a choice the grid follows the window', () => {
+  const columns = (orientation: 'landscape' | 'portrait', paneWidth: number, windowWidth: number) =>
+    defaultTvGridColumns(orientation, { gridWidth: 400, paneWidth, windowWidth })
   expect([700, 760, 1400].map((width) => columns('landscape', width, 2000))).toEqual([2, 3, 4])
   expect([700, 800, 1200, 1700].map((width) => columns('portrait', 400, width))).toEqual([2, 4, 5, 6])
 })

@@ -23,7 +23,7 @@ export function useTvGridColumns(
   orientation: Orientation,
   isShown: boolean,
 ) {
-  const [width, setWidth] = useState<number | null>(null)
+  const [{ width, paneWidth }, setWidths] = useState({ width: null as number | null, paneWidth: 0 })
   const [chosen, setChosen] = useState({ orientation, columns: readTvGridColumns(orientation) })
   if (chosen.orientation !== orientation) {
     setChosen({ orientation, columns: readTvGridColumns(orientation) })
@@ -34,7 +34,11 @@ export function useTvGridColumns(
     if (!element || !isShown) return
     const measure = () => {
       const { paddingLeft, paddingRight } = getComputedStyle(element)
-      setWidth(Math.round(element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)))
+      const width = Math.round(element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight))
+      const paneWidth = element.closest('.main-content')?.clientWidth ?? width
+      setWidths((known) =>
+        known.width === width && known.paneWidth === paneWidth ? known : { width, paneWidth },
+      )
     }
     measure()
     const observer = new ResizeObserver(measure)
@@ -44,7 +48,8 @@ export function useTvGridColumns(
 
   const stored = clampTvGridColumns(chosen.columns, orientation, width)
   const shown =
-    stored ?? defaultTvGridColumns(orientation, { gridWidth: width ?? 0, windowWidth: window.innerWidth })
+    stored ??
+    defaultTvGridColumns(orientation, { gridWidth: width ?? 0, paneWidth, windowWidth: window.innerWidth })
   const least = getTvGridMinColumns(orientation, width !== null && width < TV_GRID_NARROW_WIDTH)
   const most = getTvGridMaxColumns(orientation, width)
   const capture = useGridRelayoutAnimation(area, shown, {

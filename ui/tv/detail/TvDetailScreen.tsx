@@ -1,0 +1,268 @@
+import { useEffect, useState, type ReactNode } from 'react'
+import { useNavigate, useParams } from 'react-router'
+import {
+  Cable,
+  CalendarPlus,
+  Cpu,
+  Fingerprint,
+  Hourglass,
+  Image,
+  Info,
+  Network,
+  Pencil,
+  Star,
+  Trash2,
+  Tv,
+  TvMinimal,
+  Unplug,
+} from 'lucide-react'
+import { hostBridge } from '../../bridge'
+import { Button } from '../../parts/Button'
+import { Card } from '../../parts/Card'
+import { classes } from '../../parts/classes'
+import { EmptyState } from '../../parts/EmptyState'
+import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { Row } from '../../parts/Row'
+import { Screen } from '../../parts/Screen'
+import { Spinner } from '../../parts/Spinner'
+import { tvDisplayName, type WindowTv } from '../../shell/savedTvs'
+import { useStoreState } from '../../shell/store/appStore'
+import { decodedAddress } from '../decodedAddress'
+import { availabilityOf, useMainConnection, type TvAvailability } from '../mainConnection'
+import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
+import { usePrimaryTv } from '../usePrimaryTv'
+import { useRemoveTv } from '../useRemoveTv'
+import { RenameTvDialog } from './RenameTvDialog'
+import { namesOf, useCurrentPiece } from './useCurrentPiece'
+import styles from './TvDetailScreen.module.css'
+
+/** One saved TV: what it shows, its settings, and what is known of it. */
+export function TvDetailScreen() {
+  const tvIp = decodedAddress(useParams().tvIp)
+  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+  const navigate = useNavigate()
+  if (tv) return <TvDetails key={tvIp} tv={tv} />
+  return (
+    <div className={styles.missing}>
+      <EmptyState
+        icon={<Tv />}
+        title="TV Not Found"
+        action={
+          <Button variant="primary" onClick={() => void navigate('/')}>
+            Go Home
+          </Button>
+        }
+      >
+        This TV is no longer in your list.
+      </EmptyState>
+    </div>
+  )
+}
+
+function TvDetails({ tv }: { tv: WindowTv }) {
+  const name = tvDisplayName(tv)
+  const availability = availabilityOf(useMainConnection(), tv.ip)
+  const [isRequested, setRequested] = useState(false)
+  const [renamed, setRenamed] = useState<string | null>(null)
+  const { primaryIp, savePrimary } = usePrimaryTv()
+  const remove = useRemoveTv()
+  const isPrimary = primaryIp === tv.ip
+  const isReady = availability === 'ready'
+
+  useEffect(() => {
+    if (availability !== 'none') setRequested(false)
+  }, [availability])
+
+  const connect = async () => {
+    setRequested(true)
+    try {
+      await hostBridge.tvConnection.connect(tv)
+    } catch (error) {
+      console.error('[TvDetailScreen] Connection failed:', error)
+      setRequested(false)
+    }
+  }
+
+  const condition = isReady
+    ? styles.connected
+    : availability !== 'none' || isRequested
+      ? styles.connecting
+      : ''
+  const tvIcon = <Tv aria-hidden className={classes(styles.tv, condition)} />
+  return (
+    <Screen
+      leading={tvIcon}
+      title={name}
+      actions={
+        <>
+          <IconButton
+            label={isPrimary ? 'Remove as Primary TV' : 'Make Primary TV'}
+            pressed={isPrimary}
+            icon={<Star fill={isPrimary ? 'currentColor' : 'none'} />}
+            onClick={() => savePrimary(isPrimary ? null : tv.ip)}
+          />
+          <ConnectionButton {...{ availability, isRequested }} onConnect={connect} />
+          <HeaderActionMenu
+            triggerTooltip="TV actions"
+            items={[
+              {
+                key: 'edit-name',
+                label: 'Edit Name',
+                icon: <Pencil />,
+                onClick: () => setRenamed(name),
+              },
+              {
+                key: 'remove-tv',
+                label: 'Remove TV',
+                icon: <Trash2 />,
+                danger: true,
+                onClick: () => remove(tv, name),
+              },
+            ]}
+          />
+        </>
+      }
+    >
+      <div className={styles.columns}>
+        <NowShowing isReady={isReady} portrait={tv.orientation === 'portrait'} />
+        <div className={styles.column}>
+          <ArtSettingsPanel
+            tvIp={tv.ip}
+            idleNote={null}
+            isConnecting={isRequested}
+            logTag="[TvDetailScreen]"
+          />
+          <About tv={tv} name={name} tvIcon={tvIcon} />
+        </div>
+      </div>
+      <RenameTvDialog tv={tv} name={renamed} onClose={() => setRenamed(null)} />
+    </Screen>
+  )
+}
+
+interface ConnectionButtonProps {
+  availability: TvAvailability
+  isRequested: boolean
+  onConnect(): void
+}
+
+function ConnectionButton({ availability, isRequested, onConnect }: ConnectionButtonProps) {
+  if (availability === 'ready') {
+    return (
+      <Button icon={<Unplug />} onClick={disconnect}>
+        Disconnect
+      </Button>
+    )
+  }
+  if (availability === 'connecting' || isRequested) return <Button busy>Connecting</Button>
+  if (availability === 'awaiting') {
+    return (
+      <Button disabled icon={<Hourglass />}>
+        Awaiting
+      </Button>
+    )
+  }
+  return (
+    <Button variant="primary" icon={<Cable />} onClick={onConnect}>
+      Connect
+    </Button>
+  )
+}
+
+async function disconnect() {
+  try {
+    const isSure = await hostBridge.dialog.confirm({
+      title: 'Disconnect TV',
+      message: 'Disconnect from this TV?',
+      detail: 'Are you sure you want to disconnect?',
+      buttons: ['Cancel', 'Disconnect'],
+      defaultId: 1,
+      cancelId: 0,
+    })
+    if (isSure) await hostBridge.tvConnection.disconnect()
+  } catch (error) {
+    console.error('[TvDetailScreen] Disconnect failed:', error)
+  }
+}
+
+function NowShowing({ isReady, portrait }: { isReady: boolean; portrait: boolean }) {
+  const { piece, preview, isLoading } = useCurrentPiece(isReady)
+  const { title, subtitle } = namesOf(piece)
+  if (!isReady) {
+    return (
+      <div className={styles.column}>
+        <div className={styles.stage}>
+          <p>Click Connect to load the current artwork.</p>
+        </div>
+        <Card title="Now Showing">
+          <div aria-hidden className={styles.lines}>
+            <span />
+            <span />
+          </div>
+        </Card>
+      </div>
+    )
+  }
+  return (
+    <div className={styles.column}>
+      <div className={styles.stage}>
+        {preview ? (
+          <>
+            <Picture src={preview} alt="Current art" fit={portrait ? 'contain' : 'cover'} eager />
+            <span className={styles.badge}>Current</span>
+            {isLoading && <Spinner label="Loading" size={24} />}
+          </>
+        ) : isLoading ? (
+          <Spinner label="Loading" size={24} />
+        ) : (
+          <p>
+            <Image aria-hidden />
+            {piece ? 'Preview unavailable' : 'No art displayed'}
+          </p>
+        )}
+      </div>
+      <Card title="Now Showing">
+        <h3 className={styles.piece}>{title}</h3>
+        <p className={styles.quiet}>{subtitle}</p>
+        <Row title="Status">Connected</Row>
+        {piece?.content_id && (
+          <Row title="Content ID">
+            <span className={styles.id}>{piece.content_id}</span>
+          </Row>
+        )}
+      </Card>
+    </div>
+  )
+}
+
+/** Records of other versions may carry more than this one writes. */
+type Described = WindowTv & { discovered?: string | number; deviceInfo?: { version?: string } | null }
+
+function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: ReactNode }) {
+  const { deviceInfo } = tv
+  const firmware = deviceInfo?.firmwareVersion
+  const rows: [label: string, icon: ReactNode, value: string | null | undefined][] = [
+    ['Name', tvIcon, name],
+    ['Model', <TvMinimal />, tv.modelName || 'Unknown'],
+    ['IP Address', <Network />, tv.ip || 'Unknown'],
+    ['Device ID', <Fingerprint />, deviceInfo?.id],
+    ['API Version', <Info />, tv.apiVersion || deviceInfo?.version],
+    ['Firmware', <Cpu />, firmware === 'Unknown' ? null : firmware],
+    ['Type', <Tv />, deviceInfo?.type],
+    ['Added', <CalendarPlus />, tv.discovered ? new Date(tv.discovered).toLocaleDateString() : null],
+  ]
+  return (
+    <Card title="About This TV">
+      {rows.map(
+        ([label, icon, value]) =>
+          value && (
+            <Row key={label} icon={icon} title={label}>
+              <span className={styles.id}>{value}</span>
+            </Row>
+          ),
+      )}
+    </Card>
+  )
+}
