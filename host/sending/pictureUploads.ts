@@ -58,7 +58,7 @@ export class PictureUploads {
   }
 
   /** Over the main connection. */
-  uploadImagePathToTv(
+  async uploadImagePathToTv(
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
@@ -72,7 +72,7 @@ export class PictureUploads {
   }
 
   /** Over the main connection, which is brought back for another attempt when it breaks. */
-  uploadImagePathToTvWithRetry(
+  async uploadImagePathToTvWithRetry(
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,

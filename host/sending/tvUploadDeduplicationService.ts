@@ -10,8 +10,6 @@ export interface DedupEntry {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
-  /** The date under which the TV lists the piece, where it takes one from us. */
-  imageDate?: string
 }
 
 /** By the SHA-256 of the file. */
@@ -47,7 +45,7 @@ export class TvUploadDeduplicationService {
   }
 
   saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
-    const { contentId, categoryId, uploadedAt, imageDate } = entry
+    const { contentId, categoryId, uploadedAt } = entry
     return this.change(tv, (uploads) =>
       hash
         ? {
@@ -56,7 +54,6 @@ export class TvUploadDeduplicationService {
               contentId: contentId || null,
               categoryId: categoryId || null,
               uploadedAt: uploadedAt || new Date(this.now()).toISOString(),
-              ...(imageDate && { imageDate }),
             },
           }
         : null,
