@@ -18,6 +18,8 @@ export interface Configuration {
   releaseChannel: string
   /** ORVELLA_WEBSITE: the makers' own page. */
   website: string
+  /** ORVELLA_SUPPORT_ADDRESS: where people write to for help. */
+  supportAddress: string
   /** ORVELLA_STORE_KEY: keeps the store's file from being read at a glance. */
   storeKey: string
 }
@@ -36,6 +38,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
     website: env.ORVELLA_WEBSITE || 'https://orvella.example',
+    supportAddress: env.ORVELLA_SUPPORT_ADDRESS || 'support@orvella.example',
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }
 }

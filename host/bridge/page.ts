@@ -24,6 +24,7 @@ export function pageTraffic({ handlers, files, desktop, configuration }: Host): 
       isStoreBuild: isStoreBuild(desktop),
       accountServer: configuration.accountServer,
       applicationIdentity: configuration.applicationIdentity,
+      supportAddress: configuration.supportAddress,
       platform: desktop.platform,
       homeFolder: desktop.paths.home,
       windowButtonsInside: desktop.windowButtonsInside,

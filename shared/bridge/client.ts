@@ -13,6 +13,8 @@ export type ServedPageValues = PageValues & {
   accountServer: string
   /** How the application makes itself known to the account server while nobody is signed in. */
   applicationIdentity: string
+  /** Where people write to for help. */
+  supportAddress: string
   /** In the words of the system, such as "darwin". */
   platform: string
   /** The user's own folder. */
