@@ -35,7 +35,16 @@ const QUIET = [
   '--safebrowsing-disable-auto-update',
   '--hide-crash-restore-bubble',
   '--disable-save-password-bubble',
-  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,OptimizationHints,Translate',
+  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,Translate',
+]
+
+// Some of it can't be switched off. It finds nobody to talk to.
+const UNHEARD = [
+  '*.google.com',
+  'update.googleapis.com',
+  '*.gvt1.com',
+  'edge.microsoft.com',
+  '*.edge.skype.com',
 ]
 
 // A window that is covered or minimised goes on with its uploads at full speed.
@@ -64,7 +73,11 @@ export function browserFlags(
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
     // Root has no sandbox to offer; the second flag spares its user the warning about that.
     ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
-    ...(loopbackOnly ? ['--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'] : []),
+    `--host-resolver-rules=${
+      loopbackOnly
+        ? 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
+        : UNHEARD.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')
+    }`,
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),
     ...(bounds ? [`--window-size=${bounds.width},${bounds.height}`] : []),
     ...(bounds?.left === undefined ? [] : [`--window-position=${bounds.left},${bounds.top ?? 0}`]),
