@@ -16,6 +16,8 @@ export interface Configuration {
   signInPort: number
   /** APP_RELEASE_CHANNEL */
   releaseChannel: string
+  /** ORVELLA_CHAT_WEBHOOK: whoever has this address can post to the makers' chat. Empty for no chat. */
+  chatWebhook: string
   /** ORVELLA_WEBSITE: the makers' own page. */
   website: string
   /** ORVELLA_SUPPORT_ADDRESS: where people write to for help. */
@@ -37,6 +39,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
+    chatWebhook: env.ORVELLA_CHAT_WEBHOOK || '',
     website: env.ORVELLA_WEBSITE || 'https://orvella.example',
     supportAddress: env.ORVELLA_SUPPORT_ADDRESS || 'support@orvella.example',
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',

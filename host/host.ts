@@ -19,7 +19,7 @@ import type { Configuration } from './configuration'
 import { AutoReconnect } from './desktop/autoReconnect'
 import { HostWindows } from './desktop/hostWindows'
 import type { Quitting } from './desktop/quit'
-import { TestBuildReporter } from './desktop/testBuildReporter'
+import { TestBuildReporter } from './diagnostics/testBuildReporter'
 import { Tray } from './desktop/tray/tray'
 import type { WindowServices } from './desktop/windowServices'
 import { ImageLibraryService } from './images/imageLibraryService'
@@ -136,7 +136,7 @@ export function createHost(ground: Ground) {
       ofWindow,
       mainConnection: () => mainConnectionOf({ ofWindow }),
     }),
-    testBuildReporter: new TestBuildReporter(),
+    testBuildReporter: new TestBuildReporter(desktop),
     account,
     accountState,
     accountSession: new AccountSession({

@@ -2,6 +2,7 @@ import type { Host } from '../host'
 import { assistantHandlers } from './assistant'
 import { authHandlers } from './auth'
 import { collectionsHandlers } from './collections'
+import { diagnosticsHandlers } from './diagnostics'
 import { dialogHandlers } from './dialog'
 import { fileHandlers } from './file'
 import { imageHandlers } from './image'
@@ -45,6 +46,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   authHandlers,
   installationHandlers,
   schedulerHandlers,
+  diagnosticsHandlers,
 ]
 
 export function setupIpcHandlers(host: Host): void {

@@ -34,7 +34,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'walls.saveCurrent',
   'walls.keepSetup',
   'walls.deleteSetup',
-  'diagnostics.sendReport',
 ]
 
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */

@@ -32,7 +32,11 @@ export interface WindowService {
 export const mainWindowServices: WindowService[] = [
   { name: 'make the main TV connection', run: makeMainConnection },
   { name: 'make the pool of TV connections', run: makeConnectionPool },
-  { name: 'start the reporter of test builds', run: null },
+  {
+    name: 'tell the reporter of test builds of its TVs',
+    run: ({ testBuildReporter, settings, ofWindow }) =>
+      testBuildReporter.start(() => ({ ...ofWindow, walls: () => settings.current().walls })),
+  },
   { name: 'make the discovery of TVs', run: makeDiscovery },
   { name: 'make the thumbnail cache', run: makeThumbnailCache },
   { name: 'make the art library', run: makeArtLibrary },

@@ -2,6 +2,7 @@ import { readTarget, SCENE_ACTION, stepsOf } from '../../automations/scheduleAct
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { TvRecord } from '../../../shared/bridge/tv'
+import { getTvDisplayName } from '../../sending/tvArtworkTrackingService'
 import { buildTvDeviceKey, isSameTv } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 
@@ -26,8 +27,6 @@ const TYPE_MARKS: Partial<Record<ScheduleAction['type'], string>> = {
   'set-brightness': '☼',
   'set-color-temperature': '◐',
 }
-
-export const displayName = ({ customName, name, ip }: TvRecord): string => customName || name || ip
 
 export const getTrayScheduleTypePrefix = (type: ScheduleAction['type']): string => TYPE_MARKS[type] ?? '•'
 
@@ -114,5 +113,8 @@ export function getScheduleTargetTrayState(
 
 function connectionTo(role: 'Primary' | 'Target', tv: SavedTv, connected: ConnectedTv): TrayTv {
   const isConnected = isSameTv(connected, tv)
-  return { isConnected, statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${displayName(tv)}` }
+  return {
+    isConnected,
+    statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${getTvDisplayName(tv)}`,
+  }
 }

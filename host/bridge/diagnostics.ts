@@ -1,0 +1,26 @@
+import { sendReport } from '../diagnostics/diagnosticReportService'
+import type { MultiTvSnapshot } from '../diagnostics/testBuildReporter'
+import type { Host } from '../host'
+import { messageOf } from '../tv/tvErrors'
+import type { Handlers } from './registry'
+
+export const diagnosticsHandlers = (host: Host): Handlers => ({
+  'diagnostics.sendReport': async (_context, { email, autoReconnect } = {}) => {
+    try {
+      const options = { email, autoReconnect, includeHeavyDiagnostics: true }
+      const { reportId } = await sendReport(host, host.ofWindow.mainConnection, snapshotOf(host), options)
+      return { success: true, reportId }
+    } catch (error) {
+      return { success: false, error: messageOf(error) }
+    }
+  },
+})
+
+function snapshotOf({ testBuildReporter }: Host): MultiTvSnapshot | null {
+  try {
+    return testBuildReporter.snapshot()
+  } catch (error) {
+    console.warn('[Diagnostics] The report goes without its list of TVs:', error)
+    return null
+  }
+}

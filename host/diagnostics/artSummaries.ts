@@ -1,0 +1,23 @@
+type Answer = Record<string, unknown> | null | undefined
+
+/** The first that is there. */
+const oneOf = (answer: NonNullable<Answer>, ...names: string[]): string => {
+  const found = names.map((name) => answer[name]).find(Boolean)
+  return found === undefined ? 'unknown' : String(found)
+}
+
+export function summarizeCurrentArt(art: Answer): string {
+  if (!art) return 'Unavailable'
+  const title = art.title || art.file_name || art.content_id || 'Unknown'
+  return `${String(title)} (${oneOf(art, 'category_id', 'categoryId')})`
+}
+
+export function summarizeSlideshowStatus(status: Answer): string {
+  if (!status) return 'Unavailable'
+  if (status.supported === false) return 'slideshow unsupported on this TV'
+  return [
+    oneOf(status, 'value', 'duration'),
+    oneOf(status, 'type'),
+    oneOf(status, 'category_id', 'categoryId', 'category'),
+  ].join(' / ')
+}

@@ -1,0 +1,107 @@
+import { summarizeCurrentArt, summarizeSlideshowStatus } from './artSummaries'
+import type { DiagnosticReport } from './gatherReport'
+import { formatLines } from './multiTvLines'
+
+interface Text {
+  type: 'mrkdwn' | 'plain_text'
+  text: string
+}
+
+export type Block =
+  | { type: 'header'; text: Text }
+  | { type: 'section'; fields: Text[] }
+  | { type: 'section'; text: Text }
+  | { type: 'context'; elements: Text[] }
+
+export interface ChatMessage {
+  blocks: Block[]
+}
+
+/** The chat refuses a message with a longer text: 3000 characters in a section, 2000 in one of its fields. */
+const LONGEST_TEXT = 2900
+const LONGEST_FIELD = 1900
+const SHOWN_BREADCRUMBS = 5
+
+/** The report in short, for the makers' team chat. */
+export function formatSlackMessage(
+  report: DiagnosticReport,
+  { reportId, expiresAt }: { reportId: string; expiresAt: string },
+): ChatMessage {
+  const { device, tv, connection, artDiagnostics: art, multiTv, keyFindings, breadcrumbs } = report
+  const blocks: Block[] = [
+    { type: 'header', text: { type: 'plain_text', text: 'Desktop Diagnostic Report' } },
+    fields({
+      'User Email': report.userEmail ?? 'Not provided',
+      Timestamp: report.reportTimestamp,
+      'Report ID': reportId,
+      'Expires At': expiresAt,
+    }),
+    fields({
+      Platform: `${device.platform} (${device.arch})`,
+      'App Version': device.appVersion,
+      'Connection State': connection.currentState,
+      'Debugging Mode': report.debugModeEnabled ? 'Enabled' : 'Disabled',
+    }),
+  ]
+  if (tv) {
+    blocks.push(
+      fields({
+        'TV Name': tv.name || 'Unknown',
+        'TV IP': tv.ip || 'N/A',
+        Model: tv.modelName || 'Unknown',
+        Firmware: tv.firmwareVersion || 'Unknown',
+      }),
+    )
+  }
+  blocks.push(
+    fields({
+      'HTTP Reachable': connection.httpConnectivity?.reachable ?? 'N/A',
+      WebSocket: connection.websocket?.readyState ?? 'N/A',
+      'Current Art': summarizeCurrentArt(art.currentArt),
+      'Live Slideshow': art.liveSlideshowStatus
+        ? summarizeSlideshowStatus(art.liveSlideshowStatus)
+        : art.liveSlideshowStatusError || 'Unavailable',
+    }),
+  )
+  if (keyFindings.length > 0) {
+    blocks.push(
+      list(
+        'Key Findings',
+        keyFindings.map((finding) => `• ${finding}`),
+      ),
+    )
+  }
+  if (multiTv?.label) {
+    blocks.push({ type: 'context', elements: [mrkdwn(`🧪 Test build: *${multiTv.label}*`)] })
+  }
+  if (multiTv) {
+    const { tvLines, wallLines, sendLines } = formatLines(multiTv)
+    blocks.push(list('All TVs', tvLines), list('Walls', wallLines), list('Recent sends', sendLines))
+  }
+  if (breadcrumbs.length > 0) {
+    const newest = breadcrumbs.slice(-SHOWN_BREADCRUMBS)
+    const lines = newest.map(
+      ({ timestamp, category, message }) =>
+        `\`${/T([^.]*)\./.exec(timestamp)?.[1] ?? '?'}\` [${category}] ${message}`,
+    )
+    blocks.push(list('Recent Breadcrumbs', lines))
+  }
+  return { blocks }
+}
+
+export const section = (text: string): Block => ({ type: 'section', text: mrkdwn(text) })
+
+const list = (title: string, lines: string[]): Block => section([`*${title}:*`, ...lines].join('\n'))
+
+const fields = (values: Record<string, unknown>): Block => ({
+  type: 'section',
+  fields: Object.entries(values).map(([label, value]) =>
+    mrkdwn(`*${label}:*\n${String(value)}`, LONGEST_FIELD),
+  ),
+})
+
+/** A TV named "<!channel>" would call everybody there. */
+const mrkdwn = (text: string, longest = LONGEST_TEXT): Text => ({
+  type: 'mrkdwn',
+  text: text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').slice(0, longest),
+})

@@ -1,0 +1,36 @@
+import { section, type ChatMessage } from './chatMessage'
+
+const SLACK_BLOCKS_PER_MESSAGE = 40
+
+/** Posts one message after another, as many as it takes. The first failure ends it. */
+export async function postToSlack(
+  { blocks }: ChatMessage,
+  webhook: string,
+  timeoutMs: number,
+): Promise<void> {
+  const count = Math.ceil(blocks.length / SLACK_BLOCKS_PER_MESSAGE)
+  for (let i = 0; i < count; i++) {
+    const run = blocks.slice(i * SLACK_BLOCKS_PER_MESSAGE, (i + 1) * SLACK_BLOCKS_PER_MESSAGE)
+    if (i > 0) run.unshift(section(`*Desktop Diagnostic Report (continued ${i + 1}/${count})*`))
+    await post({ blocks: run }, webhook, timeoutMs)
+  }
+}
+
+async function post(message: ChatMessage, webhook: string, timeoutMs: number): Promise<void> {
+  const answer = await fetch(webhook, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(message),
+    signal: AbortSignal.timeout(timeoutMs),
+  })
+  if (!answer.ok) throw new Error(`Slack webhook failed (${answer.status}): ${await answer.text()}`)
+}
+
+/** Whoever has the address can post there, and errors quote it. */
+export function reasonWithout(webhook: string, error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error)
+  const path = webhook.replace(/^\w+:\/\/[^/]*/, '')
+  return [webhook, path]
+    .filter(Boolean)
+    .reduce((text, secret) => text.replaceAll(secret, '[webhook]'), message)
+}

@@ -1,0 +1,43 @@
+import type { Host } from '../host'
+import { loggable } from '../storage/loggable'
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import { formatSlackMessage } from './chatMessage'
+import { postToSlack, reasonWithout } from './chatWebhook'
+import { gatherReport, type DiagnosticReport, type ReportOptions, type ReportSources } from './gatherReport'
+import type { MultiTvSnapshot } from './testBuildReporter'
+
+type Services = ReportSources & Pick<Host, 'account' | 'configuration'>
+
+const CHAT_TIMEOUT_MS = 10_000
+
+/**
+ * Sends the makers a report that they can work with. What counts is the copy on the account server; the chat only
+ * tells them that it is there.
+ */
+export async function sendReport(
+  services: Services,
+  connection: SimpleTvConnection | null,
+  multiTv: MultiTvSnapshot | null,
+  options: ReportOptions,
+  chatTimeoutMs = CHAT_TIMEOUT_MS,
+): Promise<{ success: true; reportId: string; expiresAt: string }> {
+  const { account, configuration } = services
+  const failure = new Error('Failed to send diagnostic report')
+  if (!account.hasAuthenticatedSession()) throw failure
+
+  const gathered = await gatherReport(services, connection, multiTv, options)
+  const report = loggable(gathered) as DiagnosticReport
+  const kept = await account.createDiagnosticReport(report).catch((error: unknown) => {
+    console.error('Failed to upload diagnostic report:', error)
+    throw failure
+  })
+
+  const { chatWebhook } = configuration
+  try {
+    if (!chatWebhook) throw new Error('No webhook is set')
+    await postToSlack(formatSlackMessage(report, kept), chatWebhook, chatTimeoutMs)
+  } catch (error) {
+    console.error('Failed to deliver diagnostic report to Slack:', reasonWithout(chatWebhook, error))
+  }
+  return { success: true, ...kept }
+}

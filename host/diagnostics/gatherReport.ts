@@ -1,0 +1,149 @@
+import { hostname } from 'node:os'
+import type { ReportRequest } from '../../shared/bridge/application'
+import type { SlideshowStatus } from '../../shared/bridge/tv'
+import type { Host } from '../host'
+import { isMas, isStoreBuild } from '../desktop/storeBuild'
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import { buildKeyFindings } from './keyFindings'
+import { readAppErrors, readTvErrors } from './recentErrors'
+import { summarizeCollectionSyncs, summarizeSchedulerRuns } from './recentWork'
+import type { MultiTvSnapshot } from './testBuildReporter'
+
+/** What a report draws from. */
+export type ReportSources = Pick<
+  Host,
+  | 'desktop'
+  | 'lan'
+  | 'settings'
+  | 'library'
+  | 'scheduler'
+  | 'installation'
+  | 'breadcrumbs'
+  | 'errorLog'
+  | 'tvLink'
+>
+
+export interface ReportOptions extends ReportRequest {
+  /** Also asks the TV for its library and two thumbnails. Takes seconds. */
+  includeHeavyDiagnostics: boolean
+}
+
+export type ReportFacts = Awaited<ReturnType<typeof gatherFacts>>
+export type DiagnosticReport = ReportFacts & { keyFindings: string[] }
+
+export async function gatherReport(
+  sources: ReportSources,
+  connection: SimpleTvConnection | null,
+  multiTv: MultiTvSnapshot | null,
+  options: ReportOptions,
+): Promise<DiagnosticReport> {
+  const facts = await gatherFacts(sources, connection, multiTv, options)
+  return { ...facts, keyFindings: buildKeyFindings(facts) }
+}
+
+async function gatherFacts(
+  sources: ReportSources,
+  connection: SimpleTvConnection | null,
+  multiTv: MultiTvSnapshot | null,
+  { email, autoReconnect, includeHeavyDiagnostics }: ReportOptions,
+) {
+  const { desktop, lan, errorLog, breadcrumbs } = sources
+  const tv = connection?.currentTv ?? null
+  // First of all: the TV is asked live, and what comes after it has seen that too.
+  const info = await connection?.whileInUse('a diagnostic report', () =>
+    connection.gatherDiagnosticInfo(tv, { includeHeavyDiagnostics }),
+  )
+  const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
+    orEmpty(gatherSavedTvs(sources, tv?.ip)),
+    orEmpty(sources.library.listTvSyncStatuses().then(summarizeCollectionSyncs)),
+    orEmpty(sources.scheduler.getSchedulesSyncSnapshot().then(summarizeSchedulerRuns)),
+  ])
+  return {
+    multiTv,
+    reportTimestamp: new Date().toISOString(),
+    debugModeEnabled: includeHeavyDiagnostics,
+    device: {
+      platform: desktop.platform,
+      arch: process.arch,
+      nodeVersion: process.version,
+      hostname: hostname(),
+      appVersion: desktop.version,
+      packaged: desktop.buildKind !== 'source',
+      isMAS: isMas(desktop),
+      isStoreBuild: isStoreBuild(desktop),
+      distributionChannel: sources.installation.getInfo().distributionChannel,
+    },
+    tv: tv && {
+      name: tv.name ?? null,
+      ip: tv.ip,
+      modelName: info?.tvDeviceInfo?.modelName || tv.modelName || null,
+      firmwareVersion: info?.tvDeviceInfo?.firmwareVersion,
+    },
+    connection: {
+      currentState: info?.currentConnectionState ?? 'disconnected',
+      autoReconnectEnabled: autoReconnect ?? info?.autoReconnectEnabled ?? false,
+      reconnectAttempts: info?.reconnectAttempts ?? 0,
+      httpConnectivity: info?.httpConnectivity ?? null,
+      websocket: info?.websocket ?? null,
+      authorizationPromptState: info?.authorizationPromptState ?? null,
+      isUsingStoredToken: info?.isUsingStoredToken ?? null,
+    },
+    network: compareSubnets(lan.interfaces().find(({ internal }) => !internal)?.address, tv?.ip),
+    artDiagnostics: {
+      apiVersion: info?.apiVersion ?? null,
+      apiVersionError: info?.apiVersionError ?? null,
+      apiVersionAssumed: info?.apiVersionAssumed === true,
+      artCapabilities: info?.artCapabilities ?? null,
+      currentArt: info?.currentArt ?? null,
+      currentArtError: info?.currentArtError ?? null,
+      liveSlideshowStatus: (info?.liveSlideshowStatus ?? null) as SlideshowStatus | null,
+      liveSlideshowStatusError: info?.liveSlideshowStatusError ?? null,
+      artListSummary: info?.artListSummary ?? null,
+      thumbnailProbeTargets: info?.thumbnailProbeTargets ?? [],
+      thumbnailProbeResults: info?.thumbnailProbeResults ?? [],
+      thumbnailProbeError: info?.thumbnailProbeError ?? null,
+      cachedArtSettings: info?.cachedArtSettings ?? null,
+      recentSlideshowDiagnostics: info?.recentSlideshowDiagnostics ?? [],
+      recentThumbnailDiagnostics: info?.recentThumbnailDiagnostics ?? [],
+      recentUploadDiagnostics: info?.recentUploadDiagnostics ?? [],
+      recentWebSocketFrameDiagnostics: info?.recentWebSocketFrameDiagnostics ?? [],
+    },
+    savedTvs,
+    collectionSyncs,
+    schedulerRuns,
+    recentTvErrors: readTvErrors(errorLog),
+    recentAppErrors: readAppErrors(errorLog),
+    breadcrumbs: breadcrumbs.getFullContext().breadcrumbs,
+    userEmail: email || null,
+  }
+}
+
+async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: string | undefined) {
+  const { selectedTVs, primaryTvIp } = (await settings.getSettings()).tv
+  return selectedTVs.map((tv) => ({
+    name: tv.customName || tv.name || tv.deviceName,
+    ip: tv.ip,
+    modelName: tv.modelName,
+    is2024OrNewer: tv._is2024OrNewer ?? null,
+    isPrimary: tv.ip === primaryTvIp,
+    isCurrent: tv.ip === currentIp,
+    hasWakeMac: tvLink.waker.getMac(tv.ip) !== null,
+  }))
+}
+
+/** What can't be gathered is missing from the report; it must not cost the rest. */
+const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
+  list.catch((error: unknown) => {
+    console.warn('[Diagnostics] A part of the report is missing:', error)
+    return []
+  })
+
+export function compareSubnets(deviceIp: string | undefined, tvIp: string | undefined) {
+  const [deviceSubnet, tvSubnet] = [subnetOf(deviceIp), subnetOf(tvIp)]
+  return { deviceSubnet, tvSubnet, isCrossSubnet: deviceIp && tvIp ? deviceSubnet !== tvSubnet : null }
+}
+
+function subnetOf(ip: string | undefined): string | null {
+  const octets = ip?.split('.') ?? []
+  return octets.length === 4 ? octets.slice(0, 3).join('.') : null
+}

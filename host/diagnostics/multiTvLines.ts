@@ -1,0 +1,50 @@
+import type { TvPoolDiagnostics } from '../tv/tvConnectionPool'
+import type { MultiTvSnapshot, RecentSend } from './testBuildReporter'
+
+const SHOWN_SENDS = 8
+
+/** All TVs, walls and sends, as people read them. */
+export function formatLines({ tvs, walls, recentSends }: MultiTvSnapshot) {
+  return {
+    tvLines: tvs.length > 0 ? tvs.map(tvLine) : ['No TVs connected through the pool'],
+    wallLines:
+      walls.length > 0
+        ? walls.map((wall) => `*${wall.name}*: ${wall.tvs.join(' · ') || 'no TVs'}`)
+        : ['No walls'],
+    sendLines: recentSends.length > 0 ? recentSends.slice(0, SHOWN_SENDS).map(sendLine) : ['No sends yet'],
+  }
+}
+
+function tvLine(tv: TvPoolDiagnostics): string {
+  const { name, ip, model, orientation, state, connects, drops, lastError } = tv
+  const about = [ip, model, orientation ?? '?'].filter(Boolean).join(', ')
+  const uptime = tv.trackedForMs > 0 ? Math.round((tv.totalConnectedMs / tv.trackedForMs) * 100) : 0
+  const facts = [`${uptime}% up`, `${connects} connects, ${drops} drops`]
+  if (lastError) facts.push(`last error: ${lastError}`)
+  return `${dot(state)} *${name}* (${about}): ${[now(tv), ...facts].join(' · ')}`
+}
+
+function dot(state: TvPoolDiagnostics['state']): string {
+  if (state === 'authorized') return '🟢'
+  return state === 'disconnected' || state === 'error' ? '🔴' : '🟡'
+}
+
+function now({ state, connectedForMs, retryingInMs }: TvPoolDiagnostics): string {
+  if (state === 'authorized') return `connected ${duration(connectedForMs)}`
+  return retryingInMs ? `${state}, retrying in ${Math.round(retryingInMs / 1000)}s` : state
+}
+
+function duration(ms: number): string {
+  const minutes = Math.round(ms / 60_000)
+  return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
+}
+
+function sendLine({ at, via, tvName, seconds, ...send }: RecentSend): string {
+  const time = seconds === null ? '' : `, ${seconds}s`
+  return `\`${at.slice(11, 19)}\` ${via} → ${tvName}: ${outcome(send)}${time}`
+}
+
+function outcome({ ok, duplicate, error }: Pick<RecentSend, 'ok' | 'duplicate' | 'error'>): string {
+  if (ok) return duplicate ? 'already there' : 'ok'
+  return error ? `FAILED (${error})` : 'FAILED'
+}

@@ -1,0 +1,116 @@
+import { readFileSync } from 'node:fs'
+import { hostname } from 'node:os'
+import { join } from 'node:path'
+import type { Desktop } from '../../platform/desktop'
+import type { Wall } from '../../shared/bridge/settings'
+import { getTvDisplayName } from '../sending/tvArtworkTrackingService'
+import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import type { TvConnectionPool } from '../tv/tvConnectionPool'
+import { formatLines } from './multiTvLines'
+
+/** A send as a diagnostic report tells of it. */
+export interface RecentSend {
+  at: string
+  via: string
+  tvName: string
+  ok: boolean
+  duplicate: boolean
+  error: string | null
+  seconds: number | null
+}
+
+export interface EndedSend {
+  via: 'Send to' | 'Wall'
+  tvName: string | null | undefined
+  ok: boolean
+  duplicate?: boolean
+  error?: string | null
+  /** In milliseconds since the epoch. */
+  startedAt?: number
+}
+
+export interface ReporterContext {
+  pool: Pick<TvConnectionPool, 'diagnostics'> | null
+  mainConnection: Pick<SimpleTvConnection, 'currentTv' | 'connectionState'> | null
+  walls(): Wall[]
+}
+
+export type MultiTvSnapshot = ReturnType<TestBuildReporter['snapshot']>
+
+const MAX_SENDS = 15
+const LONGEST_ERROR = 140
+const LONGEST_LABEL = 60
+
+/** Knows all TVs of the home at one moment, and what has lately been sent to which of them. */
+export class TestBuildReporter {
+  static readonly formatLines = formatLines
+  /** Newest first. */
+  readonly recentSends: RecentSend[] = []
+  private readonly startedAt: number
+  private readonly label: string | null
+  private getContext: () => ReporterContext = () => ({ pool: null, mainConnection: null, walls: () => [] })
+
+  constructor(
+    private readonly desktop: Pick<Desktop, 'paths' | 'version' | 'osRelease'>,
+    private readonly now: () => number = Date.now,
+  ) {
+    this.startedAt = now()
+    this.label = readLabel(join(desktop.paths.app, 'test-build.json'))
+  }
+
+  /** Each main window brings new connections; the latest call counts. */
+  start(getContext: () => ReporterContext): void {
+    this.getContext = getContext
+  }
+
+  recordSend({ via, tvName, ok, duplicate = false, error, startedAt }: EndedSend): void {
+    const now = this.now()
+    this.recentSends.unshift({
+      at: new Date(now).toISOString(),
+      via,
+      tvName: tvName || 'TV',
+      ok,
+      duplicate,
+      error: error ? error.slice(0, LONGEST_ERROR) : null,
+      seconds: startedAt ? Math.round((now - startedAt) / 100) / 10 : null,
+    })
+    this.recentSends.length = Math.min(this.recentSends.length, MAX_SENDS)
+  }
+
+  snapshot() {
+    const { pool, mainConnection, walls } = this.getContext()
+    const tv = mainConnection?.currentTv
+    const tvs = pool?.diagnostics() ?? []
+    return {
+      label: this.label,
+      appVersion: this.desktop.version,
+      /** Of any system; the name is as old as the report. */
+      macOS: this.desktop.osRelease,
+      hostname: hostname(),
+      upForMs: this.now() - this.startedAt,
+      mainConnection: {
+        tv: tv ? getTvDisplayName(tv) : null,
+        state: mainConnection?.connectionState ?? 'disconnected',
+      },
+      tvs,
+      walls: walls().map(({ name, panels }) => ({
+        name,
+        tvs: panels.map(({ tvKey, orientation, sizeInches }) => {
+          const tvName = tvs.find((row) => row.tvKey === tvKey)?.name ?? 'removed TV'
+          return `${tvName} (${orientation}, ${sizeInches}")`
+        }),
+      })),
+      recentSends: [...this.recentSends],
+    }
+  }
+}
+
+/** The makers mark a build that they give to testers. */
+function readLabel(path: string): string | null {
+  try {
+    const { label } = JSON.parse(readFileSync(path, 'utf8')) as { label?: unknown }
+    return typeof label === 'string' ? label.trim().slice(0, LONGEST_LABEL) || null : null
+  } catch {
+    return null
+  }
+}
