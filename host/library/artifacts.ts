@@ -15,6 +15,7 @@ import { describeSource, getRemoteImageUrl, getSourceImageId, textOf } from './s
 export interface ArtifactsContext {
   folder: LibraryFolder
   now(): number
+  isoNow(): string
   renderRemoteArtifact(render: RemoteRender): Promise<string>
   renderCollageFromRecipe(render: CollageRender): Promise<string>
 }
@@ -31,7 +32,7 @@ export interface Source {
 /** How a picture is fitted to the panel. */
 export interface Fitting {
   orientationMode?: OrientationMode
-  imageProcessor: PictureOperations | null
+  imageProcessor: PictureOperations
 }
 
 export interface Inputs extends Fitting {
@@ -101,7 +102,6 @@ export class Artifacts {
     source: Source,
     { orientationMode, imageProcessor }: Fitting,
   ): Promise<LocalArtifact> {
-    if (!imageProcessor) throw new Error('Image processor unavailable')
     const { folder } = this.context
     const copy = join(folder.getCollectionDir(source.collectionId), `tmp-${this.newName(localPath)}`)
     await this.copyIn(localPath, copy, source)
@@ -121,7 +121,6 @@ export class Artifacts {
     source: Source,
     { orientationMode, imageProcessor }: Fitting,
   ): Promise<LocalArtifact> {
-    if (!imageProcessor) throw new Error('Image processor unavailable')
     const { folder, renderRemoteArtifact, renderCollageFromRecipe } = this.context
     const { collectionId, sourceImage } = source
     const { recipe } = sourceImage
@@ -152,7 +151,7 @@ export class Artifacts {
     sourceKind: LocalArtifact['sourceKind'],
     { collectionId, sourceImage, sourceItemId, index }: Source,
   ): Promise<LocalArtifact> {
-    const { folder, now } = this.context
+    const { folder, isoNow } = this.context
     const read = () => Promise.all([stat(managedPath), computeFileHash(managedPath)])
     const [{ size, mtimeMs }, fileHash] = await this.orDelete(
       managedPath,
@@ -169,7 +168,7 @@ export class Artifacts {
       fileHash,
       fileSize: size,
       mtimeMs,
-      createdAt: new Date(now()).toISOString(),
+      createdAt: isoNow(),
       ready: true,
       order: index,
       localUrl: getLocalFileUrl(managedPath) ?? '',

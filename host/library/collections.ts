@@ -33,6 +33,7 @@ export interface CollectionsContext {
   manifests: Manifests
   writes: PhotoWrites
   now(): number
+  isoNow(): string
 }
 
 export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
@@ -71,7 +72,7 @@ export class Collections {
     const current = await this.getCollectionState(id)
     const changes = typeof patch === 'function' ? patch(current) : patch
     if (!changes) return current
-    const now = this.isoNow()
+    const now = this.context.isoNow()
     const next = normalizeCollectionState(
       {
         ...current,
@@ -125,7 +126,7 @@ export class Collections {
     )
     const listed = states.filter((state) => state !== null)
     const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
-    if (!downloads || completeDownloads(downloads, this.isoNow())) {
+    if (!downloads || completeDownloads(downloads, this.context.isoNow())) {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
@@ -144,7 +145,7 @@ export class Collections {
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
-    const missing = completeDownloads(state, this.isoNow())
+    const missing = completeDownloads(state, this.context.isoNow())
     if (!missing && isWhereItBelongs) return state
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
@@ -203,10 +204,6 @@ export class Collections {
     const recordedPaths = new Map(recorded.map(({ assetId, localPath }) => [assetId, localPath]))
     const own = { collectionDir, artifactsDir, names: new Set(names), recordedPaths }
     return artifacts.map((artifact) => toOwnFile(artifact, own))
-  }
-
-  private isoNow(): string {
-    return new Date(this.context.now()).toISOString()
   }
 }
 

@@ -25,7 +25,7 @@ export interface ConversionsContext {
   collections: Collections
   artifacts: Artifacts
   writes: PhotoWrites
-  now(): number
+  isoNow(): string
 }
 
 export type Conversion = ConversionRequest & {
@@ -163,7 +163,7 @@ export class Conversions {
           pendingRemoteImages: [],
           pendingLocalInputs: [],
           lastError: null,
-          lastConvertedAt: this.isoNow(),
+          lastConvertedAt: this.context.isoNow(),
           ...meta,
         }
       })
@@ -203,7 +203,7 @@ export class Conversions {
         refuseOrphan(write)
         return {
           localArtifacts: [...live.localArtifacts, ...made],
-          lastConvertedAt: this.isoNow(),
+          lastConvertedAt: this.context.isoNow(),
           ...patch(live),
         }
       })
@@ -219,10 +219,6 @@ export class Conversions {
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)
     await collections.deleteFilesOf(made, localArtifacts)
     if (write.isOrphan) await folder.removeDirectoryQuietly(folder.getCollectionDir(write.collectionId))
-  }
-
-  private isoNow(): string {
-    return new Date(this.context.now()).toISOString()
   }
 }
 

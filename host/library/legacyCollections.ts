@@ -16,7 +16,7 @@ export interface LegacyContext {
   record: LibraryRecord
   manifests: Manifests
   disks: Disks
-  now(): number
+  isoNow(): string
 }
 
 /** Brings what was saved before there was a save folder into the library. Runs inside the record's queue. */
@@ -42,14 +42,14 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
 }
 
 async function migrate(context: LegacyContext, id: string): Promise<CollectionState> {
-  const { folder, record, manifests, disks, now } = context
+  const { folder, record, manifests, disks, isoNow } = context
   const from = join(folder.getLegacyBaseDir(), id)
   const to = folder.getCollectionDir(id)
   const stored = normalizeCollectionState(structuredClone(record.readCollection(id)), id)
   const state = {
     ...stored,
     localArtifacts: rewriteArtifactPaths(stored.localArtifacts, from, to),
-    updatedAt: new Date(now()).toISOString(),
+    updatedAt: isoNow(),
   }
   // It travels with the pictures, so that at no moment they lie in the library unlisted.
   if (shouldPersistCollectionManifest(state)) await manifests.writeInto(from, state)

@@ -56,11 +56,12 @@ export class LocalCollectionService {
 
   constructor(private readonly services: LibraryServices) {
     const { storage, files, userData, disks = realDisks, now = Date.now } = services
+    const isoNow = () => new Date(now()).toISOString()
     const folder = new LibraryFolder(files, userData)
     const access = new LibraryAccessCheck(files, folder)
     const record = new LibraryRecord(storage)
     const manifests = new Manifests(folder, now)
-    const ground = { ...services, disks, now, folder, access, record, manifests, writes: this.writes }
+    const ground = { ...services, disks, now, isoNow, folder, access, record, manifests, writes: this.writes }
     const collections = new Collections(ground)
     const { renderRemoteArtifact, renderCollageFromRecipe } = this
     const artifacts = new Artifacts({ ...ground, renderRemoteArtifact, renderCollageFromRecipe })
@@ -72,7 +73,7 @@ export class LocalCollectionService {
     this.conversions = new Conversions(parts)
     this.removals = new Removals(parts)
     this.location = new LibraryLocation(parts)
-    this.syncs = new TvSyncStatuses(record, now)
+    this.syncs = new TvSyncStatuses(record, isoNow)
     this.promotion = parts
   }
 

@@ -14,7 +14,7 @@ export interface RebaseContext {
   record: LibraryRecord
   manifests: Manifests
   collections: Collections
-  now(): number
+  isoNow(): string
 }
 
 export const isSameFolder = (one: string | null, other: string | null): boolean =>
@@ -39,7 +39,7 @@ export class PathRebase {
     const { pendingLibraryRebase: _before, ...state } = record.readState()
     const isPending = from && to
     await record.writeStateOrThrow(
-      isPending ? { ...state, pendingLibraryRebase: { from, to, startedAt: this.isoNow() } } : state,
+      isPending ? { ...state, pendingLibraryRebase: { from, to, startedAt: this.context.isoNow() } } : state,
     )
   }
 
@@ -66,7 +66,7 @@ export class PathRebase {
       const localArtifacts = manifest && this.rewritten(manifest.localArtifacts, from, to)
       if (!localArtifacts) continue
       const moved = await collections.describe(id, { ...manifest, localArtifacts })
-      changed[id] = { ...moved, updatedAt: this.isoNow() }
+      changed[id] = { ...moved, updatedAt: this.context.isoNow() }
       await manifests.writeManifestFromState(changed[id])
     }
     const seen = new Set(ids)
@@ -74,7 +74,7 @@ export class PathRebase {
       if (seen.has(id)) continue
       const known = normalizeCollectionState(stored, id)
       const localArtifacts = this.rewritten(known.localArtifacts, from, to)
-      if (localArtifacts) changed[id] = { ...known, localArtifacts, updatedAt: this.isoNow() }
+      if (localArtifacts) changed[id] = { ...known, localArtifacts, updatedAt: this.context.isoNow() }
     }
     if (Object.keys(changed).length === 0) return
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, ...changed } })
@@ -83,9 +83,5 @@ export class PathRebase {
   private rewritten(artifacts: LocalArtifact[], from: string, to: string): LocalArtifact[] | null {
     const list = rewriteArtifactPaths(artifacts, from, to)
     return list.some((artifact, i) => artifact !== artifacts[i]) ? list : null
-  }
-
-  private isoNow(): string {
-    return new Date(this.context.now()).toISOString()
   }
 }

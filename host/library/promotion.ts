@@ -17,7 +17,7 @@ export interface PromotionContext {
   collections: Collections
   writes: PhotoWrites
   disks: Disks
-  now(): number
+  isoNow(): string
 }
 
 /**
@@ -54,7 +54,7 @@ export async function promoteLocalOnlyCollection(
           // The rows that these name are gone; kept, they would read as deleted on another device.
           ...(restoreMissing && { serverSync: null }),
         })),
-        updatedAt: new Date(context.now()).toISOString(),
+        updatedAt: context.isoNow(),
       }
       return collections.summarize(await moveToNewId(context, state, promoted))
     })

@@ -14,7 +14,7 @@ export interface RemovalsContext {
   manifests: Manifests
   collections: Collections
   writes: PhotoWrites
-  now(): number
+  isoNow(): string
 }
 
 /** Takes pictures and collections out of the library: first out of the records, then off the disk. */
@@ -34,8 +34,7 @@ export class Removals {
     request: Omit<ReconcileRequest, 'collectionId'>,
   ): Promise<CollectionState> {
     return this.change(collectionId, ({ localArtifacts }) => {
-      const now = new Date(this.context.now()).toISOString()
-      const { kept, hasChanged } = reconcileArtifacts(localArtifacts, request, now)
+      const { kept, hasChanged } = reconcileArtifacts(localArtifacts, request, this.context.isoNow())
       return hasChanged ? kept : null
     })
   }
@@ -68,7 +67,7 @@ export class Removals {
       try {
         await record.writeStateOrThrow({ ...before, collections: others, tvSync: otherSyncs })
       } catch (error) {
-        await manifests.syncManifestWithState(state)
+        await manifests.syncManifestWithState(state).catch(() => {})
         throw error
       }
       writes.collectionDeleted(id)

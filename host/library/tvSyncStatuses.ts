@@ -19,7 +19,7 @@ export interface StatusUpdate {
 export class TvSyncStatuses {
   constructor(
     private readonly record: LibraryRecord,
-    private readonly now: () => number,
+    private readonly isoNow: () => string,
   ) {}
 
   updateTvSyncStatus(
@@ -87,10 +87,6 @@ export class TvSyncStatuses {
 
   private writeStatuses(tvSync: Statuses): Promise<void> {
     return this.record.writeStateOrThrow({ ...this.record.readState(), tvSync })
-  }
-
-  private isoNow(): string {
-    return new Date(this.now()).toISOString()
   }
 }
 
