@@ -1,9 +1,22 @@
 import { element, icon } from './element'
 import { showMenu } from './menu'
 import type { DrawnItem } from './messages'
-import { surface } from './surface'
+import { createSurface } from './surface'
 
 const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
+
+// The page may draw its room late, move it or draw it anew: the browser itself keeps the button there.
+const place = new CSSStyleSheet()
+place.replaceSync(`
+  [data-desktop-menu] { anchor-name: --desktop-menu; }
+  orvella-menu { position: fixed; z-index: 90; top: 8px; left: calc(100vw - 40px); }
+  orvella-menu {
+    position-anchor: --desktop-menu;
+    top: anchor(top, 8px);
+    left: anchor(left, calc(100vw - 40px));
+  }
+`)
+document.adoptedStyleSheets.push(place)
 
 interface Menus {
   items: DrawnItem[]
@@ -43,22 +56,10 @@ export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
     void openMenu()
   }
   addEventListener('keydown', onKey)
-  surface.append(button)
-
-  // The page may draw its room later, or draw it anew.
-  const follow = () => {
-    const room = document.querySelector('[data-desktop-menu]')?.getBoundingClientRect()
-    button.style.left = room ? `${room.left}px` : ''
-    button.style.top = room ? `${room.top + (room.height - 32) / 2}px` : ''
-  }
-  const watcher = new MutationObserver(follow)
-  watcher.observe(document.documentElement, { childList: true, subtree: true })
-  addEventListener('resize', follow)
-  follow()
+  const home = createSurface('orvella-menu')
+  home.append(button)
   remove = () => {
-    watcher.disconnect()
-    removeEventListener('resize', follow)
     removeEventListener('keydown', onKey)
-    button.remove()
+    home.host.remove()
   }
 }

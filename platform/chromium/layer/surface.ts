@@ -1,18 +1,20 @@
 import css from './layer.css?inline'
 
-/**
- * Where menus and dialogs are drawn: over everything, apart from the page's own styles, but in its colours and
- * fonts, which reach in by name.
- */
-const home = document.createElement('orvella-desktop')
-const root = home.attachShadow({ mode: 'open' })
 const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
-root.adoptedStyleSheets = [sheet]
-home.classList.toggle('alone', location.pathname === '/question')
-document.documentElement.append(home)
 
-export const surface = root
+/** A place apart from the page's own styles, but in its colours and fonts, which reach in by name. */
+export function createSurface(name: string): ShadowRoot {
+  const home = document.createElement(name)
+  const root = home.attachShadow({ mode: 'open' })
+  root.adoptedStyleSheets = [sheet]
+  home.classList.toggle('alone', location.pathname === '/question')
+  document.documentElement.append(home)
+  return root
+}
+
+/** Where menus and dialogs are drawn. */
+const surface = createSurface('orvella-desktop')
 
 /**
  * Shows a dialog over the page, which can't be used meanwhile, and gives the focus back afterwards. `onEscape`
