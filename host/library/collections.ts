@@ -3,7 +3,6 @@ import type {
   CollectionMetadata,
   CollectionState,
   CollectionSummary,
-  ConversionState,
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { toFolderId } from '../storage/folderId'
@@ -86,18 +85,6 @@ export class Collections {
     const state = record.readState()
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, [id]: next } })
     return next
-  }
-
-  setConversionStatus(
-    collectionId: string,
-    conversionStatus: ConversionState,
-    extra: Partial<CollectionState> = {},
-  ): Promise<CollectionState> {
-    return this.setCollectionState(collectionId, {
-      conversionStatus,
-      ...(conversionStatus === 'idle' && { lastError: null }),
-      ...extra,
-    })
   }
 
   async updateCollectionMetadata(

@@ -125,11 +125,12 @@ export class Conversions {
   }
 
   private async convert(write: PhotoWrite, conversion: Conversion): Promise<CollectionState> {
-    const { collections, artifacts } = this.context
+    const { collections, artifacts, isoNow } = this.context
     const { collectionId } = write
     const { remoteImages, localInputs, collectionMeta } = conversion
     const pending = { pendingRemoteImages: remoteImages ?? [], pendingLocalInputs: localInputs ?? [] }
-    const meta = compactCollectionMeta(collectionMeta)
+    const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
+      this.commit(write, (live) => ({ ...patch(live), ...compactCollectionMeta(collectionMeta) }))
 
     const previous = await collections.getCollectionState(collectionId)
     // Photos that exist only on this computer can't be made again from anywhere.
@@ -137,13 +138,13 @@ export class Conversions {
     const made: LocalArtifact[] = []
     let before: LocalArtifact[] = []
     try {
-      await collections.setConversionStatus(collectionId, 'converting', {
+      await commit(() => ({
         type: 'remote',
+        conversionStatus: 'converting',
         shareDisabled: false,
         lastError: null,
         ...pending,
-        ...meta,
-      })
+      }))
       await artifacts.createArtifactsFromInputs({
         ...conversion,
         collectionId,
@@ -152,9 +153,8 @@ export class Conversions {
           refuseOrphan(write)
         },
       })
-      const state = await collections.setCollectionState(collectionId, ({ localArtifacts }) => {
-        refuseOrphan(write)
-        before = localArtifacts
+      const state = await commit((live) => {
+        before = live.localArtifacts
         return {
           type: 'local',
           conversionStatus: 'idle',
@@ -163,27 +163,24 @@ export class Conversions {
           pendingRemoteImages: [],
           pendingLocalInputs: [],
           lastError: null,
-          lastConvertedAt: this.context.isoNow(),
-          ...meta,
+          lastConvertedAt: isoNow(),
         }
       })
       await collections.deleteFilesOf([...replaced, ...made], state.localArtifacts)
       return state
     } catch (error) {
-      const failed = ({ localArtifacts }: CollectionState): Partial<CollectionState> | null =>
-        write.isOrphan
-          ? null
-          : {
-              type: previous.type,
-              conversionStatus: 'failed',
-              shareDisabled: previous.shareDisabled,
-              localArtifacts: undoReplacement(localArtifacts, before, made, replaced),
-              ...pending,
-              lastError: messageOf(error),
-              ...meta,
-            }
-      await collections.setCollectionState(collectionId, failed).catch((refusal: unknown) => {
-        console.error(`[Library] Could not record the failed conversion of ${collectionId}:`, refusal)
+      await commit((live) => ({
+        type: previous.type,
+        conversionStatus: 'failed',
+        shareDisabled: previous.shareDisabled,
+        localArtifacts: undoReplacement(live.localArtifacts, before, made, replaced),
+        ...pending,
+        lastError: messageOf(error),
+      })).catch((refusal: unknown) => {
+        console.error(
+          `[Library] The failed conversion of ${collectionId} isn't recorded:`,
+          messageOf(refusal),
+        )
       })
       await this.deleteUnlisted(write, made)
       throw error
@@ -199,18 +196,26 @@ export class Conversions {
     const made: LocalArtifact[] = []
     try {
       await make((artifact) => made.push(artifact))
-      return await this.context.collections.setCollectionState(write.collectionId, (live) => {
-        refuseOrphan(write)
-        return {
-          localArtifacts: [...live.localArtifacts, ...made],
-          lastConvertedAt: this.context.isoNow(),
-          ...patch(live),
-        }
-      })
+      return await this.commit(write, (live) => ({
+        localArtifacts: [...live.localArtifacts, ...made],
+        lastConvertedAt: this.context.isoNow(),
+        ...patch(live),
+      }))
     } catch (error) {
       await this.deleteUnlisted(write, made)
       throw error
     }
+  }
+
+  /** A collection that was deleted meanwhile doesn't come back. */
+  private commit(
+    write: PhotoWrite,
+    patch: (live: CollectionState) => Partial<CollectionState>,
+  ): Promise<CollectionState> {
+    return this.context.collections.setCollectionState(write.collectionId, (live) => {
+      refuseOrphan(write)
+      return patch(live)
+    })
   }
 
   /** After a refused write the manifest may list the new files all the same; those must stay. */
