@@ -46,9 +46,11 @@ export class PathRebase {
   async completePendingLibraryRebase(): Promise<boolean> {
     const pending = this.pending()
     if (!pending) return false
-    const hasMoved = isSameFolder(pending.to, this.context.folder.saveFolderPath)
-    if (hasMoved) await this.rebaseCollectionPaths(pending.from)
-    else await deleteLeftovers(collectionsFolder(pending.to))
+    const { folder } = this.context
+    const { from, to } = pending
+    const hasMoved = isSameFolder(to, folder.saveFolderPath)
+    if (hasMoved) await this.rebaseCollectionPaths(from)
+    else await folder.withAccess(() => deleteLeftovers(collectionsFolder(to)), to).catch(() => {})
     await this.setPendingLibraryRebase()
     return hasMoved
   }
