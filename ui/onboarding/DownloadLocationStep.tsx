@@ -50,7 +50,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          <Button variant="primary" autoFocus disabled={!folder} onClick={onNext}>
+          {/* Another button once there is a folder, so that it takes the focus then. */}
+          <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
             Continue
           </Button>
         </>

@@ -75,7 +75,6 @@ export function CollectionSection() {
               isPlaceholder
               icon={isLoading ? <Spinner /> : <RotateCw />}
               name="Couldn't load collections. Try again."
-              className={styles.failed}
               disabled={isLoading}
               onClick={() => void loadUserCollections({ force: true })}
             />

@@ -8,19 +8,23 @@ import { SyncCard } from './cards/SyncCard'
 import { UpdateCard } from './cards/UpdateCard'
 import { WhatsNewCard } from './cards/WhatsNewCard'
 import { CollectionSection } from './CollectionSection'
+import { ConnectionsSection } from './ConnectionsSection'
 import { Navigation } from './Navigation'
 import { isBelow } from './SidebarRow'
 import { TvSections } from './TvSections'
+import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
 export function Sidebar() {
   const connection = useMainConnection()
+  const [isCollapsed, toggle] = useCollapsed('connections')
   return (
     <aside className={styles.sidebar}>
       <nav aria-label="Orvella" className={styles.sections}>
         <Navigation />
         <TvSections connection={connection} />
         <CollectionSection />
+        <ConnectionsSection collapsed={isCollapsed} onToggle={toggle} />
       </nav>
       <div className={styles.cards}>
         <WhatsNewCard />

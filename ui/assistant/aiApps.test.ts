@@ -1,0 +1,24 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { aiClientDisplayName } from './aiApps'
+
+test.each([
+  ['Claude-Code', 'Claude Code'],
+  ['claude-code-preview', 'Claude'],
+  ['local-agent-mode-orvella', 'Claude'],
+  ['cursor-vscode', 'Cursor'],
+  ['Visual Studio Code - Insiders', 'VS Code'],
+  ['zed-editor', 'Zed'],
+  ['zed', 'Zed'],
+  ['zedd', 'An AI agent'],
+  ['amazed', 'An AI agent'],
+  ['openai-mcp', 'ChatGPT'],
+  ['codex-mcp-client', 'Codex'],
+  [null, 'An AI agent'],
+])('%s is %s', (clientName, app) => {
+  expect(aiClientDisplayName(clientName, { storeBuild: false })).toBe(app)
+})
+
+test('a store knows Codex as ChatGPT', () => {
+  expect(aiClientDisplayName('codex-mcp-client', { storeBuild: true })).toBe('ChatGPT')
+})

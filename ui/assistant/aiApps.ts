@@ -1,0 +1,34 @@
+import { hostBridge } from '../bridge'
+
+export type AiApp =
+  'Claude Code' | 'Claude' | 'Cursor' | 'VS Code' | 'Windsurf' | 'Zed' | 'ChatGPT' | 'Codex' | 'An AI agent'
+
+/** The first that fits decides: Cursor also calls itself "cursor-vscode". */
+const apps: [pattern: RegExp, app: AiApp][] = [
+  [/^claude-code$/, 'Claude Code'],
+  [/^(claude|local-agent-mode)/, 'Claude'],
+  [/cursor/, 'Cursor'],
+  [/visual studio code|vscode/, 'VS Code'],
+  [/windsurf|codeium/, 'Windsurf'],
+  [/(?<![a-z])zed(?![a-z])/, 'Zed'],
+  [/chatgpt|^openai/, 'ChatGPT'],
+  [/codex/, 'Codex'],
+]
+
+/** The app that its user knows, from the name by which it introduces itself. */
+export function aiClientDisplayName(
+  clientName: string | null | undefined,
+  { storeBuild = hostBridge?.isStoreBuild === true } = {},
+): AiApp {
+  const name = clientName?.toLowerCase() ?? ''
+  const app = apps.find(([pattern]) => pattern.test(name))?.[1] ?? 'An AI agent'
+  return app === 'Codex' && storeBuild ? 'ChatGPT' : app
+}
+
+export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
+
+/** The same for lists. */
+export function assistantClientLabel(clientName: string | null | undefined): AiAppLabel {
+  const app = aiClientDisplayName(clientName)
+  return app === 'An AI agent' ? 'AI Agent' : app
+}

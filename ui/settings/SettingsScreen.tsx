@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react'
+import type { AssistantStatus } from '../../shared/bridge/assistant'
+import { AiAgentsSettings } from '../assistant/AiAgentsSettings'
+import { hostBridge } from '../bridge'
+import { Screen } from '../parts/Screen'
+import { AboutSettings } from './AboutSettings'
+import { DisplaySettings } from './DisplaySettings'
+import { readStartup, StartupSettings, type Startup } from './StartupSettings'
+import { readCacheSize, StorageSettings } from './StorageSettings'
+import { SupportSettings } from './SupportSettings'
+import { TvConnectionSettings } from './TvConnectionSettings'
+import { UpdateSettings } from './UpdateSettings'
+import styles from './SettingsScreen.module.css'
+
+interface Answers {
+  assistant: AssistantStatus | null
+  startup: Startup
+  cacheSize: number
+}
+
+/** Asks the host for everything at once, and opens when all is there: nothing moves afterwards. */
+export function SettingsScreen() {
+  const [answers, setAnswers] = useState<Answers | null>(null)
+
+  useEffect(() => {
+    let isCurrent = true
+    const readAssistant = async () => (await hostBridge?.assistant.getStatus().catch(() => null)) ?? null
+    void Promise.all([readAssistant(), readStartup(), readCacheSize()]).then(
+      ([assistant, startup, cacheSize]) => isCurrent && setAnswers({ assistant, startup, cacheSize }),
+    )
+    return () => {
+      isCurrent = false
+    }
+  }, [])
+
+  return (
+    <Screen narrow title="Settings">
+      {answers && (
+        <div className={styles.sections}>
+          <DisplaySettings />
+          <TvConnectionSettings />
+          <AiAgentsSettings first={answers.assistant} />
+          <StartupSettings first={answers.startup} />
+          <StorageSettings firstCacheSize={answers.cacheSize} />
+          {!hostBridge?.isStoreBuild && <UpdateSettings />}
+          <AboutSettings />
+          <SupportSettings />
+        </div>
+      )}
+    </Screen>
+  )
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import toast from 'react-hot-toast'
+import type { StartupPreferences } from '../../shared/bridge/settings'
+import { hostBridge } from '../bridge'
+import { Card } from '../parts/Card'
+import { Row } from '../parts/Row'
+import { Switch } from '../parts/Switch'
+
+export type Startup = StartupPreferences
+
+const normalized = (answer: Partial<Startup>): Startup => ({
+  launchAtLogin: Boolean(answer.launchAtLogin),
+  startHidden: answer.startHidden !== false,
+})
+
+export async function readStartup(): Promise<Startup> {
+  try {
+    return normalized((await hostBridge?.startup.getSettings()) ?? {})
+  } catch (error) {
+    console.error('Failed to load startup settings:', error)
+    return normalized({})
+  }
+}
+
+export function StartupSettings({ first }: { first: Startup }) {
+  const [startup, setStartup] = useState(first)
+  const [saving, setSaving] = useState<keyof Startup | null>(null)
+
+  const change = async (key: keyof Startup, value: boolean) => {
+    setStartup({ ...startup, [key]: value })
+    setSaving(key)
+    try {
+      setStartup(normalized(await hostBridge.startup.updateSettings({ [key]: value })))
+      toast.success('Startup preference updated')
+    } catch (error) {
+      console.error('Failed to update startup preference:', error)
+      toast.error('Failed to update startup preference')
+      setStartup(await readStartup())
+    }
+    setSaving(null)
+  }
+
+  const preference = (key: keyof Startup) => (
+    <Switch checked={startup[key]} disabled={saving === key} onChange={(value) => change(key, value)} />
+  )
+  return (
+    <Card title="Startup">
+      <Row
+        title="Launch at Login"
+        description="Start Orvella automatically when you sign in so schedules can run after a reboot."
+      >
+        {preference('launchAtLogin')}
+      </Row>
+      <Row
+        title="Start Hidden"
+        description="When launched at login, open in the tray without showing the main window first."
+      >
+        {preference('startHidden')}
+      </Row>
+    </Card>
+  )
+}

@@ -1,0 +1,121 @@
+import { useState } from 'react'
+import toast from 'react-hot-toast'
+import { hostBridge } from '../bridge'
+import { Button } from '../parts/Button'
+import { Card } from '../parts/Card'
+import { Row } from '../parts/Row'
+import { Switch } from '../parts/Switch'
+import { chooseSaveFolder } from '../shell/saveFolder'
+import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { formatCacheSize } from './formatCacheSize'
+
+export async function readCacheSize(): Promise<number> {
+  try {
+    return (await hostBridge?.tvArt.getThumbnailCacheStats())?.sizeBytes ?? 0
+  } catch (error) {
+    console.error('Failed to load thumbnail cache size:', error)
+    return 0
+  }
+}
+
+export function StorageSettings({ firstCacheSize }: { firstCacheSize: number }) {
+  const keepsCopies = useStoreState((state) => state.imageProcessing.saveLocallyEnabled)
+  const setKeepsCopies = useStoreActions((actions) => actions.imageProcessing.setSaveLocallyEnabled)
+  return (
+    <Card title="Storage">
+      <Row
+        title="Save Art Locally"
+        description="Save an extra file copy to your computer when sending to TV. Collections still keep track of the image in the app."
+      >
+        <Switch checked={keepsCopies} onChange={setKeepsCopies} />
+      </Row>
+      {keepsCopies && <SaveLocation />}
+      <ThumbnailCache firstSize={firstCacheSize} />
+    </Card>
+  )
+}
+
+function SaveLocation() {
+  const folder = useStoreState((state) => state.saveFolderPath.value)
+  const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const isStoreBuild = hostBridge?.isStoreBuild
+
+  const select = async () => {
+    try {
+      const chosen = await chooseSaveFolder(folder, { mayAdoptLibrary: true })
+      if (!chosen) return
+      setFolder(chosen)
+      toast.success('Save folder updated')
+    } catch (error) {
+      console.error('Failed to select folder:', error)
+      toast.error('Failed to select folder')
+    }
+  }
+
+  const open = async () => {
+    try {
+      const shown = folder || (isStoreBuild ? null : await hostBridge.file.getDownloadsPath())
+      if (!shown) {
+        toast.error(isStoreBuild ? 'Choose a save folder first' : 'No save folder is available')
+        return
+      }
+      const problem = await hostBridge.file.openFolder(shown)
+      if (problem) throw new Error(problem)
+    } catch (error) {
+      console.error('Failed to open save folder:', error)
+      toast.error('Failed to open save folder')
+    }
+  }
+
+  return (
+    <Row
+      title="Save Location"
+      description={
+        <>
+          {folder
+            ? `Saving to: ${folder}`
+            : isStoreBuild
+              ? 'Choose a folder when you want Orvella to save local copies.'
+              : 'Using your Downloads folder by default'}
+          <br />
+          Collections are where you revisit images later. This folder is just where the local file copies are
+          stored.
+        </>
+      }
+    >
+      <Button small onClick={select}>
+        Select Folder
+      </Button>
+      <Button small onClick={open}>
+        Open Folder
+      </Button>
+    </Row>
+  )
+}
+
+function ThumbnailCache({ firstSize }: { firstSize: number }) {
+  const [size, setSize] = useState(firstSize)
+  const [isClearing, setClearing] = useState(false)
+  const clear = async () => {
+    setClearing(true)
+    try {
+      await hostBridge.tvArt.clearThumbnailCache()
+      setSize(await readCacheSize())
+      toast.success('Thumbnail cache cleared')
+    } catch (error) {
+      console.error('Failed to clear cache:', error)
+      toast.error('Failed to clear cache')
+    }
+    setClearing(false)
+  }
+  return (
+    <Row
+      title="Thumbnail Cache"
+      description={size > 0 ? `${formatCacheSize(size)} of cached thumbnails` : 'No cached thumbnails'}
+    >
+      <Button small busy={isClearing} disabled={size === 0} onClick={clear}>
+        {isClearing ? 'Clearing...' : 'Clear Cache'}
+      </Button>
+    </Row>
+  )
+}

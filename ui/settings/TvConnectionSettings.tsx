@@ -1,0 +1,54 @@
+import toast from 'react-hot-toast'
+import { hostBridge } from '../bridge'
+import { Card } from '../parts/Card'
+import { Row } from '../parts/Row'
+import { Switch } from '../parts/Switch'
+import { tvDisplayName } from '../shell/savedTvs'
+import { useStoreActions, useStoreState } from '../shell/store/appStore'
+
+export function TvConnectionSettings() {
+  const isOn = useStoreState((state) => state.autoReconnectEnabled.value)
+  const setOn = useStoreActions((actions) => actions.autoReconnectEnabled.set)
+  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const primary = primaryIp ? tvs.find(({ ip }) => ip === primaryIp) : undefined
+
+  const apply = (enabled: boolean) => {
+    setOn(enabled)
+    hostBridge.tvConnection
+      .setAutoReconnect(enabled)
+      .catch((error: unknown) => console.error('The TV connection did not follow:', error))
+  }
+  const toggle = async () => {
+    apply(!isOn)
+    try {
+      await hostBridge.settings.updateTvPreferences({ autoReconnectEnabled: !isOn })
+    } catch (error) {
+      console.error('Failed to persist auto-reconnect preference:', error)
+      apply(isOn)
+      toast.error('Failed to save auto-reconnect preference')
+    }
+  }
+
+  return (
+    <Card title="TV Connection">
+      <Row
+        title="Auto-Reconnect"
+        description={
+          <>
+            Automatically reconnect to your primary TV when the app starts
+            {primary && ` (${tvDisplayName(primary)})`}
+            {!primaryIp && (
+              <>
+                <br />
+                Set a primary TV by clicking the star icon next to a TV in the sidebar
+              </>
+            )}
+          </>
+        }
+      >
+        <Switch checked={isOn} disabled={!primaryIp} onChange={toggle} />
+      </Row>
+    </Card>
+  )
+}

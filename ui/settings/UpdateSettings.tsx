@@ -1,0 +1,153 @@
+import { useEffect, useRef, type ReactNode } from 'react'
+import toast from 'react-hot-toast'
+import type { UpdaterState } from '../../shared/bridge/application'
+import { hostBridge } from '../bridge'
+import { Button } from '../parts/Button'
+import { Card } from '../parts/Card'
+import { ProgressBar } from '../parts/ProgressBar'
+import { Row } from '../parts/Row'
+import { toUserMessage } from '../shell/toUserMessage'
+import { showUpdateOutcome, showUpToDateMessage } from '../shell/updates/checkForUpdates'
+import { promptUpdateDownload } from '../shell/updates/promptUpdateDownload'
+import { useUpdater } from '../shell/updates/useUpdater'
+import styles from './UpdateSettings.module.css'
+
+export function UpdateSettings() {
+  const updater = useUpdater()
+  const { status, info, error, progress, resolution } = updater
+  const check = useCheck(updater)
+
+  const install = async () => {
+    const answer = await updater
+      .installUpdate()
+      .catch((failure: unknown) => ({ ok: false, message: failure }))
+    if (!answer.ok) {
+      toast.error(
+        toUserMessage('message' in answer && answer.message, 'The update is not ready to install yet.'),
+      )
+    }
+  }
+  const move = async () => {
+    if (!(await askToMove(resolution))) return
+    const answer = await updater
+      .moveToApplications()
+      .catch((failure: unknown) => ({ ok: false, message: failure }))
+    if (!answer.ok) {
+      toast.error(
+        toUserMessage('message' in answer && answer.message, 'Could not move Orvella to Applications.'),
+      )
+    }
+  }
+
+  const version = info?.version ? ` v${info.version}` : ''
+  const checkButton = (
+    <Button small onClick={check}>
+      Check for Updates
+    </Button>
+  )
+  const views: Record<UpdaterState['status'], [line: ReactNode, button: ReactNode]> = {
+    checking: [
+      'Checking for updates...',
+      <Button small busy>
+        Checking...
+      </Button>,
+    ],
+    idle: ['Check for available updates', checkButton],
+    available: [
+      `Update${version} is available to download`,
+      <Button small variant="primary" onClick={() => promptUpdateDownload(info)}>
+        Download Update
+      </Button>,
+    ],
+    downloading: [
+      <>
+        Downloading update{version}... {progress}%
+        <ProgressBar label="Download progress" value={progress / 100} className={styles.progress} />
+      </>,
+      <Button small disabled>
+        Downloading...
+      </Button>,
+    ],
+    ready: [
+      `Update${version} is ready to install`,
+      <Button small variant="primary" onClick={install}>
+        Restart &amp; Update
+      </Button>,
+    ],
+    installing: [null, null],
+    error: [
+      resolution?.detail || error || 'Failed to check for updates',
+      resolution?.canMoveToApplications ? (
+        <Button small onClick={move}>
+          Move to Applications
+        </Button>
+      ) : (
+        <Button small onClick={check}>
+          Try Again
+        </Button>
+      ),
+    ],
+    unsupported: ['Auto-updater is not available for this build', checkButton],
+  }
+  const [line, button] = views[status]
+  return (
+    <Card title="Updates">
+      <Row title="Software Updates" description={line}>
+        {button}
+      </Row>
+    </Card>
+  )
+}
+
+/**
+ * Asks the host to look for an update. What comes of it is told by its answer and by its pushed states alike, so
+ * whichever comes first takes the mark and speaks.
+ */
+function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
+  const isAsked = useRef(false)
+  const takeMark = () => {
+    const wasAsked = isAsked.current
+    isAsked.current = false
+    return wasAsked
+  }
+
+  useEffect(() => {
+    if (['idle', 'available', 'downloading', 'ready', 'error'].includes(status) && takeMark()) {
+      if (status === 'idle') void showUpToDateMessage()
+    }
+  }, [status])
+
+  return async () => {
+    isAsked.current = true
+    try {
+      const answer = await checkForUpdates()
+      // Any other state is on its way to one of these.
+      if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
+      if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
+    } catch (failure) {
+      takeMark()
+      console.error('Update check failed:', failure)
+      toast.error(toUserMessage(failure, 'Failed to check for updates'))
+    }
+  }
+}
+
+function askToMove(resolution: UpdaterState['resolution']): Promise<boolean> {
+  return hostBridge.dialog.confirm({
+    title: 'Move Orvella to Applications?',
+    message: 'Move Orvella to Applications?',
+    detail: [
+      'Orvella is currently running from:',
+      resolution?.bundlePath || 'the current location',
+      '',
+      'Moving it to:',
+      resolution?.applicationsPath || '/Applications/Orvella.app',
+      '',
+      'This fixes macOS auto-update issues caused by running from a read-only or translocated copy.',
+    ].join('\n'),
+    buttons: ['Cancel', 'Move to Applications'],
+    defaultId: 1,
+    cancelId: 0,
+    type: 'question',
+  })
+}
