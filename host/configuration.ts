@@ -16,6 +16,9 @@ export interface Configuration {
   signInPort: number
   /** APP_RELEASE_CHANNEL */
   releaseChannel: string
+  /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY, the public one as PEM: without them a build doesn't update itself. */
+  updateFeed: string
+  updateKey: string
   /** ORVELLA_CHAT_WEBHOOK: whoever has this address can post to the makers' chat. Empty for no chat. */
   chatWebhook: string
   /** ORVELLA_WEBSITE: the makers' own page. */
@@ -39,6 +42,8 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
+    updateFeed: env.ORVELLA_UPDATE_FEED || '',
+    updateKey: env.ORVELLA_UPDATE_KEY || '',
     chatWebhook: env.ORVELLA_CHAT_WEBHOOK || '',
     website: env.ORVELLA_WEBSITE || 'https://orvella.example',
     supportAddress: env.ORVELLA_SUPPORT_ADDRESS || 'support@orvella.example',

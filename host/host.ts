@@ -1,5 +1,6 @@
 import type { Desktop } from '../platform/desktop'
 import type { Lan } from '../platform/lan'
+import type { Updater } from '../platform/updater'
 import { AccountCloudSyncService } from './account/accountCloudSyncService'
 import { AccountSession } from './account/accountSession'
 import { AccountState } from './account/accountState'
@@ -17,6 +18,7 @@ import { HandlerRegistry } from './bridge/registry'
 import { mainConnectionOf } from './bridge/tvConnection'
 import type { Configuration } from './configuration'
 import { AutoReconnect } from './desktop/autoReconnect'
+import { AutoUpdater } from './desktop/autoUpdater'
 import { HostWindows } from './desktop/hostWindows'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './diagnostics/testBuildReporter'
@@ -47,6 +49,8 @@ export interface Ground {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
+  /** Left out where there is no feed to read. */
+  updater?: Updater
   /** The command line without the program. */
   argv: string[]
 }
@@ -76,6 +80,11 @@ export function createHost(ground: Ground) {
   }
   const tvLink = createTvLink({ lan: ground.lan, storage, images, errorLog, breadcrumbs })
   const pushes = new Pushes(desktop, windows)
+  const quitting: Quitting = {
+    isQuitting: false,
+    isQuitPromptInProgress: false,
+    isTransitioningWindows: false,
+  }
 
   const scheduler: SchedulerPort = schedulerStandIn
   const tray = new Tray()
@@ -157,7 +166,14 @@ export function createHost(ground: Ground) {
     executeScheduledAction: executeScheduledActionStandIn,
     tray,
 
-    quitting: { isQuitting: false, isQuitPromptInProgress: false, isTransitioningWindows: false } as Quitting,
+    quitting,
+    autoUpdater: new AutoUpdater({
+      updater: ground.updater ?? null,
+      desktop,
+      configuration,
+      pushes,
+      quitting,
+    }),
     windows,
     /** The current main window's services. */
     ofWindow,

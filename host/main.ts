@@ -68,7 +68,7 @@ const readySteps: Step[] = [
   { name: 'build the application menu', run: createMenu },
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
-  { name: 'look for updates', run: null },
+  { name: 'look for updates', run: ({ autoUpdater }) => autoUpdater.setupAutoUpdater() },
   { name: 'reconnect after sleep', run: registerPowerMonitorHandlers },
   { name: 'report this launch', run: ({ installation }) => void installation.trackLaunch() },
   {
@@ -79,7 +79,7 @@ const readySteps: Step[] = [
 
 /** Once quitting is certain. Started, not waited for. */
 const quitSteps: Step[] = [
-  { name: 'stop looking for updates', run: null },
+  { name: 'stop looking for updates', run: ({ autoUpdater }) => autoUpdater.stopChecking() },
   { name: 'stop the daily report', run: ({ installation }) => installation.stopHeartbeatTimer() },
   {
     name: 'mark running collection syncs as interrupted',

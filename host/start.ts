@@ -1,30 +1,35 @@
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { version } from '../package.json'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
 import { livePage } from '../platform/chromium/livePage'
 import { builtPage } from '../platform/chromium/pageServer'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
-import { dataFolderName, readConfiguration } from './configuration'
+import { FeedUpdater } from '../platform/updater/feedUpdater'
+import { dataFolderName, readConfiguration, type Configuration } from './configuration'
 import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
 import { startOrvella } from './main'
+import { readPackagedSettings } from './packagedSettings'
 
 /**
  * Starts Orvella with the settings of this run. Those in `later` are still being found out, as by a simulated home
  * that starts at the same time.
  */
 export async function start(
-  env: NodeJS.ProcessEnv,
+  given: NodeJS.ProcessEnv,
   /** The folder of what was built. */
   app: string,
   later: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
   const argv = process.argv.slice(2)
+  const packaged = readPackagedSettings(app)
+  const env = { ...packaged, ...given }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
   const desktop = new ChromiumDesktop({
     version,
+    isPackaged: packaged !== null,
     app,
     source: developmentMode ? await livePage(join(app, '..')) : builtPage(join(app, 'ui')),
     userData: env.ORVELLA_DATA || join(applicationData(env), dataFolderName({ developmentMode })),
@@ -39,7 +44,8 @@ export async function start(
   const configuration = readConfiguration(all)
   // From a source checkout the network leads into a simulated home; the real one has to be asked for.
   const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)
-  const host = await startOrvella({ desktop, lan, configuration, argv })
+  const updater = packaged ? updaterOf(desktop, configuration) : undefined
+  const host = await startOrvella({ desktop, lan, configuration, updater, argv })
 
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
@@ -49,6 +55,22 @@ export async function start(
       desktop.quit()
     })
   }
+}
+
+/** The whole copy lies in the folder above that of what was built. */
+function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): FeedUpdater | undefined {
+  const { updateFeed: feed, updateKey: publicKey } = configuration
+  if (!feed || !publicKey) return undefined
+  const { app, executable } = desktop.paths
+  const folder = dirname(app)
+  return new FeedUpdater({
+    desktop,
+    feed,
+    publicKey,
+    folder,
+    command: [relative(folder, executable), relative(folder, join(app, 'orvella.js'))],
+    swapProgram: join(app, 'swapCopies.js'),
+  })
 }
 
 function applicationData(env: NodeJS.ProcessEnv): string {

@@ -275,7 +275,8 @@ export interface Desktop {
 
   /** Folder grants of a sandboxed build: begins access and answers how to end it, or rejects. */
   startAccessingGrant(grant: string): () => void
-  /** Applications in /Applications on macOS; null elsewhere. */
+  /** Whether it lies where macOS wants its applications; null where no system tells. */
   isInApplicationsFolder(): boolean | null
-  moveToApplicationsFolder(): boolean
+  /** Answers whether the system has agreed; then it starts the application again. Null where none offers it. */
+  readonly moveToApplicationsFolder: (() => boolean) | null
 }

@@ -19,6 +19,7 @@ import { tvConnectionHandlers } from './tvConnection'
 import { tvDiscoveryHandlers } from './tvDiscovery'
 import { tvThumbnailHandlers } from './tvThumbnails'
 import { tvTrackingHandlers } from './tvTracking'
+import { updaterHandlers } from './updater'
 import { uploadHandlers } from './upload'
 import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
@@ -47,6 +48,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   installationHandlers,
   schedulerHandlers,
   diagnosticsHandlers,
+  updaterHandlers,
 ]
 
 export function setupIpcHandlers(host: Host): void {

@@ -5,11 +5,6 @@ import type { AnyHandlerName } from '../../shared/bridge'
  * compares this list with the handlers. It ends empty.
  */
 export const withoutHandler: AnyHandlerName[] = [
-  'updater.check',
-  'updater.download',
-  'updater.getStatus',
-  'updater.install',
-  'updater.moveToApplications',
   'assistant.getStatus',
   'assistant.setEnabled',
   'assistant.installClaudeDesktop',

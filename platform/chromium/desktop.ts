@@ -42,6 +42,7 @@ import { ChromiumWindow } from './window'
 
 export interface ChromiumOptions {
   version: string
+  isPackaged?: boolean
   /** Where this application lies: layer, icons. */
   app: string
   source: PageSource
@@ -60,11 +61,12 @@ export interface ChromiumOptions {
 /** A desktop whose windows are those of an installed Chromium, Chrome or Edge. */
 export class ChromiumDesktop implements Desktop {
   readonly platform = process.platform as PlatformName
-  readonly buildKind: BuildKind = 'source'
+  readonly buildKind: BuildKind
   readonly osRelease = release()
   readonly version: string
   readonly paths: DesktopPaths
   readonly windowButtonsInside = false
+  readonly moveToApplicationsFolder = null
   private readonly events = new EventListeners<DesktopEvents>()
   private readonly system: SystemPrograms
   private readonly loginItem: LoginItem
@@ -86,6 +88,7 @@ export class ChromiumDesktop implements Desktop {
   constructor(private readonly options: ChromiumOptions) {
     const home = options.home ?? homedir()
     this.version = options.version
+    this.buildKind = options.isPackaged ? 'packaged' : 'source'
     this.paths = {
       userData: options.userData,
       home,
@@ -341,12 +344,9 @@ export class ChromiumDesktop implements Desktop {
     return () => {}
   }
 
+  /** A copy of ours is a plain folder, which can be replaced wherever it lies. */
   isInApplicationsFolder(): boolean | null {
-    return null
-  }
-
-  moveToApplicationsFolder(): boolean {
-    return false
+    return this.platform === 'darwin' ? true : null
   }
 
   private addWindow(options: WindowOptions): ChromiumWindow {

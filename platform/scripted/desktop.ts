@@ -32,7 +32,11 @@ export interface Script {
   otherCopyRuns: boolean
   refusesTray: boolean
   loginItem: LoginItemSettings | null
+  /** Where it was started from, by macOS's own rules of bundles. */
+  executable: string
   inApplicationsFolder: boolean | null
+  /** Refuses when it answers false. */
+  onMoveToApplications: (() => boolean) | null
   /** What the user does with questions. Without a rule every question is cancelled. */
   onMessageBox: (options: MessageBoxOptions) => number | Promise<number>
   onOpenDialog: (options: OpenDialogOptions) => string[] | null
@@ -62,6 +66,7 @@ export class ScriptedDesktop implements Desktop {
   /** Grants in here are refused with EPERM, as after the user moved or renamed a folder. */
   readonly brokenGrants = new Set<string>()
   readonly accessesHeld: string[] = []
+  readonly moveToApplicationsFolder: (() => boolean) | null
   applicationMenu: MenuItem[] = []
   tray: ScriptedTray | null = null
   traffic: PageTraffic | null = null
@@ -78,6 +83,7 @@ export class ScriptedDesktop implements Desktop {
     this.windowButtonsInside = this.platform === 'darwin'
     this.buildKind = script.buildKind ?? 'source'
     this.version = script.version ?? '1.0.80'
+    this.moveToApplicationsFolder = script.onMoveToApplications ?? null
     const root = script.root ?? mkdtempSync(join(tmpdir(), 'scripted-desktop-'))
     const folder = (name: string) => {
       mkdirSync(join(root, name), { recursive: true })
@@ -91,7 +97,7 @@ export class ScriptedDesktop implements Desktop {
       documents: folder('home/Documents'),
       pictures: folder('home/Pictures'),
       app: folder('app'),
-      executable: join(root, 'app', 'orvella'),
+      executable: script.executable ?? join(root, 'app', 'orvella'),
     }
   }
 
@@ -264,11 +270,6 @@ export class ScriptedDesktop implements Desktop {
 
   isInApplicationsFolder(): boolean | null {
     return this.script.inApplicationsFolder ?? null
-  }
-
-  moveToApplicationsFolder(): boolean {
-    this.note('moveToApplicationsFolder')
-    return true
   }
 
   private note(name: string, ...args: unknown[]): void {

@@ -1,0 +1,224 @@
+import type { Desktop } from '../../platform/desktop'
+import type { Updater } from '../../platform/updater'
+import type {
+  MoveToApplicationsResult,
+  UpdateDownloadResult,
+  UpdateInstallResult,
+  UpdaterState,
+} from '../../shared/bridge/application'
+import type { Pushes } from '../bridge/pushes'
+import type { Configuration } from '../configuration'
+import type { Quitting } from './quit'
+import { isStoreBuild } from './storeBuild'
+import { getMacUpdaterLocationIssue, type UpdaterLocationIssue } from './updaterLocation'
+
+interface Context {
+  /** Null for a build that has no feed. */
+  updater: Updater | null
+  desktop: Desktop
+  configuration: Pick<Configuration, 'developmentMode'>
+  pushes: Pick<Pushes, 'toActiveWindow'>
+  quitting: Quitting
+}
+
+const UPDATE_CHECK_INTERVAL_MS = 21_600_000
+
+/**
+ * Looks for new versions by itself, downloads one when the user agrees, and tells the window how far it is. What was
+ * downloaded is installed when the user quits, or at once on request.
+ */
+export class AutoUpdater {
+  private state: UpdaterState = {
+    status: 'idle',
+    info: null,
+    progress: 0,
+    error: null,
+    checkedAt: null,
+    resolution: null,
+  }
+  private hasDownloadedUpdate = false
+  /** An install request has begun to end the application. */
+  private isInstalling = false
+  private updaterCheckTimer: NodeJS.Timeout | undefined
+  /** The updater of a build that has one and may use it. */
+  private readonly updater: Updater | null
+
+  constructor(private readonly context: Context) {
+    const { updater, desktop, configuration } = context
+    const isUnsupported =
+      isStoreBuild(desktop) || desktop.buildKind === 'source' || configuration.developmentMode
+    this.updater = isUnsupported ? null : updater
+  }
+
+  setupAutoUpdater(): void {
+    const { updater } = this
+    if (!updater)
+      return this.setUpdaterState({ status: 'unsupported', resolution: null, checkedAt: Date.now() })
+
+    const { pushes } = this.context
+    const calm = { error: null, resolution: null }
+    updater.on('checking-for-update', () =>
+      this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() }),
+    )
+    updater.on('update-available', (info) => {
+      this.hasDownloadedUpdate = false
+      this.setUpdaterState({
+        status: 'available',
+        info: { ...info },
+        progress: 0,
+        ...calm,
+        checkedAt: Date.now(),
+      })
+      pushes.toActiveWindow('updater.onUpdateAvailable', { ...info })
+    })
+    updater.on('update-not-available', (info) => {
+      this.hasDownloadedUpdate = false
+      this.setUpdaterState({ status: 'idle', info: { ...info }, progress: 0, ...calm, checkedAt: Date.now() })
+    })
+    updater.on('download-progress', (progress) => {
+      this.setUpdaterState({ status: 'downloading', progress: Math.round(progress.percent), ...calm })
+      pushes.toActiveWindow('updater.onDownloadProgress', { ...progress })
+    })
+    updater.on('update-downloaded', (info) => {
+      this.hasDownloadedUpdate = true
+      this.setUpdaterState({
+        status: 'ready',
+        info: { ...info },
+        progress: 100,
+        ...calm,
+        checkedAt: Date.now(),
+      })
+      pushes.toActiveWindow('updater.onUpdateDownloaded', { ...info })
+    })
+    updater.on('error', (error) => this.noteError(error))
+
+    this.checkPeriodically(updater)
+    this.updaterCheckTimer ??= setInterval(() => this.checkPeriodically(updater), UPDATE_CHECK_INTERVAL_MS)
+  }
+
+  stopChecking(): void {
+    clearInterval(this.updaterCheckTimer)
+  }
+
+  getUpdaterStateSnapshot(): UpdaterState {
+    return { ...this.state }
+  }
+
+  async check(): Promise<UpdaterState> {
+    const { updater } = this
+    if (!updater || this.findLocationIssue() || this.isBusy) return this.getUpdaterStateSnapshot()
+    this.setUpdaterState({ status: 'checking', error: null, resolution: null, checkedAt: Date.now() })
+    try {
+      await updater.checkForUpdates()
+    } catch (error) {
+      this.fail(error as Error)
+      throw error
+    }
+    return this.getUpdaterStateSnapshot()
+  }
+
+  /** Answers once the download has begun; the rest is told by reports. */
+  download(): UpdateDownloadResult {
+    const { updater } = this
+    if (!updater) return { ok: false, reason: 'unsupported' }
+    const issue = this.findLocationIssue()
+    if (issue) return { ok: false, reason: issue.code, message: issue.message }
+    if (this.isBusy) return { ok: true, alreadyInProgress: true }
+    this.setUpdaterState({ status: 'downloading', progress: 0, error: null, resolution: null })
+    updater.downloadUpdate().catch((error: Error) => {
+      console.error('Update download failed:', error)
+      this.fail(error)
+    })
+    return { ok: true }
+  }
+
+  install(): UpdateInstallResult {
+    const { updater } = this
+    if (!updater) return { ok: false, reason: 'unsupported' }
+    const issue = this.findLocationIssue()
+    if (issue) {
+      return { ok: false, reason: issue.code, message: issue.message, resolution: resolutionOf(issue) }
+    }
+    if (!this.hasDownloadedUpdate || this.state.status !== 'ready') return { ok: false, reason: 'not-ready' }
+
+    const { quitting } = this.context
+    this.isInstalling = true
+    quitting.isQuitting = true
+    quitting.isQuitPromptInProgress = false
+    this.setUpdaterState({ status: 'installing', error: null, resolution: null })
+    // The answer goes out first.
+    setImmediate(() => updater.quitAndInstall())
+    return { ok: true, action: 'install-update' }
+  }
+
+  moveToApplications(): MoveToApplicationsResult {
+    const { desktop } = this.context
+    if (desktop.platform !== 'darwin' || !desktop.moveToApplicationsFolder) {
+      return { ok: false, reason: 'unsupported' }
+    }
+    if (desktop.isInApplicationsFolder()) return { ok: true, action: 'already-in-applications' }
+    try {
+      if (desktop.moveToApplicationsFolder()) return { ok: true, action: 'moving-to-applications' }
+    } catch (error) {
+      console.error('Moving to /Applications failed:', error)
+    }
+    const message = 'Orvella could not be moved to /Applications automatically.'
+    return { ok: false, reason: 'move-failed', message }
+  }
+
+  private get isBusy(): boolean {
+    return this.state.status === 'downloading' || this.state.status === 'ready'
+  }
+
+  private setUpdaterState(patch: Partial<UpdaterState>): void {
+    this.state = { ...this.state, ...patch }
+    this.context.pushes.toActiveWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
+  }
+
+  /** In every status: a version that is even newer may have come out meanwhile. */
+  private checkPeriodically(updater: Updater): void {
+    if (this.findLocationIssue()) return
+    updater.checkForUpdates().catch((error: unknown) => console.error('Update check failed:', error))
+  }
+
+  /** Also tells the window, since nothing can be installed then. */
+  private findLocationIssue(): UpdaterLocationIssue | null {
+    const issue = getMacUpdaterLocationIssue(this.context.desktop)
+    if (issue) this.setUpdaterLocationIssue(issue)
+    return issue
+  }
+
+  private setUpdaterLocationIssue(issue: UpdaterLocationIssue): void {
+    this.hasDownloadedUpdate = false
+    this.setUpdaterState({
+      status: 'error',
+      info: null,
+      progress: 0,
+      error: issue.message,
+      checkedAt: Date.now(),
+      resolution: resolutionOf(issue),
+    })
+  }
+
+  private noteError(error: Error): void {
+    console.error('Auto-updater error:', error)
+    // An installation that failed leaves the user where they were, also with closing and quitting.
+    if (this.isInstalling) this.context.quitting.isQuitting = false
+    this.isInstalling = false
+    const isReadOnly = /read-only volume/i.test(error.message)
+    if (!isReadOnly || !this.findLocationIssue()) this.fail(error)
+  }
+
+  private fail({ message }: Error): void {
+    this.hasDownloadedUpdate = false
+    this.setUpdaterState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
+  }
+}
+
+const resolutionOf = ({
+  code: type,
+  detail,
+  bundlePath,
+  applicationsPath,
+  canMoveToApplications,
+}: UpdaterLocationIssue) => ({ type, detail, bundlePath, applicationsPath, canMoveToApplications })

@@ -1,0 +1,193 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { buildAll } from '../../script/build.mjs'
+import { startFeedServer } from '../../simulators/feed/server'
+import { ScriptedDesktop } from '../scripted/desktop'
+import { isHigher } from './feed'
+import { FeedUpdater } from './feedUpdater'
+
+const system = `${process.platform}-${process.arch}`
+const swapProgram = fileURLToPath(new URL('../../dist/swapCopies.js', import.meta.url))
+
+beforeAll(() => buildAll({ page: false }))
+
+/** A copy that says its version, and notes beside itself that it was started. */
+function makeCopy(folder: string, version: string, starts = true): void {
+  mkdirSync(folder, { recursive: true })
+  symlinkSync(process.execPath, join(folder, 'node'))
+  const said = starts ? `ORVELLA_SMOKE_OK ${version}` : 'Something is missing'
+  writeFileSync(
+    join(folder, 'app.mjs'),
+    `import { writeFileSync } from 'node:fs'
+     if (process.env.ORVELLA_SMOKE_TEST) console.log('${said}')
+     else writeFileSync(new URL('../started', import.meta.url), '${version}')`,
+  )
+}
+
+function pack(version: string, starts?: boolean): Buffer {
+  const folder = newFolder()
+  makeCopy(join(folder, 'Orvella'), version, starts)
+  return execFileSync('tar', ['-cz', '-C', folder, 'Orvella'])
+}
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), 'updater-'))
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true, maxRetries: 5 }))
+  return folder
+}
+
+async function installed() {
+  const parent = newFolder()
+  const folder = join(parent, 'Orvella')
+  makeCopy(folder, '1.0.80')
+  const feed = await startFeedServer()
+  onTestFinished(() => feed.close())
+  const release = (version: string, starts?: boolean) =>
+    (feed.behaviour.release = {
+      version,
+      releaseNotes: 'Fewer clicks',
+      files: { [system]: pack(version, starts) },
+    })
+  const desktop = new ScriptedDesktop({ root: join(parent, 'data'), version: '1.0.80' })
+  const updater = new FeedUpdater({
+    ...{ desktop, folder, swapProgram, feed: feed.address, publicKey: feed.publicKey },
+    command: ['node', 'app.mjs'],
+    limits: { feedMs: 200, silentDownloadMs: 200 },
+  })
+  const reports: unknown[][] = []
+  const events = [
+    'checking-for-update',
+    'update-available',
+    'update-not-available',
+    'update-downloaded',
+  ] as const
+  for (const event of [...events, 'error'] as const)
+    updater.on(event, (...args) => reports.push([event, ...args]))
+  const fetched = () => feed.requests.filter(({ path }) => path.startsWith('/files/')).length
+  return { folder, feed, release, desktop, updater, reports, fetched, workshop: `${folder}.update` }
+}
+
+test.each([
+  ['1.0.100', '1.0.80', true],
+  ['1.1', '1.0.80', true],
+  ['1.0.80', '1.0.80', false],
+  ['1.0.9', '1.0.80', false],
+])('%s is higher than %s: %s', (version, than, answer) => {
+  expect(isHigher(version, than)).toBe(answer)
+})
+
+test('a new version is fetched when it is asked for, once, and lies ready when it is reported', async () => {
+  const { release, updater, reports, fetched, workshop, desktop } = await installed()
+  release('1.0.100')
+  const found = { version: '1.0.100', releaseNotes: 'Fewer clicks' }
+  const percents: number[] = []
+  updater.on('download-progress', ({ percent }) => percents.push(percent))
+  await updater.checkForUpdates()
+  expect(reports).toEqual([['checking-for-update'], ['update-available', found]])
+  expect(fetched()).toBe(0)
+
+  await Promise.all([updater.downloadUpdate(), updater.downloadUpdate()])
+  expect(reports.slice(2)).toEqual([['update-downloaded', found]])
+  expect(percents).toEqual([...new Set(percents)])
+  expect(percents.at(-1)).toBe(100)
+  expect(existsSync(join(workshop, 'new', 'app.mjs'))).toBe(true)
+
+  await updater.checkForUpdates()
+  await updater.downloadUpdate()
+  expect(reports.at(-1)).toEqual(['update-downloaded', found])
+  expect(fetched()).toBe(1)
+
+  updater.quitAndInstall()
+  expect(desktop.callsTo('quit')).toEqual([])
+  await vi.waitFor(() => expect(desktop.callsTo('quit')).toHaveLength(1), 5000)
+})
+
+type Feed = Awaited<ReturnType<typeof installed>>
+const unreachable = "Orvella couldn't ask for updates. Check your connection and try again."
+const cut = "The update couldn't be downloaded. Check your connection and try again."
+
+test.each<[string, string, (at: Feed) => void]>([
+  [
+    'signed by somebody else',
+    "The update wasn't signed by Orvella's makers, so it is left alone.",
+    ({ feed }) => (feed.behaviour.foreignSignature = true),
+  ],
+  ['a feed that says nothing', unreachable, ({ feed }) => feed.fault('/update.json', { silent: 'at once' })],
+  ['a feed cut off', unreachable, ({ feed }) => feed.fault('/update.json', { breaks: true })],
+  [
+    'another file than was released',
+    'The downloaded update is not the one that was released, so it was deleted.',
+    ({ feed }) => (feed.behaviour.changedFile = true),
+  ],
+  ['a download that stops', cut, ({ feed }) => feed.fault('/files/*', { silent: 'in the body' })],
+  ['a download cut off', cut, ({ feed }) => feed.fault('/files/*', { breaks: true })],
+  [
+    'a version that does not start',
+    'The downloaded update holds another version than it says.',
+    ({ release }) => release('1.0.100', false),
+  ],
+])('%s is an error, leaves nothing behind, and the next good check works', async (_what, message, spoil) => {
+  const at = await installed()
+  const { release, updater, reports, workshop, feed } = at
+  release('1.0.100')
+  spoil(at)
+  await expect(updater.checkForUpdates().then(() => updater.downloadUpdate())).rejects.toThrow(message)
+  expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })])
+  expect(existsSync(workshop)).toBe(false)
+
+  feed.clearFaults()
+  Object.assign(feed.behaviour, { foreignSignature: false, changedFile: false })
+  release('1.0.100')
+  await updater.checkForUpdates()
+  await updater.downloadUpdate()
+  expect(reports.at(-1)![0]).toBe('update-downloaded')
+})
+
+test('an older version is no update, and a release that was taken back is not installed', async () => {
+  const { release, updater, reports, workshop } = await installed()
+  await expect(updater.downloadUpdate()).rejects.toThrow('There is no update to download')
+  release('1.0.100')
+  await updater.checkForUpdates()
+  await updater.downloadUpdate()
+  release('1.0.9')
+  await updater.checkForUpdates()
+  expect(reports.at(-1)).toEqual(['update-not-available', { version: '1.0.9', releaseNotes: 'Fewer clicks' }])
+  expect(existsSync(workshop)).toBe(false)
+})
+
+test.each([
+  ['restarts as the new version', { restarts: true, isThere: true, version: '1.0.100', started: true }],
+  [
+    'is the new version at the next start',
+    { restarts: false, isThere: true, version: '1.0.100', started: false },
+  ],
+  [
+    'keeps the old one when the new one is gone',
+    { restarts: true, isThere: false, version: '1.0.80', started: true },
+  ],
+])('after the end of the application, it %s', async (_what, { restarts, isThere, version, started }) => {
+  const parent = newFolder()
+  const [folder, workshop] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
+  makeCopy(folder, '1.0.80')
+  mkdirSync(workshop)
+  if (isThere) makeCopy(join(workshop, 'new'), '1.0.100')
+  const order = { folder, workshop, restarts, command: ['node', 'app.mjs'] }
+  const swap = spawn(process.execPath, [swapProgram, JSON.stringify(order)], {
+    stdio: ['pipe', 'pipe', 'ignore'],
+  })
+  const ended = once(swap, 'exit')
+  await once(swap.stdout, 'data')
+  expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
+  swap.stdin.end()
+  await ended
+  expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
+  expect(existsSync(workshop)).toBe(false)
+  if (started)
+    await vi.waitFor(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(version), 5000)
+  else expect(existsSync(join(parent, 'started'))).toBe(false)
+})

@@ -1,0 +1,80 @@
+import { execFileSync } from 'node:child_process'
+import { chmodSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { join, resolve } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { build } from 'vite'
+import { buildAll } from './build.mjs'
+
+const root = fileURLToPath(new URL('..', import.meta.url))
+const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+const isWindows = process.platform === 'win32'
+
+/** What the host loads while it runs; all the rest is built in. */
+const packages = ['croner', 'heic-decode', 'sharp', 'ws']
+
+const settings = [
+  'API_BASE_URL',
+  'APP_RELEASE_CHANNEL',
+  'ORVELLA_APP_IDENTITY',
+  'ORVELLA_CHAT_WEBHOOK',
+  'ORVELLA_STORE_KEY',
+  'ORVELLA_UPDATE_FEED',
+  'ORVELLA_UPDATE_KEY',
+  'ORVELLA_WEBSITE',
+]
+
+/** Makes the copy, and answers the command that starts it. */
+export async function packageOrvella(folder, env = process.env) {
+  await buildAll()
+  rmSync(folder, { recursive: true, force: true })
+  const app = join(folder, 'app')
+  mkdirSync(app, { recursive: true })
+  const input = { orvella: 'host/orvella.ts', swapCopies: 'platform/updater/swapCopies.ts' }
+  const output = { entryFileNames: '[name].js' }
+  await build({
+    logLevel: 'warn',
+    configFile: false,
+    root,
+    build: { ssr: true, target: 'node20', outDir: app, emptyOutDir: false, rollupOptions: { input, output } },
+  })
+  for (const part of ['ui', 'icons', 'layer.js']) {
+    cpSync(join(root, 'dist', part), join(app, part), { recursive: true })
+  }
+  for (const name of packages) copyPackage(name, app)
+  writeFileSync(join(app, 'package.json'), JSON.stringify({ type: 'module' }))
+
+  const chosen = settings.filter((name) => env[name]).map((name) => [name, env[name]])
+  const built = { ORVELLA_LAN: 'real', ...Object.fromEntries(chosen) }
+  writeFileSync(join(app, 'packaged.json'), JSON.stringify(built, null, 2))
+
+  cpSync(process.execPath, join(folder, isWindows ? 'node.exe' : 'node'))
+  const command = join(folder, isWindows ? 'orvella.cmd' : 'orvella')
+  writeFileSync(command, isWindows ? windowsStart : start)
+  chmodSync(command, 0o755)
+  return command
+}
+
+const start = `#!/bin/sh
+folder=$(dirname "$(readlink -f "$0")")
+exec "$folder/node" "$folder/app/orvella.js" "$@"
+`
+const windowsStart = '@"%~dp0node.exe" "%~dp0app\\orvella.js" %*\r\n'
+
+/** With everything that it needs itself. */
+function copyPackage(name, app) {
+  const [from, to] = [root, app].map((place) => join(place, 'node_modules', name))
+  if (!existsSync(from) || existsSync(to)) return
+  cpSync(from, to, { recursive: true })
+  const { dependencies, optionalDependencies } = JSON.parse(readFileSync(join(from, 'package.json'), 'utf8'))
+  for (const other of Object.keys({ ...dependencies, ...optionalDependencies })) copyPackage(other, app)
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  const folder = resolve(process.argv[2] ?? join(root, 'release'))
+  const command = await packageOrvella(join(folder, 'Orvella'))
+  const said = execFileSync(command, { env: { ...process.env, ORVELLA_SMOKE_TEST: '1' }, encoding: 'utf8' })
+  if (!said.includes(`ORVELLA_SMOKE_OK ${version}`)) throw new Error(`The copy doesn't start: ${said}`)
+  const archive = join(folder, `orvella-${version}-${process.platform}-${process.arch}.tar.gz`)
+  execFileSync('tar', ['-czf', archive, '-C', folder, 'Orvella'])
+  console.log(`${command}\n${archive}`)
+}
