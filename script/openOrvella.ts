@@ -4,12 +4,14 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Page } from 'playwright-core'
 import { readConfiguration } from '../host/configuration'
+import type { Configuration } from '../host/configuration'
 import { startOrvella } from '../host/main'
 import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
 import { builtPage } from '../platform/chromium/pageServer'
 import { driveWindow } from '../platform/chromium/testDesktop'
+import type { Lan } from '../platform/lan'
 import { startAccountServer } from '../simulators/account/server'
 import { startHome } from '../simulators/home'
 import type { HomeOptions } from '../simulators/home'
@@ -30,11 +32,47 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
   await buildAll()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-'))
   const userData = join(folder, 'data')
-  const app = fileURLToPath(new URL('../dist', import.meta.url))
   mkdirSync(join(folder, 'Downloads'), { recursive: true })
   mkdirSync(userData)
 
   const [home, account] = await Promise.all([startHome(homeOptions), startAccountServer({ people: [guest] })])
+  const configuration = readConfiguration({ API_BASE_URL: account.origin })
+  if (isOnboarded) await completeOnboarding(userData, configuration.storeKey, join(folder, 'Downloads'))
+  let run = await start(folder, home.lan, configuration)
+
+  return {
+    get page() {
+      return run.page
+    },
+    get host() {
+      return run.host
+    },
+    get desktop() {
+      return run.desktop
+    },
+    /** After the application has opened another window. */
+    nextPage: async (): Promise<Page> => (await driveWindow(userData)).page,
+    home,
+    account,
+    folder,
+    /** Quits, and starts again with what is on disk. */
+    async restart(meanwhile: () => unknown = () => {}): Promise<void> {
+      await run.quit()
+      await meanwhile()
+      run = await start(folder, home.lan, configuration)
+    },
+    async end() {
+      await run.quit()
+      home.stop()
+      await account.close()
+      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+    },
+  }
+}
+
+async function start(folder: string, lan: Lan, configuration: Configuration) {
+  const userData = join(folder, 'data')
+  const app = fileURLToPath(new URL('../dist', import.meta.url))
   let noteEnd = () => {}
   const ended = new Promise<void>((resolve) => (noteEnd = resolve))
   const desktop = new ChromiumDesktop({
@@ -49,29 +87,18 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     display: 'nobody',
     endProcess: noteEnd,
   })
-  const configuration = readConfiguration({ API_BASE_URL: account.origin })
-  if (isOnboarded) await completeOnboarding(userData, configuration.storeKey, join(folder, 'Downloads'))
-  const host = await startOrvella({ desktop, lan: home.lan, configuration, argv: [] })
+  const host = await startOrvella({ desktop, lan, configuration, argv: [] })
   if (!host) throw new Error('Orvella did not start')
   const window = desktop.windows()[0]!
   if (!window.loaded) await new Promise<void>((resolve) => window.on('load-finished', resolve))
-
   return {
     page: (await driveWindow(userData)).page,
-    /** After the application has opened another window. */
-    nextPage: async (): Promise<Page> => (await driveWindow(userData)).page,
     host,
     desktop,
-    home,
-    account,
-    folder,
-    async end() {
+    quit() {
       host.quitting.isQuitting = true
       desktop.quit()
-      await ended
-      home.stop()
-      await account.close()
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+      return ended
     },
   }
 }
