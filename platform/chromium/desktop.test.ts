@@ -5,9 +5,10 @@ import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { chromium } from 'playwright-core'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
+import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
 import { findBrowser } from './findBrowser'
-import { driveWindow, openTestDesktop, plainWindow } from './testDesktop'
+import { devToolsAddress, driveWindow, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
@@ -244,6 +245,29 @@ describe('a second launch', () => {
     await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(['--first']))
     await first.end()
   })
+})
+
+it('a window stays, minimised, while its page has work under way', async () => {
+  const opened = await openTestDesktop(html)
+  const window = opened.desktop.createWindow(plainWindow)
+  await vi.waitFor(() => expect(window.loaded).toBe(true), 10_000)
+  // Without the usual driver, which answers the page's question itself.
+  const [target] = (await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()) as {
+    webSocketDebuggerUrl: string
+  }[]
+  const page = new Driver(target!.webSocketDebuggerUrl)
+  await new Promise((resolve) => page.on('open', resolve))
+  const expression = "addEventListener('beforeunload', (event) => event.preventDefault())"
+  const params = { expression, userGesture: true }
+  page.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+  const minimize = vi.spyOn(window, 'minimize')
+  page.send(JSON.stringify({ id: 2, method: 'Page.close' }))
+  await vi.waitFor(() => expect(minimize).toHaveBeenCalled(), 5000)
+  await vi.waitFor(() => expect(window.minimized).toBe(true))
+  expect([window.visible, window.loaded]).toEqual([true, true])
+  page.terminate()
+  // Quitting doesn't wait for it.
+  await opened.end()
 })
 
 describe('a hidden window', () => {

@@ -38,6 +38,7 @@ import { ChromiumStage, QUESTION_PAGE } from './stage'
 import type { Memory } from './stage'
 import { SystemPrograms } from './system'
 import { TrayIcon } from './trayIcon'
+import { watchForUnlock, watchForWake } from './wakeWatch'
 import { ChromiumWindow } from './window'
 
 export interface ChromiumOptions {
@@ -80,6 +81,7 @@ export class ChromiumDesktop implements Desktop {
   private ready: Promise<void> | null = null
   private windowCount = 0
   private quitting = false
+  private stopWatching = () => {}
   private about: AboutPanel | null = null
   private applicationMenu: MenuItem[] = []
   private trayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
@@ -161,6 +163,10 @@ export class ChromiumDesktop implements Desktop {
         'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
       )
     }
+    if (display === 'screen') {
+      watchForWake(() => this.events.fire('resume'))
+      this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
+    }
     const { origin, cookie } = this.server
     const flags = (start: Pick<BrowserStart, 'address' | 'headless' | 'joins' | 'bounds'>) =>
       browserFlags(
@@ -204,6 +210,7 @@ export class ChromiumDesktop implements Desktop {
   exit(code: number): void {
     const ended = this.stage?.end() ?? Promise.resolve()
     void ended.finally(() => {
+      this.stopWatching()
       this.server.close()
       ;(this.options.endProcess ?? process.exit)(code)
     })

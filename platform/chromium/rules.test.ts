@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { findBrowser } from './findBrowser'
 import { drawMenu, itemAt } from './menus'
 import { flatten } from './trayIcon'
+import { watchForWake } from './wakeWatch'
 import { allowedSize, centred } from './stage'
 
 describe('the browser', () => {
@@ -66,6 +67,20 @@ describe('the menu of the tray', () => {
     expect(rows.map(({ label }) => label)).toEqual(['Automations', 'Evening', '', 'More: A', 'More: B'])
     expect(rows.map(({ run }) => run)).toEqual([undefined, runs.evening, undefined, runs.a, runs.b])
   })
+})
+
+it('a computer that has slept is noticed, a busy one is not', () => {
+  vi.useFakeTimers()
+  let clock = 0
+  const woken = vi.fn()
+  const watch = watchForWake(woken, { tickMs: 5000, sleptMs: 15_000, now: () => clock })
+  for (const passed of [5000, 12_000, 3_600_000, 5000]) {
+    clock += passed
+    vi.advanceTimersByTime(5000)
+  }
+  expect(woken).toHaveBeenCalledOnce()
+  clearInterval(watch)
+  vi.useRealTimers()
 })
 
 describe('a window', () => {

@@ -68,10 +68,14 @@ export async function openTestDesktop(
   }
 }
 
+export function devToolsAddress(userData: string): string {
+  const [port] = readFileSync(join(userData, 'window', 'DevToolsActivePort'), 'utf8').split('\n')
+  return `http://127.0.0.1:${port}`
+}
+
 /** A browser driver on the very window that the desktop has opened. */
 export async function driveWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
-  const port = readFileSync(join(userData, 'window', 'DevToolsActivePort'), 'utf8').split('\n')[0]
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const browser = await chromium.connectOverCDP(devToolsAddress(userData))
   const pages = () => browser.contexts().flatMap((context) => context.pages())
   while (!pages().some((page) => !page.url().includes('/blank'))) {
     await new Promise((resolve) => setTimeout(resolve, 10))

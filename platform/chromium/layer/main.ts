@@ -72,6 +72,12 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
   }
 })
 
+// In a browser of somebody's own the page outlives its host.
+socket.addEventListener('close', () => {
+  const detail = 'Start it again, then open the address that it prints.'
+  showMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
+})
+
 function choose(key: string): void {
   send({ type: 'choose', key })
 }
