@@ -64,6 +64,12 @@ function signIn<Payload>(
         }
         return response
       } catch (error) {
+        // It may have got as far as to replace the tokens of whoever was signed in.
+        if (previousId && !authService.getUser()) {
+          actions.setUser(null)
+          getStoreActions().userCollections.resetState()
+          await syncSessionToMain(null)
+        }
         actions.setError(serverText(error, 'message') ?? ((error as Error).message || fallback))
         throw error
       } finally {

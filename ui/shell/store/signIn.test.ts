@@ -63,6 +63,18 @@ test('a refused sign-in says why, and leaves nobody waiting', async () => {
   })
 })
 
+test("half a sign-in doesn't leave one user's name over another one's account", async () => {
+  await actions().login(bea)
+  const accessToken = sessionStore.getAccessToken()
+  const refreshToken = sessionStore.getRefreshToken()
+  await actions().login(ada)
+  server.fault('/api/user/profile', { status: 500, times: 1 })
+  await expect(actions().handleOAuthCallback({ accessToken, refreshToken })).rejects.toThrow()
+  expect(auth().user).toBeNull()
+  await restart()
+  expect(auth().user?.email).toBe(bea.email)
+})
+
 test('a start shows the user before the server has been asked, and offline too', async () => {
   await actions().login(ada)
   server.fault('/api/*', { breaks: true })
