@@ -1,0 +1,75 @@
+import { execFileSync, spawn } from 'node:child_process'
+import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { chromium } from 'playwright-core'
+import { expect, it, onTestFinished, vi } from 'vitest'
+import { findBrowser } from '../platform/chromium/findBrowser'
+import type { HostBridge } from '../shared/bridge'
+import { startAccountServer } from '../simulators/account/server'
+import { startFeedServer } from '../simulators/feed/server'
+import { packageOrvella } from './package.mjs'
+
+declare const hostBridge: HostBridge
+
+const [now, next] = ['1.0.80', '1.0.100']
+
+/** The same copy under another version, as the feed would offer it. */
+function release(copy: string, folder: string): Buffer {
+  cpSync(copy, join(folder, 'Orvella'), { recursive: true })
+  const program = join(folder, 'Orvella', 'app', 'orvella.js')
+  writeFileSync(program, readFileSync(program, 'utf8').replaceAll(now, next))
+  return execFileSync('tar', ['-c', '-C', folder, 'Orvella'], { maxBuffer: 1024 ** 3 })
+}
+
+it('a packaged copy updates itself when its user agrees, and comes back with its data', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'packaged-'))
+  const [account, feed] = await Promise.all([startAccountServer(), startFeedServer()])
+  const data = join(folder, 'data')
+  mkdirSync(data)
+  writeFileSync(join(data, 'onboarding-complete'), '1')
+  const pid = () => (JSON.parse(readFileSync(join(data, 'running.json'), 'utf8')) as { pid: number }).pid
+  onTestFinished(async () => {
+    process.kill(pid())
+    await Promise.all([account.close(), feed.close()])
+    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+  })
+
+  const settings = { ORVELLA_UPDATE_FEED: feed.address, ORVELLA_UPDATE_KEY: feed.publicKey }
+  const command = await packageOrvella(join(folder, 'Orvella'), settings)
+  const files = {
+    [`${process.platform}-${process.arch}`]: release(join(folder, 'Orvella'), join(folder, 'next')),
+  }
+  feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
+
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
+  const ofThisRun = {
+    ORVELLA_DATA: data,
+    ORVELLA_HOME: folder,
+    ORVELLA_LAN: '',
+    API_BASE_URL: account.origin,
+  }
+  const host = spawn(command, { env: { ...env, ...ofThisRun }, stdio: ['ignore', 'pipe', 'inherit'] })
+  let address = ''
+  for await (const line of createInterface({ input: host.stdout })) {
+    address = /http:\S+\?key=\S+/.exec(line)?.[0] ?? ''
+    if (address) break
+  }
+  const browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage()
+  await page.goto(address)
+
+  const statusOf = () => page.evaluate(async () => (await hostBridge.updater.getStatus()).status)
+  expect(await page.evaluate(async () => (await hostBridge.updater.check()).status)).toBe('available')
+  expect(feed.requests.every(({ path }) => path === '/update.json')).toBe(true)
+  await page.evaluate(() => hostBridge.updater.download())
+  await vi.waitFor(async () => expect(await statusOf()).toBe('ready'), 20_000)
+  expect(await page.evaluate(() => hostBridge.updater.install())).toMatchObject({ ok: true })
+
+  const launches = () =>
+    account.state.heartbeats.map(({ installation_id: id, app_version: version }) => ({ id, version }))
+  await vi.waitFor(() => expect(launches().at(-1)).toMatchObject({ version: next }), 20_000)
+  expect(new Set(launches().map(({ id }) => id)).size).toBe(1)
+}, 90_000)
