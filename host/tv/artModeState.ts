@@ -31,9 +31,9 @@ export class ArtModeState {
   ) {}
 
   learn(tvIp: string, value: string): void {
-    if (this.lastKnown(tvIp)?.value === value) return
+    const isNew = this.lastKnown(tvIp)?.value !== value
     this.known = { tvIp, value, updatedAt: this.now() }
-    this.changed(value)
+    if (isNew) this.changed(value)
   }
 
   lastKnown(tvIp: string | null): { value: string; updatedAt: number } | null {

@@ -1,4 +1,5 @@
 import type { TvAnswer, TvMessage } from '../../shared/bridge/tv'
+import { loggable } from '../storage/loggable'
 import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from './artModeState'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionDiagnostics'
@@ -39,7 +40,8 @@ export async function dispatchFrame(
     const pairing = context.pairing.handle(message.event, socket)
     if (pairing) await pairing
   } finally {
-    context.forward(message, answer)
+    // A TV repeats to all what its guests said when they came in, their pairing tokens included.
+    context.forward(answer ? message : (loggable(message) as TvMessage), answer)
   }
 }
 

@@ -28,6 +28,7 @@ export interface PreCheckContext {
 }
 
 export interface PreCheckResult {
+  tv: TvRecord
   token: string | null
   isUsingStoredToken: boolean
   device: DeviceInformation | null
@@ -50,7 +51,7 @@ export async function preCheck(
   const known = { ...tv, ...namesIn(device), _is2024OrNewer: pairsByToken(model) }
   context.learned(known)
 
-  const result = { device, diagnostics, isUsingStoredToken: false }
+  const result = { tv: known, device, diagnostics, isUsingStoredToken: false }
   if (givenToken || !known._is2024OrNewer) return { ...result, token: givenToken }
   const stored = await during(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }

@@ -187,6 +187,27 @@ test('a disconnect while the TV is asked who it is lasts', async () => {
   expect(link.logged).toEqual([])
 })
 
+test('a channel that opens while the connection moves on does not become the next TV’s', async () => {
+  const { link, tv, otherTv } = await start([
+    { kind: 'frame-2022', person: 'allows' },
+    { kind: 'frame-2022' },
+  ])
+  otherTv.next('device information', { delayMs: 60 })
+  let next: Promise<unknown> | undefined
+  link.services.breadcrumbs = {
+    addBreadcrumbWithStorage: async (breadcrumb) => {
+      queueMicrotask(() => void (next ??= connection.connect(second)))
+      return { ...breadcrumb, timestamp: '', platform: '', arch: '' }
+    },
+  }
+  const { connection } = link.connection()
+  await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
+  await expect(connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await next
+  expect(tv.requests()).toEqual([])
+  expect(tv.channels.clients.size).toBe(0)
+})
+
 test('a disconnect before a refused approval is renewed lasts', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)

@@ -189,7 +189,7 @@ export class SimpleTvConnection {
     if (this.currentTv?.ip !== tv.ip) {
       this.cleanup()
       this.profile = newTvProfile()
-    } else if (this.connectionState === 'authorized') {
+    } else if (this.isReady) {
       return { success: true, reason: 'already_connected' }
     } else if (['pre-check', 'connecting'].includes(this.connectionState)) {
       return { success: false, reason: 'duplicate' }
@@ -200,8 +200,7 @@ export class SimpleTvConnection {
     this.updateConnectionState('pre-check')
     this.services.waker.wake(tv)
     try {
-      const channel = await this.prepare(tv, givenToken || null, isWanted)
-      await this.open(channel, this.currentTv)
+      await this.checkAndOpen(tv, givenToken || null, isWanted)
       return { success: true }
     } catch (error) {
       throw isWanted() ? error : notConnectedError()
@@ -239,13 +238,12 @@ export class SimpleTvConnection {
   }
 
   waitUntilAuthorized(timeoutMs = 20_000): Promise<boolean> {
-    const isReady = () => this.isConnected() && this.connectionState === 'authorized'
-    if (isReady()) return Promise.resolve(true)
+    if (this.isReady) return Promise.resolve(true)
     return new Promise((resolve) => {
       const settle = () => {
         clearTimeout(timer)
         this.waitingForAuthorization.delete(settle)
-        resolve(isReady())
+        resolve(this.isReady)
       }
       const timer = setTimeout(settle, timeoutMs)
       this.waitingForAuthorization.add(settle)
@@ -254,6 +252,7 @@ export class SimpleTvConnection {
 
   /** Answers true only for the TV that it began with. */
   async reconnectAndWait(timeoutMs = 20_000): Promise<boolean> {
+    if (this.isReady) return true
     const tv = this.currentTv
     if (!tv) return false
     const isReady = await this.connect(tv).then(
@@ -350,13 +349,17 @@ export class SimpleTvConnection {
 
   // The attempt and its socket
 
+  private get isReady(): boolean {
+    return this.isConnected() && this.connectionState === 'authorized'
+  }
+
   /** Whatever still waits for an earlier one ends without effect. */
   private startAttempt(): number {
     this.cancelRetry()
     return (this.attempt += 1)
   }
 
-  private async prepare(tv: TvRecord, token: string | null, isWanted: () => boolean): Promise<WebSocket> {
+  private async checkAndOpen(tv: TvRecord, token: string | null, isWanted: () => boolean): Promise<void> {
     const { lan, tokens } = this.services
     const learned = (record: TvRecord) => {
       this.currentTv = record
@@ -368,16 +371,18 @@ export class SimpleTvConnection {
     const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned }
     try {
       const ready = await preCheck(context, tv, token)
+      // From here to the new socket all is one turn, so that no other attempt gets in between.
+      if (!isWanted()) throw notConnectedError()
       this.device = ready.device
       this.pairing.begin(ready)
       this.leaveBreadcrumb('Connection attempt to TV', 'info', 'tv.connection', {
-        is2024OrNewer: this.currentTv?._is2024OrNewer,
+        is2024OrNewer: ready.tv._is2024OrNewer,
         hasToken: ready.token !== null,
         ...ready.diagnostics,
       })
       this.cleanup()
       this.updateConnectionState('connecting')
-      return openChannel(lan, tv.ip, 'com.samsung.art-app', ready.token)
+      return this.open(openChannel(lan, tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
     } catch (error) {
       if (isWanted()) {
         if (this.connectionState === 'pre-check') this.updateConnectionState('disconnected')

@@ -16,6 +16,7 @@ import { messageOf, TvError } from './tvErrors'
 export interface ThumbnailsContext {
   lan: Lan
   socket(): ArtSocket | null
+  tvIp(): string | null
   getApiVersion(): Promise<string>
   recorder: Pick<ConnectionRecorder, 'thumbnail'>
   limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
@@ -61,16 +62,16 @@ export class Thumbnails {
   }
 
   private async fetch(contentId: string, record: RecordStep): Promise<string | null> {
-    const socket = this.context.socket()
-    if (!socket) {
+    if (!this.context.tvIp()) {
       record('skipped', { reason: 'no-tv' })
       return null
     }
+    const socket = this.context.socket()
     const apiVersion = await this.context.getApiVersion()
     const requestId = randomUUID()
     const request = thumbnailRequest(contentId, requestId, apiVersion)
     const about = { apiVersion, requestType: request.request }
-    if (!socket.isOpen) {
+    if (!socket?.isOpen) {
       record('skipped', { reason: 'websocket-not-open', ...about })
       return null
     }

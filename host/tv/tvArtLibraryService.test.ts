@@ -58,6 +58,20 @@ test('a filter change that the TV moves away from does not go on at the next TV'
   expect(otherTv.requests('select_image')).toEqual([])
 })
 
+test('a piece is not described by what another TV says of its own piece with that id', async () => {
+  const { library, connection, tv, otherTv } = await start()
+  const { contentId } = tv.gallery.pieces[0]!
+  connection.getCurrentArt = async () => {
+    await connection.getArtList()
+    await connection.connect({ ip: '192.168.77.22' })
+    await connection.waitUntilAuthorized()
+    return null
+  }
+  const { items } = await library.getArtItemSettings([contentId], { resolveFilterDetails: true })
+  expect(items).toMatchObject([{ contentId, filterError: GONE }])
+  expect(otherTv.requests('get_content_list')).toEqual([])
+})
+
 test('a filter that the list doesn’t tell is asked for only on request', async () => {
   const { library, tv } = await start()
   const piece = tv.gallery.pieces[0]!

@@ -42,6 +42,7 @@ export class TvArtLibraryService {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { items: [] }
     const connection = this.getConnectionOrThrow()
+    const tvIp = connection.currentTv?.ip
     const [list, currentArt] = await Promise.all([
       connection.getArtList(),
       options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
@@ -49,7 +50,8 @@ export class TvArtLibraryService {
     const byId = new Map(list.map((item) => [item.content_id, item]))
     const items: ArtItemSettings[] = []
     for (const contentId of ids) {
-      const item = byId.get(contentId)
+      // Another TV would tell of its own piece with this id.
+      const item = connection.currentTv?.ip === tvIp ? byId.get(contentId) : null
       items.push(item ? await this.settingsOf(connection, item, currentArt, options) : missingItem(contentId))
     }
     return { items }

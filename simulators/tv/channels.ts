@@ -97,7 +97,7 @@ export class TvChannels {
     if (plan.silent) return
     if (plan.event) this.turnAway(client, plan.event)
     else if (behaviour.pairing === 'allow') void this.letInByName(client)
-    else if (known === 'honoured') this.welcome(client)
+    else if (known === 'honoured') this.welcome(client, { token })
     else this.turnAway(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
   }
 
@@ -114,9 +114,11 @@ export class TvChannels {
     else if (this.tv.behaviour.timeOutEvent) this.turnAway(client, this.tv.behaviour.timeOutEvent)
   }
 
-  private welcome(client: Client) {
+  /** A TV repeats what its guests said of themselves, tokens included. */
+  private welcome(client: Client, said: object = {}) {
     client.ready = true
-    this.send(client, { event: 'ms.channel.connect', data: {} })
+    const guest = { attributes: { name: client.name, ...said }, isHost: false }
+    this.send(client, { event: 'ms.channel.connect', data: { clients: [guest] } })
     this.send(client, { event: 'ms.channel.ready' })
   }
 
