@@ -3,8 +3,12 @@ import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../clients/userCollectionsApi'
 import { toCollectionImage } from '../collectionImages'
 import { normalizePublication } from '../communityRecords'
-import { defaultCollection } from '../libraryRecords'
+import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
+
+/** Whether the account answers for a collection, as far as the window knows. */
+export const isOnAccount = (collection: UserCollection): boolean =>
+  !isLocalOnlyCollection(collection) && !collection.serverRowMissing
 
 /** So many collections are read at once: with all of them in the browser's queue, the last would time out there. */
 export const collectionsAtOnce = 8
@@ -21,9 +25,13 @@ export async function readAccountRows(collectionId: string): Promise<AccountRows
   return { images: rows.map((row) => toCollectionImage(row)), readAt: isComplete ? began : null }
 }
 
-/** A collection of the account's list; without rows they couldn't be read. */
-export function toUserCollection(row: AccountCollection, rows: AccountRows | null): UserCollection {
-  const images = rows?.images ?? []
+/** A collection of the account's list. When its rows couldn't be read, those that were known before stay in sight. */
+export function toUserCollection(
+  row: AccountCollection,
+  rows: AccountRows | null,
+  known: Artwork[] = [],
+): UserCollection {
+  const images = rows?.images ?? known
   return {
     id: row.id,
     name: row.name || '',

@@ -5,11 +5,11 @@ import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../shell/account/forThisSignIn'
 import type { UserCollections } from '../../shell/store/userCollections'
 import { userCollectionsApi } from '../clients/userCollectionsApi'
-import { collectionFromDesktopSummary, isLocalOnlyCollection } from '../libraryRecords'
+import { collectionFromDesktopSummary } from '../libraryRecords'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
-import type { UserCollection } from '../userCollection'
-import { collectionsAtOnce, readAccountRows, toUserCollection } from './accountRecords'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
 import { collectionsWithChangesSince } from './changesSince'
 import { combineRecords, isShownTo, outdatedMetadata } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
@@ -86,7 +86,8 @@ export class CollectionLoad {
       // The client has written the failure down.
       const rows = await this.still(readAccountRows(collection.id).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
-      return toUserCollection(collection, rows)
+      const known = this.before.find(({ id }) => id === collection.id)
+      return toUserCollection(collection, rows, known && rowsOf(known))
     })
   }
 
@@ -151,7 +152,8 @@ export class CollectionLoad {
     for (const { id } of collections()) {
       const find = () => collections().find((collection) => collection.id === id)
       const collection = find()
-      if (!collection?.localArtifacts.length || !isOnAccount(collection)) continue
+      if (!collection?.localArtifacts.length || !isOnAccount(collection) || collection.imagesLoadFailed)
+        continue
       const rowsReadAt = this.rowsReadAt.get(id) ?? null
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
@@ -165,9 +167,3 @@ export class CollectionLoad {
 /** A guest's collection that the account hasn't taken. */
 const isUnclaimed = ({ isLocalOnly, isSystemCollection, userId }: CollectionSummary) =>
   isLocalOnly && !isSystemCollection && !userId
-
-const isOnAccount = (collection: UserCollection) =>
-  !isLocalOnlyCollection(collection) &&
-  Boolean(collection.userId) &&
-  !collection.imagesLoadFailed &&
-  !collection.serverRowMissing

@@ -160,10 +160,8 @@ test.each([
     await actions().refreshExternalCollectionImages()
     await actions().loadUserCollections({ force: true })
     mend()
-    expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toMatchObject([
-      { length: 1 },
-      { length: 1 },
-    ])
+    expect(named('Trips')).toMatchObject({ localArtifacts: { length: 1 }, images: { length: 1 } })
+    expect(library.filesOf(trips.id)).toHaveLength(1)
   }
   await actions().loadUserCollections({ force: true })
   expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, images: { length: 1 } })

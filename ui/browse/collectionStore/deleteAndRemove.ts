@@ -6,11 +6,8 @@ import { RequestFailure } from '../../shell/requestFailure'
 import type { UserCollections } from '../../shell/store/userCollections'
 import { toUserMessage } from '../../shell/toUserMessage'
 import { userCollectionsApi } from '../clients/userCollectionsApi'
-import { isLocalOnlyCollection } from '../libraryRecords'
 import { rowsOf, type UserCollection } from '../userCollection'
-
-const isOnAccount = (collection: UserCollection) =>
-  !isLocalOnlyCollection(collection) && !collection.serverRowMissing
+import { isOnAccount } from './accountRecords'
 
 /** Another device may have been faster. */
 async function unlessGone(removal: Promise<unknown>): Promise<void> {

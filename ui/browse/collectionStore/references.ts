@@ -39,9 +39,9 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
       const made = byVariant(references, (reference) => [reference.variantKey, reference.image_id])
-      const images = [...rows].map(([variant, row]) => toCollectionImage(row, made.get(variant)))
-      if (images.length === 0) return wanted.length
-      actions.addImagesToCollection({ collectionId: collection.id, images })
+      const added = [...rows].map(([variant, row]) => toCollectionImage(row, made.get(variant)))
+      if (added.length === 0) return wanted.length
+      actions.addImagesToCollection({ collectionId: collection.id, images: added })
 
       // From now on the library knows that a row which vanishes was removed on another device.
       const syncedAt = new Date().toISOString()

@@ -1,57 +1,65 @@
-import { thunk } from 'easy-peasy'
+import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { inTurns } from '../../../shared/inTurns'
 import { forThisSignIn } from '../../shell/account/forThisSignIn'
 import type { UserCollections } from '../../shell/store/userCollections'
-import { isLocalOnlyCollection } from '../libraryRecords'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
 import { rowsOf, type UserCollection } from '../userCollection'
-import { collectionsAtOnce, readAccountRows } from './accountRecords'
+import { collectionsAtOnce, isOnAccount, readAccountRows } from './accountRecords'
 import { withChangesSince } from './changesSince'
 
 /** Reads again what the account has in each collection: another device may have changed it. */
 export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
   async (actions, _, { getState }) => {
-    const still = forThisSignIn()
-    const before = getState().collections.filter(
-      (collection) => !isLocalOnlyCollection(collection) && collection.userId,
-    )
-    const answers = await inTurns(collectionsAtOnce, before, async (collection) => {
-      const rows = await still(readAccountRows(collection.id).catch(() => null))
-      return rows && { collection, ...rows }
-    })
-    const read = new Map(answers.flatMap((answer) => (answer ? [[answer.collection.id, answer]] : [])))
-
-    const refreshed = (collection: UserCollection): UserCollection => {
-      const answer = read.get(collection.id)
-      if (!answer) return collection
-      const present = rowsOf(collection)
-      const rows = withChangesSince(rowsOf(answer.collection), present, answer.images)
-      // Most of the time nothing has changed, and then nothing is drawn again.
-      if (!collection.imagesLoadFailed && isSameList(rows, present)) return collection
-      const localArtifacts = inDisplayOrder(collection.localArtifacts, rows)
-      return { ...collection, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
+    try {
+      return await refresh(actions, () => getState().collections)
+    } catch (error) {
+      // A collection that can't be read stays as it is. Only a sign-out gets here.
+      console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
+      return 0
     }
-
-    for (const { id } of before) {
-      const collection = getState().collections.find((one) => one.id === id)
-      const answer = read.get(id)
-      if (!collection || !answer) continue
-      const request = { collection: refreshed(collection), rowsReadAt: answer.readAt }
-      await still(
-        actions.reconcileSyncedLocalArtifacts(request).catch((error: unknown) => {
-          console.error(`[UserCollections] Could not reconcile ${collection.name}:`, error)
-          read.delete(id)
-        }),
-      )
-    }
-    actions.setCollections(getState().collections.map(refreshed))
-    return answers.filter(Boolean).length
   },
 )
 
+async function refresh(actions: Actions<UserCollections>, collections: () => UserCollection[]) {
+  const still = forThisSignIn()
+  const onAccount = collections().filter((collection) => isOnAccount(collection) && collection.userId)
+  const read = await inTurns(collectionsAtOnce, onAccount, async (then) => ({
+    then,
+    rows: await still(readAccountRows(then.id).catch(() => null)),
+  }))
+
+  for (const { then, rows } of read) {
+    const find = () => collections().find(({ id }) => id === then.id)
+    const now = find()
+    if (!rows || !now) continue
+    const request = { collection: withRows(now, then, rows.images), rowsReadAt: rows.readAt }
+    const isReconciled = await still(
+      actions.reconcileSyncedLocalArtifacts(request).then(
+        () => true,
+        (error: unknown) => {
+          console.error(`[UserCollections] Could not reconcile ${then.name}:`, error)
+          return false
+        },
+      ),
+    )
+    const latest = find()
+    if (!isReconciled || !latest) continue
+    const updated = withRows(latest, then, rows.images)
+    if (updated !== latest) actions.updateCollection(updated)
+  }
+  return read.filter(({ rows }) => rows).length
+}
+
+/** Most of the time nothing has changed, and then nothing is drawn again. */
+function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
+  const present = rowsOf(now)
+  const rows = withChangesSince(rowsOf(then), present, read)
+  if (!now.imagesLoadFailed && isSameList(rows, present)) return now
+  const localArtifacts = inDisplayOrder(now.localArtifacts, rows)
+  return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
+}
+
 const isSameList = (left: Artwork[], right: Artwork[]) =>
   left.length === right.length &&
-  left.every(
-    (image, place) => image.id === right[place]?.id && image.urls?.thumb === right[place]?.urls?.thumb,
-  )
+  left.every(({ id, urls }, place) => id === right[place]?.id && urls?.thumb === right[place]?.urls?.thumb)
