@@ -29,24 +29,25 @@ async function refresh(actions: Actions<UserCollections>, collections: () => Use
     rows: await still(readAccountRows(then.id).catch(() => null)),
   }))
 
+  const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
+    if (collection.localArtifacts.length === 0) return true
+    try {
+      await actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt })
+      return true
+    } catch (error) {
+      console.error(`[UserCollections] Could not reconcile ${collection.name}:`, error)
+      return false
+    }
+  }
+
   for (const { then, rows } of read) {
     const find = () => collections().find(({ id }) => id === then.id)
     const now = find()
     if (!rows || !now) continue
-    const request = { collection: withRows(now, then, rows.images), rowsReadAt: rows.readAt }
-    const isReconciled = await still(
-      actions.reconcileSyncedLocalArtifacts(request).then(
-        () => true,
-        (error: unknown) => {
-          console.error(`[UserCollections] Could not reconcile ${then.name}:`, error)
-          return false
-        },
-      ),
-    )
+    const isReconciled = await still(reconcile(withRows(now, then, rows.images), rows.readAt))
     const latest = find()
-    if (!isReconciled || !latest) continue
-    const updated = withRows(latest, then, rows.images)
-    if (updated !== latest) actions.updateCollection(updated)
+    const updated = isReconciled && latest && withRows(latest, then, rows.images)
+    if (updated && updated !== latest) actions.updateCollection(updated)
   }
   return read.filter(({ rows }) => rows).length
 }
