@@ -1,29 +1,30 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { MemoryRouter, useNavigate } from 'react-router'
-import { afterEach, expect, test } from 'vitest'
+import { MemoryRouter, useLocation, useNavigate } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
 import { AppRoutes } from './AppRoutes'
 
+vi.mock('../tv/HomePrimaryTv', () => ({ HomePrimaryTv: () => 'Home' }))
 afterEach(cleanup)
 
-const Back = () => {
+const Place = () => {
   const navigate = useNavigate()
-  return <button onClick={() => void navigate(-1)}>Back</button>
+  return <button onClick={() => void navigate(-1)}>{useLocation().pathname}</button>
 }
 
 const open = (...entries: string[]) =>
   render(
     <MemoryRouter initialEntries={entries} initialIndex={entries.length - 1}>
-      <Back />
+      <Place />
       <AppRoutes />
     </MemoryRouter>,
   )
 
 test('an unknown path shows Home and leaves no trace in the history', async () => {
-  open('/settings', '/nowhere')
+  open('/schedules', '/nowhere')
   expect(await screen.findByText('Home')).toBeTruthy()
-  fireEvent.click(screen.getByText('Back'))
-  expect(await screen.findByText('Settings')).toBeTruthy()
+  fireEvent.click(screen.getByText('/'))
+  expect(await screen.findByText('/schedules')).toBeTruthy()
 })
 
 test('a written path wins over a parameter', async () => {

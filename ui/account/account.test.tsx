@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { StrictMode } from 'react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FakeAnswers } from '../../shared/bridge/fake'
+import { authService } from '../shell/account/authService'
+import type { AccountUser } from '../shell/accountUser'
+import { RequestFailure } from '../shell/requestFailure'
+import { openTestWindow } from '../shell/testWindow'
+import type { UserCollection } from '../browse/userCollection'
+import { AccountScreen } from './AccountScreen'
+import { AuthScreen } from './AuthScreen'
+
+const anna: AccountUser = { id: 'anna', email: 'anna@home.example', user_metadata: { full_name: 'Anna' } }
+const bridge: FakeAnswers = {
+  auth: { syncSession: () => ({ id: 'anna', email: null }), clearSessionUser: () => ({ ok: true }) },
+}
+
+let told: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  localStorage.clear()
+  told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
+
+test('a deleted account leaves nothing behind', async () => {
+  const remove = vi.spyOn(authService, 'deleteAccount')
+  const { store, place, callsTo } = openTestWindow(<AccountScreen />, {
+    bridge,
+    at: '/account',
+    prepare: (store) => {
+      store.getActions().auth.setUser(anna)
+      store.getActions().userCollections.setCollections([{ id: 'c' } as UserCollection])
+    },
+  })
+  const confirm = async () => {
+    await press('Delete Account')
+    await act(async () => fireEvent.click(screen.getAllByRole('button', { name: 'Delete Account' }).at(-1)!))
+    await press('Yes, Delete My Account')
+  }
+  remove.mockRejectedValueOnce(new RequestFailure('', 'DELETE', '/', 500, { error: 'Try again tomorrow.' }))
+  await confirm()
+  expect(told).toHaveBeenCalledWith('Try again tomorrow.')
+  expect(store.getState().auth.user).toEqual(anna)
+
+  remove.mockResolvedValueOnce({ success: true })
+  await confirm()
+  expect(store.getState().auth.user).toBeNull()
+  expect(store.getState().userCollections.collections).toEqual([])
+  expect(callsTo('auth.clearSessionUser')).toHaveLength(1)
+  expect(place().path).toBe('/')
+})
+
+test('a wrong password says so and keeps the address', async () => {
+  vi.spyOn(authService, 'login').mockRejectedValueOnce(
+    new RequestFailure('', 'POST', '/', 401, { message: 'Invalid login credentials' }),
+  )
+  const { place } = openTestWindow(<AuthScreen />, {
+    bridge,
+    at: { pathname: '/auth', state: { returnTo: '/create' } },
+  })
+  await press('Continue with Email')
+  const email = screen.getByLabelText<HTMLInputElement>('Email')
+  fireEvent.change(email, { target: { value: 'anna@home.example' } })
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'sesame' } })
+  await press('Sign In')
+  expect((await screen.findByRole('alert')).textContent).toBe('Invalid login credentials')
+  expect(email.value).toBe('anna@home.example')
+
+  vi.spyOn(authService, 'login').mockResolvedValueOnce({ user: anna })
+  await press('Sign In')
+  await waitFor(() => expect(place().path).toBe('/create'))
+})
+
+test('a sign-in with Google is completed once, and a refused one is told', async () => {
+  const complete = vi.spyOn(authService, 'handleOAuthCallback').mockResolvedValue({ user: anna })
+  const { fire, place } = openTestWindow(
+    <StrictMode>
+      <AuthScreen />
+    </StrictMode>,
+    { bridge, at: '/auth' },
+  )
+  await act(async () =>
+    fire('auth.onOAuthCallback', { error: 'Something went wrong. Please try again later.' }),
+  )
+  expect(told).toHaveBeenCalledWith('Something went wrong. Please try again later.')
+  expect(complete).not.toHaveBeenCalled()
+
+  await act(async () =>
+    fire('auth.onOAuthCallback', { provider: 'google', accessToken: 'a', refreshToken: 'r' }),
+  )
+  expect(complete).toHaveBeenCalledOnce()
+  await waitFor(() => expect(place().path).toBe('/'))
+})

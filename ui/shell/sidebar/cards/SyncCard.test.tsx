@@ -1,0 +1,110 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CollectionSyncProgress } from '../../../../shared/bridge/library'
+import type { UserCollection } from '../../../browse/userCollection'
+import { openTestWindow } from '../../testWindow'
+import { SyncCard } from './SyncCard'
+
+const hall = { state: 'authorized', ip: '192.168.77.21', tvKey: 'hall', inUse: false, isKnown: true } as const
+const run = { collectionId: 'c', tvKey: 'hall', tvName: 'Hall', uploadTotalItems: 10 }
+const ended = (state: CollectionSyncProgress['state'], more = {}) =>
+  ({ ...run, phase: 'complete', state, ...more }) as CollectionSyncProgress
+
+const told: string[] = []
+beforeEach(() => {
+  told.length = 0
+  const note = (message: unknown) => String(told.push(String(message)))
+  vi.spyOn(toast, 'error').mockImplementation(note)
+  vi.spyOn(toast, 'success').mockImplementation(note)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** A sync that has stopped with 5 pictures on the TV, and a host that answers "Resume" when it is told to. */
+function open(connection: Parameters<typeof SyncCard>[0]['connection'] = hall) {
+  let refuse = (_error: Error) => {}
+  const opened = openTestWindow(<SyncCard connection={connection} />, {
+    bridge: {
+      collections: {
+        applyCollectionToConnectedTv: () => new Promise((_, reject) => (refuse = reject)),
+        cancelCollectionTvSync: () => ({ ok: true, running: true }),
+      },
+    },
+    prepare: (store) => {
+      store.getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+    },
+  })
+  const { updateFromProgress } = opened.store.getActions().collectionSync
+  const hear = (event: CollectionSyncProgress) => act(async () => updateFromProgress(event))
+  return { ...opened, hear, refuse: () => act(async () => refuse(new Error('The TV is gone'))) }
+}
+const resume = () => act(async () => fireEvent.click(screen.getByRole('button', { name: 'Resume Sync' })))
+
+test('a run that the host has ended before its request fails is told once, and stays as it ended', async () => {
+  const { hear, refuse } = open()
+  await hear(ended('interrupted', { uploadedCount: 5 }))
+  await resume()
+  expect(screen.getByText("Checking what's already on the TV…")).toBeTruthy()
+  told.length = 0
+  await hear(ended('failed', { uploadedCount: 8, failedCount: 2, lastError: 'The TV is gone.' }))
+  await refuse()
+  expect(told).toEqual(['2 images failed to sync to Hall (8 uploaded). The TV is gone.'])
+  expect(screen.getByText('8 uploaded · 2 failed')).toBeTruthy()
+})
+
+test.each([
+  ['that never began', null, 'The TV is gone'],
+  ['that was given up before anything was stored', 'The TV is full.', 'The TV is full.'],
+])('a run %s can be tried again', async (_, reason, message) => {
+  const { hear, refuse } = open()
+  await hear(ended('interrupted', { uploadedCount: 5 }))
+  await resume()
+  told.length = 0
+  if (reason) await hear(ended('aborted', { lastError: reason }))
+  await refuse()
+  expect(told).toEqual([message])
+  expect(screen.getByText('5 uploaded')).toBeTruthy()
+  expect(screen.getByRole('button', { name: 'Resume Sync' })).toBeTruthy()
+})
+
+test('a sync to another TV waits for that TV', async () => {
+  const { hear } = open({ ...hall, tvKey: 'attic' })
+  await hear(ended('failed', { failedCount: 1 }))
+  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Retry Failed' })
+  expect(button.disabled).toBe(true)
+  expect(button.parentElement?.dataset.tooltipContent).toBe('Connect to Hall to resume')
+})
+
+test('a complete sync takes its leave, unless another one has begun', async () => {
+  vi.useFakeTimers()
+  const { hear, store } = open()
+  const next = { ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress
+  await hear(ended('completed', { uploadedCount: 10 }))
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  await hear(next)
+  await act(() => vi.advanceTimersByTimeAsync(2000))
+  expect(screen.getByText('Syncing to Hall')).toBeTruthy()
+  await hear(ended('completed', { uploadedCount: 10 }))
+  await act(() => vi.advanceTimersByTimeAsync(2600))
+  expect(store.getState().collectionSync.active).toBeNull()
+})
+
+test('a sync is stopped only once it has a TV', async () => {
+  const { hear, callsTo } = open()
+  const stop = async () => {
+    fireEvent.click(screen.getByRole('button', { name: 'Stop sync' }))
+    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' })))
+  }
+  await hear({ ...run, tvKey: undefined, phase: 'prepare' } as never)
+  await stop()
+  expect(callsTo('collections.cancelCollectionTvSync')).toEqual([])
+  await hear({ ...run, phase: 'upload', totalItems: 10 })
+  await stop()
+  expect(callsTo('collections.cancelCollectionTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
+})

@@ -1,0 +1,107 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { FakeAnswers } from '../../../shared/bridge/fake'
+import type { CollectionSummary } from '../../../shared/bridge/library'
+import type { AppSettings } from '../../../shared/bridge/settings'
+import { userCollectionsApi } from '../../browse/clients/userCollectionsApi'
+import { openTestWindow } from '../testWindow'
+import { CollectionSection } from './CollectionSection'
+import { TvSections } from './TvSections'
+import { readCollapsedSections } from './useCollapsed'
+
+const hall = { ip: '192.168.1.2', deviceKey: 'hall', customName: 'Hall' }
+const attic = { ip: '192.168.1.20', deviceKey: 'attic', customName: 'Attic' }
+const noConnection = { state: 'disconnected', ip: null, tvKey: null, inUse: false, isKnown: true } as const
+
+let told: ReturnType<typeof vi.spyOn>
+beforeEach(() => {
+  localStorage.clear()
+  told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+async function openTvs(
+  answers: FakeAnswers = {},
+  connection: Parameters<typeof TvSections>[0]['connection'] = noConnection,
+) {
+  const settings = { tv: { selectedTVs: [hall, attic] }, walls: [] } as unknown as AppSettings
+  const opened = openTestWindow(<TvSections connection={connection} />, {
+    at: '/tv/192.168.1.20/art',
+    bridge: {
+      settings: { get: () => settings, updateTvPreferences: () => settings, ...answers.settings },
+      walls: { getStatus: () => [], ...answers.walls },
+      dialog: { confirm: () => true },
+    },
+  })
+  await act(() => opened.store.getActions().tvManagement.loadSelectedTVs())
+  const choose = async (tv: string, item: string) => {
+    fireEvent.contextMenu(screen.getByRole('link', { name: new RegExp(tv) }))
+    await act(async () => fireEvent.click(screen.getByRole('menuitem', { name: item })))
+  }
+  return { ...opened, choose }
+}
+
+test('removing a TV leaves only its own screen', async () => {
+  const { choose, place } = await openTvs()
+  await choose('Hall', 'Remove TV')
+  expect(screen.queryByText('Hall')).toBeNull()
+  expect(place().path).toBe('/tv/192.168.1.20/art')
+  await choose('Attic', 'Remove TV')
+  expect(place().path).toBe('/')
+})
+
+test('a primary TV that the host refuses goes back', async () => {
+  const { choose, store, callsTo } = await openTvs({
+    settings: {
+      updateTvPreferences: () => {
+        throw new Error('The disk is full')
+      },
+    },
+  })
+  await choose('Attic', 'Make Primary')
+  expect(callsTo('settings.updateTvPreferences')).toEqual([[{ primaryTvIp: attic.ip }]])
+  expect(store.getState().primaryTvIp.value).toBeNull()
+  expect(told).toHaveBeenCalledWith('Failed to save primary TV')
+})
+
+test('what a TV says of itself wins over the main connection', async () => {
+  const { fire } = await openTvs({}, { ...noConnection, state: 'authorized', ip: hall.ip })
+  const isConnected = () => screen.getByRole('link', { name: 'Hall' }).className.includes('connected')
+  expect(isConnected()).toBe(true)
+  act(() => fire('walls.onTvState', { tvKey: 'hall', state: 'disconnected' }))
+  expect(isConnected()).toBe(false)
+})
+
+test('without the account the library is listed, and another try completes the list', async () => {
+  const evening = { id: 'local-1', name: 'Evening', isLocalOnly: true } as CollectionSummary
+  const server = vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
+  openTestWindow(<CollectionSection />, {
+    bridge: { collections: { getSummaries: () => [evening], getDesktopStates: () => ({}) } },
+    prepare: (store) => {
+      store.getActions().auth.setUser({ id: 'anna' })
+      store.getActions().auth.setResolvedSession(true)
+    },
+  })
+  const again = await screen.findByRole('button', { name: "Couldn't load collections. Try again." })
+  expect(screen.getByRole('link', { name: /Evening/ })).toBeTruthy()
+
+  server.mockResolvedValue([])
+  vi.spyOn(userCollectionsApi, 'createCollection').mockRejectedValue(new Error('Not now'))
+  await act(async () => fireEvent.click(again))
+  await waitFor(() => expect(screen.queryByText(/Try again/)).toBeNull())
+})
+
+test('a section stays closed at the next start', async () => {
+  await openTvs()
+  fireEvent.click(screen.getByRole('button', { name: 'My TVs' }))
+  expect(screen.queryByText('Hall')).toBeNull()
+  expect(readCollapsedSections()).toEqual(new Set(['tvs']))
+  localStorage.setItem('sidebar.collapsedSections', '"tvs"')
+  expect(readCollapsedSections()).toEqual(new Set())
+})

@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest'
+import type { Wall } from '../../../shared/bridge/settings'
+import type { WindowTv } from '../savedTvs'
+import { groupTvs } from './tvGroups'
+
+const tvs: WindowTv[] = ['a', 'b', 'c', 'd'].map((key) => ({ ip: `ip ${key}`, deviceKey: key }))
+const wall = (...panels: [key: string, x: number, y?: number][]): Wall => ({
+  id: 'w',
+  name: 'Wall',
+  gapCm: 5,
+  bezel: 'gray',
+  panels: panels.map(([tvKey, x, y = 0]) => ({ tvKey, x, y, sizeInches: 65, orientation: 'landscape' })),
+})
+const keys = (list: WindowTv[]) => list.map(({ deviceKey }) => deviceKey).join('')
+
+test('the primary TV comes first, and a TV of a wall stands below it as it hangs', () => {
+  const { loose, walls } = groupTvs(tvs, [wall(['c', 150, 4], ['a', 0], ['gone', 300])], 'ip d')
+  expect([keys(loose), keys(walls[0]!.tvs)]).toEqual(['db', 'ac'])
+})
+
+test('a wall of two rows is read row by row', () => {
+  const hung = wall(['a', 150, 90], ['b', 0, 95], ['c', 150, -3], ['d', 0])
+  expect(keys(groupTvs(tvs, [hung], null).walls[0]!.tvs)).toBe('dcba')
+})
+
+test('a single TV is listed, also one that hangs on a wall', () => {
+  expect(groupTvs(tvs.slice(0, 1), [wall(['a', 0])], null)).toEqual({ loose: [tvs[0]], walls: [] })
+})

@@ -1,0 +1,37 @@
+import { render } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
+import type { ReactNode } from 'react'
+import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'react-router'
+import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
+import { installBridge } from '../bridge'
+import { PlaceProvider } from './place'
+import { createAppStore } from './store/appStore'
+
+interface TestWindow {
+  bridge?: FakeAnswers
+  at?: InitialEntry
+  /** Before anything is drawn. */
+  prepare?(store: ReturnType<typeof createAppStore>): void
+}
+
+/** A part of the window with a store, a router and a host of its own. */
+export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
+  const fake = createFakeBridge(bridge)
+  installBridge(fake.bridge)
+  const store = createAppStore()
+  prepare?.(store)
+  let place: Location
+  const Place = () => {
+    place = useLocation()
+    return null
+  }
+  render(
+    <StoreProvider store={store}>
+      <MemoryRouter initialEntries={[at]}>
+        <Place />
+        <PlaceProvider>{part}</PlaceProvider>
+      </MemoryRouter>
+    </StoreProvider>,
+  )
+  return { ...fake, store, place: () => ({ path: place.pathname, state: place.state as unknown }) }
+}

@@ -1,0 +1,85 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { createRef } from 'react'
+import { useNavigate } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { artistsApi } from '../../browse/clients/artistsApi'
+import { featuredCollectionsApi } from '../../browse/clients/featuredCollectionsApi'
+import { openTestWindow } from '../testWindow'
+import { GlobalSearch } from './GlobalSearch'
+
+beforeEach(() => {
+  Element.prototype.scrollIntoView = () => {}
+  vi.spyOn(featuredCollectionsApi, 'getFeaturedCollections').mockResolvedValue([])
+  vi.spyOn(artistsApi, 'getArtists').mockResolvedValue({ artists: [{ slug: 'monet', name: 'Monet' }] })
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+let navigate: ReturnType<typeof useNavigate>
+const Navigate = () => {
+  navigate = useNavigate()
+  return null
+}
+
+function open(at?: Parameters<typeof openTestWindow>[1]) {
+  const opened = openTestWindow(
+    <>
+      <Navigate />
+      <GlobalSearch area={createRef()} />
+    </>,
+    at,
+  )
+  const box = screen.getByRole<HTMLInputElement>('combobox')
+  return {
+    ...opened,
+    box,
+    type: (value: string) => fireEvent.change(box, { target: { value } }),
+    press: (key: string, more = {}) => fireEvent.keyDown(box, { key, ...more }),
+    active: () => screen.queryByRole('option', { selected: true })?.textContent,
+  }
+}
+
+test('Enter searches for the trimmed text, but not while a word is being composed', () => {
+  const { type, press, place } = open()
+  type('   ')
+  press('Enter')
+  type(' 北斎 ')
+  press('Enter', { isComposing: true })
+  expect(place().path).toBe('/')
+  press('Enter')
+  expect(place()).toEqual({ path: '/search', state: { query: '北斎' } })
+})
+
+test('arrows go around the popular artists, and a choice is searched for', () => {
+  const { box, press, active, place } = open()
+  fireEvent.focus(box)
+  press('ArrowUp')
+  expect(active()).toContain('Piet Mondrian')
+  press('ArrowDown')
+  expect(active()).toContain('Vincent van Gogh')
+  press('Enter')
+  expect(box.value).toBe('Vincent van Gogh')
+  expect(place()).toEqual({ path: '/search', state: { query: 'Vincent van Gogh' } })
+  expect(screen.queryByRole('listbox')).toBeNull()
+})
+
+test('a found artist opens with the record that is known already', async () => {
+  const { type, place } = open()
+  type('mon')
+  fireEvent.click(await screen.findByRole('option', { name: /Monet/ }))
+  expect(place()).toEqual({ path: '/artists/monet', state: { artist: { slug: 'monet', name: 'Monet' } } })
+})
+
+test('only emptying the box clears the search, not coming back to it', () => {
+  const { box, type, place } = open({ at: { pathname: '/search', state: { query: 'sea' } } })
+  expect(box.value).toBe('sea')
+  type('')
+  expect(place().state).toEqual({ clear: true })
+
+  act(() => void navigate('/popular'))
+  act(() => void navigate('/search'))
+  expect(place().state).toBeNull()
+})
