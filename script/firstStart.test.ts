@@ -1,0 +1,66 @@
+import { afterAll, beforeAll, expect, it } from 'vitest'
+import { openOrvella } from './openOrvella'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
+}, 120_000)
+afterAll(() => orvella.end())
+
+it('a new user gets to their TVs and to the settings, without a mouse', { timeout: 120_000 }, async () => {
+  const { page, nextPage } = orvella
+  const press = (key: string) => page.keyboard.press(key)
+  const heading = (name: string) => page.getByRole('heading', { name }).waitFor()
+  const focused = () =>
+    page.evaluate(() => {
+      const element = document.activeElement
+      return element?.getAttribute('aria-label') ?? element?.textContent ?? ''
+    })
+  const tabTo = async (name: string) => {
+    for (let i = 0; i < 40 && (await focused()) !== name; i++) await press('Tab')
+    expect(await focused()).toBe(name)
+  }
+
+  await heading('Welcome!')
+  await press('Enter')
+  await heading('TV Orientation')
+  await page.getByRole('radio', { name: 'Landscape' }).focus()
+  await press('ArrowRight')
+  await tabTo('Continue')
+  await press('Enter')
+  await heading('Download Location')
+  await page.getByText('~/Downloads').waitFor()
+  await tabTo('Continue')
+  await press('Enter')
+  await heading('Add Your First TV')
+  await tabTo('Scan Network')
+  await press('Enter')
+  for (const [found, name] of [
+    ['Living Room', 'Salon'],
+    ['Bedroom', 'Upstairs'],
+  ]) {
+    await page.getByRole('button', { name: `Add ${found}` }).waitFor()
+    await tabTo(`Add ${found}`)
+    await press('Enter')
+    await heading('Name Your TV')
+    await page.keyboard.type(name!)
+    await press('Enter')
+  }
+  await tabTo('Continue')
+  await press('Enter')
+  await heading('Sign In')
+  await tabTo('Skip')
+  await press('Enter')
+  await page.getByText('2 TVs — Salon, Upstairs').waitFor()
+  await tabTo('Get Started')
+  const closed = page.waitForEvent('close')
+  await press('Enter')
+  await closed
+
+  const main = await nextPage()
+  await main.getByRole('link', { name: 'Salon' }).waitFor()
+  await main.getByRole('link', { name: 'Settings' }).focus()
+  await main.keyboard.press('Space')
+  await main.getByRole('heading', { name: 'Settings' }).waitFor()
+  expect(await main.getByRole('radio', { name: 'Portrait' }).isChecked()).toBe(true)
+})
