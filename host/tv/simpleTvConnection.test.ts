@@ -121,7 +121,8 @@ test('a stale approval is replaced once without a word; the next quick end is a 
   await main.pair(first)
   main.connection.disconnect()
   main.events.length = 0
-  tv.next('art channel', { event: 'ms.channel.timeOut' })
+  tv.forgetClients()
+  tv.next('art channel', {})
   tv.next('art channel', { silent: true })
   await main.connection.connect(first)
   await tv.diary.until(() => tv.pairing.tokens.size === 2)
