@@ -22,9 +22,11 @@ afterEach(() => {
 
 /** A computer with a library, and a catalogue whose pictures are numbered. */
 async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
-  const catalogue = await startWebServer(async ({ path }) => ({
-    body: await takePhoto(Number(path.slice(1))),
-  }))
+  const held = new Map<string, Promise<void>>()
+  const catalogue = await startWebServer(async ({ path }) => {
+    await held.get(path)
+    return { body: await takePhoto(Number(path.slice(1))) }
+  })
   onTestFinished(() => catalogue.close())
   const saveFolder = start.saveFolder ?? testFolder()
   const computer = await startLibrary({ ...start, saveFolder })
@@ -41,6 +43,12 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     catalogue,
     saveFolder,
     folder,
+    /** Keeps a picture back until the answered function is called. */
+    hold: (path: string) => {
+      let release = () => {}
+      held.set(path, new Promise((resolve) => (release = resolve)))
+      return release
+    },
     rows: (...numbers: number[]): Artwork[] =>
       numbers.map((number) => ({
         id: `row-${number}`,
@@ -135,34 +143,47 @@ test('Cut off by the end of the host, a conversion reads as failed at the next s
 describe('What happens to a collection while it is converted stays', () => {
   test.each([
     ['well', {}, [2, 'Photo 8']],
-    ['badly', { status: 500 }, [2, 'Photo 8']],
+    ['badly', { status: 500, carriedOut: true }, [2, 'Photo 8']],
   ])('when it ends %s', async (_how, fault, expected) => {
     const studio = await createStudio()
-    const { library, catalogue, rows, photos, convert, append, shown, litter } = studio
+    const { library, catalogue, hold, rows, photos, convert, append, shown, litter } = studio
     await convert(rows(1, 2))
     await append(await photos(9))
     const [first, , ninth] = await library.getLocalArtifacts(ID)
 
-    catalogue.fault('/2', { delayMs: 300, ...fault })
+    catalogue.fault('/2', fault)
+    const release = hold('/2')
     const conversion = convert(rows(1, 2)).catch(() => {})
     await soon(() => expect(catalogue.requests).toHaveLength(4))
     await append(await photos(8))
     await library.removeLocalArtifact(ID, first!.assetId)
     await library.removeLocalArtifact(ID, ninth!.assetId)
+    release()
     await conversion
     expect(await shown()).toEqual(expected)
     expect(await litter()).toEqual([])
   })
 
-  test('even when it is deleted', async () => {
-    const { library, catalogue, rows, folder, convert } = await createStudio()
-    catalogue.fault('/2', { delayMs: 100 })
-    const conversion = convert(rows(1, 2))
-    await soon(() => expect(catalogue.requests).toHaveLength(2))
-    await library.deleteCollectionState(ID)
-    await expect(conversion).rejects.toThrow()
+  test('even when it is deleted, and begun anew', async () => {
+    const { library, catalogue, hold, rows, photos, folder, convert, append, shown, litter } =
+      await createStudio()
+    const deleteMeanwhile = async (next: () => unknown) => {
+      const release = hold('/2')
+      catalogue.requests.length = 0
+      const conversion = convert(rows(1, 2))
+      await soon(() => expect(catalogue.requests).toHaveLength(2))
+      await library.deleteCollectionState(ID)
+      await next()
+      release()
+      await expect(conversion).rejects.toThrow()
+    }
+    await deleteMeanwhile(() => {})
     expect(existsSync(folder)).toBe(false)
     expect(await library.getCollectionState(ID)).toMatchObject({ conversionStatus: 'idle', createdAt: null })
+
+    await deleteMeanwhile(async () => append(await photos(8)))
+    expect(await shown()).toEqual(['Photo 8'])
+    expect(await litter()).toEqual([])
   })
 })
 

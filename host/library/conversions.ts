@@ -223,7 +223,7 @@ export class Conversions {
     const { collections, folder } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)
     await collections.deleteFilesOf(made, localArtifacts)
-    if (write.isOrphan) await folder.removeDirectoryQuietly(folder.getCollectionDir(write.collectionId))
+    if (write.isOrphan) await folder.removeEmptyCollectionDirs(write.collectionId)
   }
 }
 

@@ -1,9 +1,11 @@
 import { rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CollectionState } from '../../shared/bridge/library'
+import { isPathInside } from '../storage/isPathInside'
 import { messageOf } from '../tv/tvErrors'
 import { rewriteArtifactPaths } from './artifactPaths'
 import { shouldPersistCollectionManifest, normalizeCollectionState } from './collectionRecords'
+import type { Collections } from './collections'
 import { listCollections } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord } from './libraryRecord'
@@ -15,6 +17,7 @@ export interface LegacyContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
+  collections: Collections
   disks: Disks
   isoNow(): string
 }
@@ -25,10 +28,10 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   const legacyDir = folder.getLegacyBaseDir()
   const migrated: Record<string, CollectionState> = {}
   for (const id of await listCollections(legacyDir)) {
-    // Where both places have a folder, neither is complete without the other: both stay.
-    if (await folder.exists(folder.getCollectionDir(id))) continue
     try {
-      migrated[id] = await migrate(context, id)
+      // Where both places have a folder, neither is complete without the other: both stay.
+      if (await folder.exists(folder.getCollectionDir(id))) await listBoth(context, id)
+      else migrated[id] = await migrate(context, id)
     } catch (error) {
       console.warn(`[Library] Could not bring ${id} into the library:`, messageOf(error))
     }
@@ -39,6 +42,20 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   }
   // Goes only when nothing is left in it.
   await rmdir(legacyDir).catch(() => {})
+}
+
+/** The library's manifest is believed, and it doesn't know of the pictures that wait in the old place. */
+async function listBoth({ folder, record, collections }: LegacyContext, id: string): Promise<void> {
+  const legacyDir = join(folder.getLegacyBaseDir(), id)
+  const waiting = normalizeCollectionState(
+    structuredClone(record.readCollection(id)),
+    id,
+  ).localArtifacts.filter(({ localPath }) => isPathInside(legacyDir, localPath))
+  await collections.setCollectionStateUnlocked(id, ({ localArtifacts }) => {
+    const listed = new Set(localArtifacts.map(({ assetId }) => assetId))
+    const unlisted = waiting.filter(({ assetId }) => !listed.has(assetId))
+    return unlisted.length > 0 ? { localArtifacts: [...localArtifacts, ...unlisted] } : null
+  })
 }
 
 async function migrate(context: LegacyContext, id: string): Promise<CollectionState> {

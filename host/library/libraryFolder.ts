@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs'
-import { mkdir, readdir, rm } from 'node:fs/promises'
+import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
@@ -79,6 +79,13 @@ export class LibraryFolder {
       await mkdir(this.getArtifactsDir(collectionId), { recursive: true })
       await mkdir(this.getThumbnailsDir(collectionId), { recursive: true })
     })
+  }
+
+  /** What somebody has put there meanwhile stays. */
+  async removeEmptyCollectionDirs(id: string): Promise<void> {
+    for (const path of [this.getArtifactsDir(id), this.getThumbnailsDir(id), this.getCollectionDir(id)]) {
+      await this.withAccess(() => rmdir(path)).catch(() => {})
+    }
   }
 
   exists(path: string): Promise<boolean> {

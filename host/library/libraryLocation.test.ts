@@ -216,7 +216,9 @@ describe('What was saved before there was a save folder', () => {
       if (from.endsWith('stuck')) throw new Error('EIO: i/o error')
       await realDisks.rename(from, to)
     }
-    await startLibrary({ root, saveFolder, disks: { ...realDisks, rename } })
+    const { library } = await startLibrary({ root, saveFolder, disks: { ...realDisks, rename } })
+    const downloads = await library.getLocalArtifacts('system-downloads')
+    expect(downloads.map(({ localPath }) => existsSync(localPath))).toEqual([true, true])
     expect(readdirSync(legacy).sort()).toEqual(['stuck', 'system-downloads'])
     expect(contentOf(legacy)).toEqual(before)
     expect(existsSync(join(collectionsIn(saveFolder), 'another'))).toBe(true)

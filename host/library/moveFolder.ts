@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { cp, mkdir, readdir, rm, rmdir } from 'node:fs/promises'
+import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../tv/tvErrors'
 import { renameOnceFree } from '../storage/replaceFile'
@@ -12,8 +12,33 @@ export interface Disks {
 
 export const realDisks: Disks = {
   rename: renameOnceFree,
-  copyFolder: (from, to) => cp(from, to, { recursive: true, preserveTimestamps: true }),
+  copyFolder: async (from, to) => {
+    await cp(from, to, { recursive: true, preserveTimestamps: true })
+    await flushToDisk(to)
+  },
 }
+
+/**
+ * The original is deleted after this. Until now the system may hold the copy in memory, and the disk may be unplugged,
+ * or turn out to be full. Some disks know no flushing.
+ */
+async function flushToDisk(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) await flushToDisk(path)
+    if (!entry.isFile()) continue
+    const file = await open(path)
+    try {
+      await file.sync()
+    } catch (error) {
+      if (LOST_WRITES.includes((error as NodeJS.ErrnoException).code ?? '')) throw error
+    } finally {
+      await file.close()
+    }
+  }
+}
+
+const LOST_WRITES = ['EIO', 'ENOSPC', 'EDQUOT']
 
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 

@@ -70,9 +70,10 @@ export class Removals {
         await manifests.syncManifestWithState(state).catch(() => {})
         throw error
       }
-      writes.collectionDeleted(id)
       await collections.deleteFilesOf(state.localArtifacts, [])
       await folder.removeDirectoryQuietly(folder.getCollectionDir(id))
+      // Last, so that it holds for pictures too that were written into the folder while it went.
+      writes.collectionDeleted(id)
       return true as const
     })
   }

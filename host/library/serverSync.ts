@@ -16,7 +16,7 @@ export function reconcileArtifacts(
 ): { kept: LocalArtifact[]; hasChanged: boolean } {
   const removedIds = new Set(removedAssetIds.map(String))
   const places = new Map(orderedAssetIds.map((assetId, place) => [String(assetId), place]))
-  const placeOf = ({ assetId }: LocalArtifact) => places.get(String(assetId)) ?? places.size
+  const placeOf = ({ assetId }: LocalArtifact) => places.get(String(assetId)) ?? orderedAssetIds.length
   const rowOf = rowFinder(syncedArtifacts)
 
   const kept = artifacts
