@@ -1,20 +1,33 @@
-import { rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync } from 'node:fs'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
+import { inspect } from 'node:util'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { guest, openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
 
+const signInFile = 'auth-session.json'
+const wrongPassword = 'a-noisy-morning'
+
+/** What pages and host have written to their consoles. */
+const written: string[] = []
+
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation((...parts) => written.push(inspect(parts)))
+  }
   orvella = await openOrvella()
   const { page } = orvella
+  page.on('console', (message) => written.push(message.text()))
   await page.getByText('Sign In / Register').click()
   await page.getByText('Continue with Email').click()
   await page.getByLabel('Email').fill(guest.email)
+  await page.getByLabel('Password').fill(wrongPassword)
+  await page.keyboard.press('Enter')
+  await page.getByText('Invalid login credentials').waitFor()
   await page.getByLabel('Password').fill(guest.password)
   await page.keyboard.press('Enter')
   await page.getByRole('button', { name: guest.displayName }).waitFor()
@@ -25,6 +38,22 @@ beforeAll(async () => {
   })
 }, 60_000)
 afterAll(() => orvella.end())
+
+it('no password and no token is written down anywhere but in the sign-in file', async () => {
+  const saved = JSON.parse(readFileSync(join(orvella.folder, 'data', signInFile), 'utf8')) as Record<
+    string,
+    string
+  >
+  const secrets = [guest.password, wrongPassword, saved.accessToken!, saved.refreshToken!]
+  const files = readdirSync(orvella.folder, { recursive: true, withFileTypes: true })
+    // The browser keeps the page's storage.
+    .filter((entry) => entry.isFile() && !entry.parentPath.includes(join('data', 'window')))
+    .filter(({ name }) => name !== signInFile)
+    .map(({ parentPath, name }) => join(parentPath, name))
+  const texts = [...written, ...files.map((file) => readFileSync(file, 'utf8'))]
+  expect(written.join()).toContain('Login error:')
+  expect(secrets.filter((secret) => texts.some((text) => text.includes(secret)))).toEqual([])
+})
 
 /** Who is signed in, and which TV is there. */
 async function expectEverything() {

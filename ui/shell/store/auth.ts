@@ -123,13 +123,8 @@ export const auth = (): Auth => ({
   logout: thunk(async (actions, _, { getStoreActions }) => {
     actions.setLoading(true)
     actions.setResolvedSession(false)
-    try {
-      await authService.logout()
-      await syncSessionToMain(null)
-    } catch (error) {
-      console.error('Logout error:', error)
-      await syncSessionToMain(null)
-    }
+    await authService.logout()
+    await syncSessionToMain(null)
     actions.setUser(null)
     actions.setResolvedSession(true)
     actions.setLoading(false)
