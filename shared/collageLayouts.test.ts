@@ -268,6 +268,7 @@ describe('recipes', () => {
   it('tells the account nothing of this disk', () => {
     const image = {
       ...lilies,
+      title: 'File:Lilies.jpg',
       assetId: 'asset:1',
       thumbnail: '/home/mia/thumb.jpg',
       thumb_url: 'local-file://%2Fhome%2Fmia%2Fthumb.jpg',
@@ -276,6 +277,7 @@ describe('recipes', () => {
     const portable = toPortableCollageRecipe(buildCollageRecipe({ cells: [{ image }] }))
     expect(portable!.cells[0]!.image).toEqual({
       ...lilies,
+      title: 'File:Lilies.jpg',
       urls: { full: 'https://upload.wikimedia.org/a b.jpg' },
     })
   })

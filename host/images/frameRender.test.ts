@@ -42,7 +42,7 @@ test.each<[string, OrientationMode, FrameRenderOptions]>([
 
 test.each<[FrameRenderOptions, number[], Color]>([
   [{ orientationMode: 'portrait', background: 'black' }, [0, 840, 2160, 3000], [0, 0, 0]],
-  [{ orientationMode: 'landscape', background: 'blur' }, [840, 0, 3000, 2160], [154, 0, 0]],
+  [{ orientationMode: 'landscape', background: 'blur' }, [840, 0, 3000, 2160], [127, 33, 22]],
 ])('The whole crop in the middle: %j', async (options, edges, around) => {
   const result = await render({ ...options, cropData: square })
   expectEdges(result, edges, 180)

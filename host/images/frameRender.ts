@@ -90,7 +90,8 @@ async function mountOnBlur(
     library(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(BLURRED_SURROUND.blurPx / 4)
-      .modulate({ brightness: BLURRED_SURROUND.brightness }),
+      // Darkens as the window's preview does; other ways make colours glow.
+      .linear(BLURRED_SURROUND.brightness, 0),
   )
   const { input, raw } = await toRaw(
     library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),

@@ -130,12 +130,16 @@ export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
   }
 }
 
-/** Also without addresses of files: a catalogue photo's thumbnail may have been kept on this disk. */
+/**
+ * Also without addresses of files: a catalogue photo's thumbnail may have been kept on this disk. A title may well
+ * begin with "File:", as Wikimedia's do.
+ */
 function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   const portable = <T extends object>(record: T) =>
     Object.fromEntries(
       Object.entries(record).filter(
-        ([key, value]) => !DEVICE_ONLY_SNAPSHOT_KEYS.includes(key) && !/^(local-)?file:/i.test(String(value)),
+        ([key, value]) =>
+          !DEVICE_ONLY_SNAPSHOT_KEYS.includes(key) && !/^(local-)?file:\//i.test(String(value)),
       ),
     )
   return { ...portable(image), ...(image.urls && { urls: portable(image.urls) }) }
