@@ -7,6 +7,7 @@ import { chromium } from 'playwright-core'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
+import { eventually } from '../../script/eventually'
 import { findBrowser } from './findBrowser'
 import { devToolsAddress, driveWindow, openTestDesktop, plainWindow } from './testDesktop'
 
@@ -30,7 +31,7 @@ describe('a window', () => {
       traffic: { onOutsideAddress: outside, pageValues: () => ({ text: '</script><b>' }) },
     })
     opened.desktop.createWindow(plainWindow).on('load-finished', loaded)
-    await vi.waitFor(() => expect(loaded).toHaveBeenCalled(), 10_000)
+    await eventually(() => expect(loaded).toHaveBeenCalled())
     page = (await driveWindow(opened.folder)).page
   })
   afterAll(() => opened.end())
@@ -76,7 +77,7 @@ describe('a window', () => {
     await page.click('a')
     await page.evaluate("void window.open('https://example.org/new')")
     await page.evaluate("void (location.href = 'https://example.org/script')")
-    await vi.waitFor(() => expect(outside).toHaveBeenCalledTimes(3))
+    await eventually(() => expect(outside).toHaveBeenCalledTimes(3))
     expect(outside.mock.calls.flat()).toEqual([
       'https://example.org/',
       'https://example.org/new',
@@ -150,7 +151,7 @@ describe('a window', () => {
     await page.getByRole('menuitem', { name: 'Quick Upload' }).click()
     await page.keyboard.press('Control+u')
     await page.keyboard.press('Control+i')
-    await vi.waitFor(() => expect(upload).toHaveBeenCalledTimes(2))
+    await eventually(() => expect(upload).toHaveBeenCalledTimes(2))
     expect(quiet).not.toHaveBeenCalled()
   })
 })
@@ -242,7 +243,7 @@ describe('a second launch', () => {
     first.desktop.on('second-instance', heard)
     const second = await openTestDesktop(html, { userData: first.folder })
     expect([first.isOnly, second.isOnly]).toEqual([true, false])
-    await vi.waitFor(() => expect(heard).toHaveBeenCalledWith(['--first']))
+    await eventually(() => expect(heard).toHaveBeenCalledWith(['--first']))
     await first.end()
   })
 })
@@ -250,7 +251,7 @@ describe('a second launch', () => {
 it('a window stays, minimised, while its page has work under way', async () => {
   const opened = await openTestDesktop(html)
   const window = opened.desktop.createWindow(plainWindow)
-  await vi.waitFor(() => expect(window.loaded).toBe(true), 10_000)
+  await eventually(() => expect(window.loaded).toBe(true))
   // Without the usual driver, which answers the page's question itself.
   const [target] = (await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()) as {
     webSocketDebuggerUrl: string
@@ -262,8 +263,8 @@ it('a window stays, minimised, while its page has work under way', async () => {
   page.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
   const minimize = vi.spyOn(window, 'minimize')
   page.send(JSON.stringify({ id: 2, method: 'Page.close' }))
-  await vi.waitFor(() => expect(minimize).toHaveBeenCalled(), 5000)
-  await vi.waitFor(() => expect(window.minimized).toBe(true))
+  await eventually(() => expect(minimize).toHaveBeenCalled())
+  await eventually(() => expect(window.minimized).toBe(true))
   expect([window.visible, window.loaded]).toEqual([true, true])
   page.terminate()
   // Quitting doesn't wait for it.
@@ -271,7 +272,7 @@ it('a window stays, minimised, while its page has work under way', async () => {
 })
 
 describe('a hidden window', () => {
-  it('keeps a page that answers, and comes back with what it had stored, at its place', async () => {
+  it('keeps a page that answers, also through a question, and comes back with what it had stored, at its place', async () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)
     window.on('close', (event) => {
@@ -279,24 +280,31 @@ describe('a hidden window', () => {
       window.hide()
     })
     const drive = async () => {
-      await vi.waitFor(() => expect(window.loaded).toBe(true), 10_000)
+      await eventually(() => expect(window.loaded).toBe(true))
       return driveWindow(opened.folder)
     }
     const seen = await drive()
     await seen.page.evaluate("localStorage.setItem('tv', 'Living Room')")
     const port = new URL(seen.page.url()).port
     await seen.page.close()
-    await vi.waitFor(() => expect(window.visible).toBe(false))
+    await eventually(() => expect(window.visible).toBe(false))
 
     const hidden = await drive()
     expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     expect(new URL(hidden.page.url()).port).toBe(port)
     expect(await hidden.page.evaluate('navigator.userAgent')).not.toContain('Headless')
 
+    await hidden.page.evaluate("document.title = 'Waiting for the answer'")
+    const answer = opened.desktop.showMessageBox({ message: 'Download?', buttons: ['Cancel', 'Download'] })
+    const question = await eventually(() => driveWindow(opened.folder, 'questions'))
+    await question.page.getByRole('button', { name: 'Download' }).click()
+    expect(await answer).toEqual({ response: 1 })
+    expect(await hidden.page.title()).toBe('Waiting for the answer')
+
     window.show()
-    await vi.waitFor(() => expect(window.loaded).toBe(false), 10_000)
+    await eventually(() => expect(window.loaded).toBe(false))
     const back = await drive()
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     await opened.end()
-  })
+  }, 60_000)
 })

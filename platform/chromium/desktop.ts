@@ -75,6 +75,8 @@ export class ChromiumDesktop implements Desktop {
   private readonly desk: LayerDesk
   private readonly open: ChromiumWindow[] = []
   private stage!: ChromiumStage
+  /** For questions that no open window can show. The pages of hidden windows live on beside them. */
+  private questions!: ChromiumStage
   private traffic: PageTraffic | null = null
   private launchKey = ''
   private isOnly: Promise<boolean> | null = null
@@ -105,7 +107,10 @@ export class ChromiumDesktop implements Desktop {
     this.loginItem = new LoginItem(this.platform, home, [process.execPath, ...process.argv.slice(1, 2)])
     this.desk = new LayerDesk({
       onLoaded: (window) => window.noteLoaded(),
-      onMoved: (window) => void this.stage.noteBounds(window).catch(() => {}),
+      onMoved: (window) =>
+        void this.stageOf(window)
+          .noteBounds(window)
+          .catch(() => {}),
       onChosen: (key, window) => this.choose(key, window),
       onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
       answerRequest: (request) => this.answerLayer(request),
@@ -168,31 +173,37 @@ export class ChromiumDesktop implements Desktop {
       this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
     }
     const { origin, cookie } = this.server
-    const flags = (start: Pick<BrowserStart, 'address' | 'headless' | 'joins' | 'bounds'>) =>
+    const { devToolsPort } = this.options
+    const flags = (start: Omit<BrowserStart, 'loopbackOnly'>) =>
       browserFlags(
         {
           ...start,
           headless: start.headless || display === 'nobody',
-          profile: join(this.paths.userData, 'window'),
           loopbackOnly: this.options.loopbackOnly,
-          devToolsPort: this.options.devToolsPort,
         },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
-    this.stage = new ChromiumStage({
-      origin,
-      cookie,
-      start:
-        display === 'none'
-          ? null
-          : (start, events) => BrowserProcess.start(browser!, flags(start), origin, events),
-      openAnother:
-        display === 'screen'
-          ? (address) => BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true }))
-          : null,
-      onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
-      memory: memoryIn(join(this.paths.userData, 'windows.json')),
-      onArrange: () => this.desk.dropUnseen(),
+    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>) =>
+      new ChromiumStage({
+        origin,
+        cookie,
+        start:
+          display === 'none'
+            ? null
+            : (start, events) => BrowserProcess.start(browser!, flags({ ...start, ...own }), origin, events),
+        openAnother:
+          display === 'screen'
+            ? (address) =>
+                BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true, ...own }))
+            : null,
+        onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+        memory: memoryIn(join(this.paths.userData, 'windows.json')),
+        onArrange: () => this.desk.dropUnseen(),
+      })
+    this.stage = newStage({ profile: join(this.paths.userData, 'window'), devToolsPort })
+    this.questions = newStage({
+      profile: join(this.paths.userData, 'questions'),
+      devToolsPort: devToolsPort === undefined ? undefined : 0,
     })
   }
 
@@ -208,7 +219,7 @@ export class ChromiumDesktop implements Desktop {
 
   /** What the pages have stored is on disk before the process ends. */
   exit(code: number): void {
-    const ended = this.stage?.end() ?? Promise.resolve()
+    const ended = Promise.all([this.stage?.end(), this.questions?.end()])
     void ended.finally(() => {
       this.stopWatching()
       this.server.close()
@@ -356,15 +367,20 @@ export class ChromiumDesktop implements Desktop {
     return this.platform === 'darwin' ? true : null
   }
 
-  private addWindow(options: WindowOptions): ChromiumWindow {
-    const window = new ChromiumWindow((this.windowCount += 1), options, this.stage)
-    this.stage.add(window)
+  private addWindow(options: WindowOptions, stage = this.stage): ChromiumWindow {
+    const window = new ChromiumWindow((this.windowCount += 1), options, stage)
+    stage.add(window)
     return window
   }
 
   private windowFor(id: string | null): ChromiumWindow | null {
     if (id === null) return this.open.at(-1) ?? null
-    return this.stage?.windows.find((window) => String(window.id) === id) ?? null
+    const all = [this.stage, this.questions].flatMap((stage) => stage?.windows ?? [])
+    return all.find((window) => String(window.id) === id) ?? null
+  }
+
+  private stageOf(window: ChromiumWindow): ChromiumStage {
+    return this.questions.windows.includes(window) ? this.questions : this.stage
   }
 
   /** In the window that asks, else in one that can be seen, else in a small one of its own. */
@@ -375,16 +391,14 @@ export class ChromiumDesktop implements Desktop {
       return this.desk.ask(window, question)
     }
     const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
-    const own = this.addWindow({
-      page: QUESTION_PAGE,
-      title,
-      ...size,
+    const look = {
       resizable: false,
       maximizable: false,
       show: true,
       backgroundColor: '#1a1f28',
       arguments: [],
-    })
+    }
+    const own = this.addWindow({ page: QUESTION_PAGE, title, ...size, ...look }, this.questions)
     const answer = await this.desk.ask(own, question)
     own.close()
     return answer

@@ -68,14 +68,17 @@ export async function openTestDesktop(
   }
 }
 
-export function devToolsAddress(userData: string): string {
-  const [port] = readFileSync(join(userData, 'window', 'DevToolsActivePort'), 'utf8').split('\n')
+export function devToolsAddress(userData: string, profile = 'window'): string {
+  const [port] = readFileSync(join(userData, profile, 'DevToolsActivePort'), 'utf8').split('\n')
   return `http://127.0.0.1:${port}`
 }
 
-/** A browser driver on the very window that the desktop has opened. */
-export async function driveWindow(userData: string): Promise<{ browser: Browser; page: Page }> {
-  const browser = await chromium.connectOverCDP(devToolsAddress(userData))
+/** A browser driver on the very window that the desktop has opened, or on one of its own "questions". */
+export async function driveWindow(
+  userData: string,
+  profile?: 'questions',
+): Promise<{ browser: Browser; page: Page }> {
+  const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile))
   const pages = () => browser.contexts().flatMap((context) => context.pages())
   while (!pages().some((page) => !page.url().includes('/blank'))) {
     await new Promise((resolve) => setTimeout(resolve, 10))
