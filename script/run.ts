@@ -52,6 +52,7 @@ async function openSimulatedFolder(): Promise<string> {
 interface Home {
   home: string
   account: string
+  chat: string
   guest: { email: string; password: string }
 }
 
@@ -64,10 +65,10 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   child.unref()
   for await (const line of createInterface({ input: child.stdout })) {
     if (!line.startsWith('{')) continue
-    const { home, account, guest } = JSON.parse(line) as Home
+    const { home, account, chat, guest } = JSON.parse(line) as Home
     console.log(`The simulated home, with what hangs on its walls: ${home}`)
     console.log(`Sign in as ${guest.email} with the password ${guest.password}`)
-    return { ORVELLA_LAN: home, API_BASE_URL: account }
+    return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
   }
   return fail('The simulated home could not be started.')
 }

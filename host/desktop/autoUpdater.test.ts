@@ -94,6 +94,16 @@ test('Nothing new keeps what the feed says; a check that fails is told, and the 
   await vi.waitFor(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
+test('A check that fails while the window is closed is told in a box', async () => {
+  const { ask, updater, window, desktop } = start()
+  updater.onCheck = () => Promise.reject(new Error('Offline'))
+  await expect(ask('check')).rejects.toThrow('Offline')
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+  window.close()
+  await expect(ask('check')).rejects.toThrow('Offline')
+  expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ type: 'error', detail: 'Offline' }, null]])
+})
+
 test('It looks every 6 hours, also while an update lies ready, and no more once it quits', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
