@@ -109,7 +109,11 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                     {...tooltip(label)}
                   >
                     {previewOf(id)}
-                    {isChosen && state.isApplyingMatte && <Spinner size={20} />}
+                    {isChosen && state.isApplyingMatte && (
+                      <span className={styles.working}>
+                        <Spinner size={20} />
+                      </span>
+                    )}
                   </button>
                 )
               })}

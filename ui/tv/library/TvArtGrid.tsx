@@ -67,6 +67,14 @@ export function TvArtGrid({
   )
   const rows = useRowsInSight(scroller, layout)
   const [focused, setFocused] = useState(0)
+  /** The tile that gets the focus as soon as it is drawn. */
+  const nextFocus = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    const tile = nextFocus.current && tileOf(grid.current, nextFocus.current)
+    if (!tile) return
+    nextFocus.current = null
+    tile.focus({ preventScroll: true })
+  })
 
   useDragSelection({
     scroller,
@@ -91,9 +99,8 @@ export function TvArtGrid({
       const top = Math.floor(place / layout.columns) * rowHeight(layout)
       const isInSight = top >= area.scrollTop && top + layout.tileHeight <= area.scrollTop + area.clientHeight
       if (!isInSight) area.scrollTop = top - (area.clientHeight - layout.tileHeight) / 2
+      nextFocus.current = item.content_id
       setFocused(place)
-      // The tile may have to be drawn first.
-      requestAnimationFrame(() => tileOf(grid.current, item.content_id)?.focus({ preventScroll: true }))
     },
     [scroller],
   )

@@ -170,17 +170,15 @@ function useClickElsewhere(isActive: boolean, onClick: () => void) {
 }
 
 function NothingToShow({ art: { scoped, state } }: { art: OpenTvArtLibrary }) {
-  if (scoped.length > 0) {
-    return (
-      <EmptyState icon={<Image />} title="No artworks match these filters">
-        Adjust the Art Inspector filters on the right to broaden the results.
-      </EmptyState>
-    )
-  }
+  const hasOthers = scoped.length > 0
+  const emptyLine =
+    state.scope === 'store' ? 'Your TV art library is empty' : 'Upload photos to your TV to see them here'
   return (
-    <EmptyState icon={<Image />} title="No art found">
-      {state.scope === 'store' ? 'Your TV art library is empty' : 'Upload photos to your TV to see them here'}
-    </EmptyState>
+    <div className={styles.nothing}>
+      <EmptyState icon={<Image />} title={hasOthers ? 'No artworks match these filters' : 'No art found'}>
+        {hasOthers ? 'Adjust the Art Inspector filters on the right to broaden the results.' : emptyLine}
+      </EmptyState>
+    </div>
   )
 }
 

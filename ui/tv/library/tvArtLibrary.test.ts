@@ -1,0 +1,201 @@
+// @vitest-environment jsdom
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
+import type { ArtItemSettings, LabelledTvArtItem, TvConnectionStatus } from '../../../shared/bridge/tv'
+import { installBridge } from '../../bridge'
+import { TvArtLibrary } from './tvArtLibrary'
+
+const tvIp = '10.0.0.1'
+const piece = (content_id: string, more: Partial<LabelledTvArtItem> = {}) =>
+  ({ content_id, category_id: 'MY-C0002', width: 3840, height: 2160, ...more }) as LabelledTvArtItem
+const art = [
+  piece('MY_F1', { title: 'Sea' }),
+  piece('MY_F2', { filter_id: 'Ink' }),
+  piece('MY_F1', { title: 'Sea, once more', category_id: 'MY-C0008' }),
+  piece('SAM-3', { category_id: 'SAM-C1' }),
+  piece('MY_F4'),
+]
+const settingsOf = (contentId: string): ArtItemSettings => ({
+  contentId,
+  matteId: 'none',
+  filterId: null,
+  filterResolved: false,
+  supportsMattes: true,
+  isDeletable: true,
+  filterError: null,
+})
+
+async function open({ tvArt = {}, status = {} }: { tvArt?: FakeAnswers['tvArt']; status?: object } = {}) {
+  const fake = createFakeBridge({
+    tvArt: {
+      getArtList: () => art,
+      getCurrentArt: () => ({ content_id: 'MY_F4' }) as never,
+      getCachedThumbnail: () => null,
+      getPhotoFilters: () => [],
+      getArtItemSettings: (ids) => ({ items: ids.map(settingsOf) }),
+      selectImage: () => null,
+      ...tvArt,
+    },
+    tvConnection: { getStatus: () => ({ state: 'authorized', ip: tvIp, ...status }) as TvConnectionStatus },
+    dialog: { confirm: () => true },
+  })
+  installBridge(fake.bridge)
+  const clearSelection = vi.fn()
+  const library = new TvArtLibrary(tvIp, clearSelection)
+  library.open()
+  library.setUsable(true)
+  await settle()
+  const state = () => library.state.get()
+  const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
+  return { library, state, listed, clearSelection, ids: () => state().artList.map(({ id }) => id), ...fake }
+}
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const toasts = { success: vi.spyOn(toast, 'success'), error: vi.spyOn(toast, 'error') }
+const said = () => ({
+  success: toasts.success.mock.calls.map(([text]) => text),
+  error: toasts.error.mock.calls.map(([text]) => text),
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => void vi.useRealTimers())
+
+test('a piece that the TV lists twice is there once', async () => {
+  const { state, ids } = await open()
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4'])
+  expect(state()).toMatchObject({ isLoading: false, currentArt: { content_id: 'MY_F4' } })
+  expect(state().artList[0]!.title).toBe('Sea')
+})
+
+test('a list that was asked for before the TV went away is dropped', async () => {
+  let answer = (_list: LabelledTvArtItem[]) => {}
+  const { library, state, ids } = await open({
+    tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
+  })
+  const late = answer
+  library.setUsable(false)
+  expect(state()).toMatchObject({ isLoading: false, currentArt: null })
+  library.setUsable(true)
+  late([piece('MY_F9')])
+  await settle()
+  expect(ids()).toEqual([])
+  expect(state().isLoading).toBe(true)
+  answer(art)
+  await settle()
+  expect(ids()).toHaveLength(4)
+})
+
+test('only what has left the TV leaves the screen', async () => {
+  const { library, state, ids, listed, clearSelection, callsTo } = await open({
+    tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
+  })
+  await library.delete(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[['MY_F1', 'MY_F4']]])
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
+  expect(state().currentArt).toBeNull()
+  expect(clearSelection).toHaveBeenCalledOnce()
+  expect(said()).toEqual({
+    success: ['Deleted 1 item from the TV.'],
+    error: ['Failed to delete the selected TV art.'],
+  })
+})
+
+test.each([
+  ['keeps them all', {}, () => ({ deleted: [], failed: ['MY_F1'] }), 1],
+  ['is no longer connected', { state: 'connecting' }, undefined, 0],
+  ['has given the connection to another', { ip: '10.0.0.2' }, undefined, 0],
+])('nothing changes when the TV %s', async (_, status, deleteArtList, requests) => {
+  const { library, ids, listed, clearSelection, callsTo } = await open({
+    status,
+    tvArt: deleteArtList && { deleteArtList },
+  })
+  await library.delete(listed('MY_F1'))
+  expect(callsTo('tvArt.deleteArtList')).toHaveLength(requests)
+  expect(ids()).toHaveLength(4)
+  expect(clearSelection).not.toHaveBeenCalled()
+  expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
+})
+
+test.each([
+  ['modern', 'navy', 'modern_navy'],
+  ['modern', null, 'modern'],
+  ['none', 'navy', 'none'],
+])('the mat %s in %s is %s to the TV', async (type, color, matteId) => {
+  const { library, state, listed, callsTo } = await open({
+    tvArt: {
+      applyMatteBulk: () => ({
+        updatedContentIds: ['MY_F1'],
+        failed: [{ contentId: 'MY_F2', message: 'Too small.' }],
+      }),
+    },
+  })
+  library.setSelected(listed('MY_F1', 'MY_F2'))
+  await library.applyMatte(type, color)
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[['MY_F1', 'MY_F2'], matteId]])
+  expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
+  expect(library.itemSettings.state.get().inspector.size).toBe(2)
+  expect(said()).toEqual({ success: ['Updated the mat on 1 item.'], error: ['Too small.'] })
+})
+
+test('a change that reached no piece is no success', async () => {
+  const { library, listed } = await open({
+    tvArt: {
+      applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '' }] }),
+    },
+  })
+  library.setSelected(listed('MY_F1'))
+  await library.applyFilter('Ink')
+  expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
+})
+
+test.each([
+  ['MY-C0002', 'MY-C0002'],
+  ['MY-C0008', null],
+])('a piece of the category %s is shown by %s', async (category_id, sent) => {
+  const { library, state, callsTo } = await open()
+  await library.showFromMenu({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
+  expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', sent]])
+  expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', category_id, display_title: 'Sea' })
+  expect(said().success).toEqual(['Artwork selected on the TV.'])
+})
+
+test('the badge follows what this TV says, and no other', async () => {
+  const { state, fire } = await open()
+  const show = (ip: string, content_id: string) =>
+    fire('tvArt.onCurrentArtChange', {
+      updatedAt: 1,
+      tvIp: ip,
+      currentArt: { content_id, category_id: null },
+    })
+  show('10.0.0.2', 'MY_F1')
+  expect(state().currentArt?.content_id).toBe('MY_F4')
+  show(tvIp, 'MY_F1')
+  expect(state().currentArt?.content_id).toBe('MY_F1')
+})
+
+test('the TV is asked about each piece once, when nobody selects', async () => {
+  const { library, listed, callsTo } = await open()
+  const asked = () => callsTo('tvArt.getArtItemSettings').map(([ids]) => ids)
+  await settle(249)
+  expect(asked()).toEqual([])
+  await settle(1)
+  expect(asked()).toEqual([['MY_F1', 'MY_F4']])
+
+  library.setSelected(listed('MY_F2'))
+  library.setScope('store')
+  await settle(5000)
+  expect(asked().slice(1)).toEqual([['MY_F2'], ['MY_F2']])
+  library.setSelected([])
+  library.setScope('my_photos')
+  await settle(250)
+  expect(asked()).toHaveLength(3)
+  expect(library.itemSettings.state.get().libraryStatus).toBe('success')
+  expect(callsTo('tvArt.getPhotoFilters')).toHaveLength(1)
+  expect(library.itemSettings.state.get().photoFilters).toHaveLength(9)
+})

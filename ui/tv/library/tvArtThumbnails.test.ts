@@ -1,0 +1,149 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { installBridge } from '../../bridge'
+import type { LibraryItem } from './artTypes'
+import { TvArtThumbnails } from './tvArtThumbnails'
+
+const ids = (count: number) => Array.from({ length: count }, (_, i) => `MY_F${i}`)
+const listed = (count: number) =>
+  ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as LibraryItem)
+
+/** A host whose answers come when the test says so. */
+function open(cached: Record<string, string> = {}) {
+  const waiting: { id: string; answer(picture: string | null): void }[] = []
+  let mostCacheReads = 0
+  let cacheReads = 0
+  const fake = createFakeBridge({
+    tvArt: {
+      getThumbnail: (id) => new Promise((resolve) => waiting.push({ id, answer: resolve })),
+      async getCachedThumbnail(id) {
+        mostCacheReads = Math.max(mostCacheReads, ++cacheReads)
+        await Promise.resolve()
+        cacheReads--
+        return cached[id] ?? null
+      },
+    },
+  })
+  installBridge(fake.bridge)
+  return {
+    ...fake,
+    thumbnails: new TvArtThumbnails(),
+    asked: () => fake.callsTo('tvArt.getThumbnail').map(([id]) => id),
+    async answer(id: string, picture: string | null) {
+      const [request] = waiting.splice(
+        waiting.findIndex((one) => one.id === id),
+        1,
+      )
+      request!.answer(picture)
+      await vi.advanceTimersByTimeAsync(0)
+    },
+    mostCacheReads: () => mostCacheReads,
+  }
+}
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => void vi.useRealTimers())
+
+test('ten are fetched at a time, in the order of the tiles, each with its date', async () => {
+  const { thumbnails, asked, answer, callsTo } = open()
+  thumbnails.setList(listed(25))
+  ids(25).forEach((id) => thumbnails.request(id))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked()).toEqual(ids(10))
+  expect(callsTo('tvArt.getThumbnail')[3]).toEqual(['MY_F3', { version: 'date of MY_F3' }])
+
+  const watcher = vi.fn()
+  thumbnails.watch('MY_F3', watcher)
+  thumbnails.release('MY_F10')
+  await answer('MY_F3', 'picture')
+  expect(asked().slice(10)).toEqual(['MY_F11'])
+  expect(thumbnails.get('MY_F3')).toBe('picture')
+  expect(watcher).toHaveBeenCalledOnce()
+})
+
+test('a thumbnail that the TV refuses is asked for three times, with pauses', async () => {
+  const { thumbnails, asked, answer } = open()
+  thumbnails.request('a')
+  await vi.advanceTimersByTimeAsync(0)
+  for (const pause of [2000, 4000]) {
+    const before = asked().length
+    await answer('a', null)
+    thumbnails.request('a')
+    await vi.advanceTimersByTimeAsync(pause - 1)
+    expect(asked()).toHaveLength(before)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(asked()).toHaveLength(before + 1)
+  }
+  await answer('a', null)
+  thumbnails.request('a')
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toHaveLength(3)
+
+  thumbnails.reset()
+  thumbnails.request('a')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked()).toHaveLength(4)
+})
+
+test('what comes after a reset changes nothing', async () => {
+  const { thumbnails, asked, answer } = open()
+  ids(10).forEach((id) => thumbnails.request(id))
+  await vi.advanceTimersByTimeAsync(0)
+  thumbnails.reset()
+  ids(12).forEach((id) => thumbnails.request(id))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked()).toHaveLength(20)
+
+  // The first request of each id is that of the old round.
+  await answer('MY_F0', 'old picture')
+  await answer('MY_F1', null)
+  expect(thumbnails.get('MY_F0')).toBeUndefined()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked()).toHaveLength(20)
+  await answer('MY_F0', 'new picture')
+  expect(thumbnails.get('MY_F0')).toBe('new picture')
+  expect(asked()).toHaveLength(21)
+})
+
+test('a deleted piece gets no picture any more, and makes room for others', async () => {
+  const { thumbnails, asked, answer } = open()
+  ids(11).forEach((id) => thumbnails.request(id))
+  await vi.advanceTimersByTimeAsync(0)
+  thumbnails.forget(['MY_F4'])
+  expect(asked()).toHaveLength(11)
+  await answer('MY_F4', 'late')
+  thumbnails.request('MY_F4')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(thumbnails.get('MY_F4')).toBeUndefined()
+  expect(asked()).toHaveLength(11)
+})
+
+test('what the host has kept is there in one go, and the TV is not asked for it', async () => {
+  const items = listed(100)
+  const cached = Object.fromEntries(items.slice(0, 90).map(({ id }) => [id, `picture ${id}`]))
+  const { thumbnails, asked, mostCacheReads } = open(cached)
+  thumbnails.setList(items)
+  const watcher = vi.fn()
+  thumbnails.watch('MY_F89', watcher)
+  await thumbnails.readCached(items)
+  expect(thumbnails.get('MY_F89')).toBe('picture MY_F89')
+  expect(watcher).toHaveBeenCalledOnce()
+  expect(mostCacheReads()).toBe(32)
+  thumbnails.request('MY_F0')
+  thumbnails.request('MY_F95')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(asked()).toEqual(['MY_F95'])
+})
+
+test('a reading of the cache that another list has overtaken is dropped', async () => {
+  const items = listed(3)
+  const { thumbnails } = open({ MY_F0: 'of the other TV' })
+  const reading = thumbnails.readCached(items)
+  thumbnails.reset()
+  await reading
+  expect(thumbnails.get('MY_F0')).toBeUndefined()
+})
