@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
+import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
@@ -18,7 +19,7 @@ it('the window asks its host, and hears what the host tells', async () => {
     hostBridge.tvTracking.onChange(({ updatedAt }) => (document.title = `changed ${updatedAt}`))
   })
   host.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: 7 })
-  await vi.waitFor(async () => expect(await page.title()).toBe('changed 7'))
+  await eventually(async () => expect(await page.title()).toBe('changed 7'))
 })
 
 it('a failed request tells its name and its reason', async () => {
@@ -54,11 +55,11 @@ it('closing the window leaves the host at work, and the window comes back', asyn
   const { page, host } = orvella
   await page.close()
   const window = host.windows.mainWindow!
-  await vi.waitFor(() => expect(window.visible).toBe(false))
-  await vi.waitFor(() => expect(window.page).not.toBeNull(), 20_000)
+  await eventually(() => expect(window.visible).toBe(false))
+  await eventually(() => expect(window.page).not.toBeNull())
   window.show()
-  await vi.waitFor(() => expect(window.page).toBeNull(), 20_000)
-  await vi.waitFor(() => expect(window.loaded).toBe(true), 20_000)
+  await eventually(() => expect(window.page).toBeNull())
+  await eventually(() => expect(window.loaded).toBe(true))
   const back = await orvella.nextPage()
   expect(await back.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
 })

@@ -1,0 +1,5 @@
+import { vi } from 'vitest'
+
+/** For what a browser or another process does in its own time, also on a machine that is busy. */
+export const eventually = <T>(check: () => T | Promise<T>): Promise<T> =>
+  vi.waitFor(check, { timeout: 40_000, interval: 20 })
