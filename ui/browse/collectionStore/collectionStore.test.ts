@@ -47,6 +47,11 @@ const collections = () => store.getState().userCollections.collections
 const named = (name: string) => collections().find((collection) => collection.name === name)
 const signIn = (person: typeof ada) => store.getActions().auth.login(person)
 
+/** Long enough for what happens meanwhile, also on a busy machine. */
+const slowly = 200
+const untilAsked = (path: RegExp) =>
+  vi.waitFor(() => expect(server.requests.at(-1)?.path).toMatch(path), { interval: 5 })
+
 const row = (id: string, more: Partial<ImageRow> = {}): ImageRow => ({
   id: `row ${id}`,
   image_id: id,
@@ -131,9 +136,9 @@ test('a photo that is added while its collection turns out to be deleted is kept
   const userId = server.person(ada.email).id
   library.append({ collectionId: trips.id, remoteImages: [{ id: '1' }], collectionMeta: { userId } })
   server.person(ada.email).collections = []
-  server.fault('/api/user-collections', { delayMs: 60, times: 1 })
+  server.fault('/api/user-collections', { delayMs: slowly, times: 1 })
   const loading = actions().loadUserCollections()
-  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user-collections'))
+  await untilAsked(/user-collections$/)
   await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
   await loading
   expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toMatchObject([
@@ -225,9 +230,13 @@ test('a crop that is added while a slow load runs is there afterwards, once', as
   await actions().loadUserCollections()
   // The rows are read before the crop is added, and arrive after it.
   const rows = { images: trips.images, total: 1 }
-  server.fault(`/api/user-collections/${trips.id}/images`, { body: { json: rows }, delayMs: 100, times: 1 })
+  server.fault(`/api/user-collections/${trips.id}/images`, {
+    body: { json: rows },
+    delayMs: slowly,
+    times: 1,
+  })
   const loading = actions().loadUserCollections()
-  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toMatch(/images$/))
+  await untilAsked(/images$/)
   await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
   await actions().saveCollection({ id: trips.id, name: 'Journeys', emoji: '🧳', color: '#4E637D' })
   const made = await actions().saveCollection({ name: 'New', emoji: '✨', color: '#4E637D' })
@@ -255,10 +264,10 @@ test('a load ends with its user', async () => {
   })
   await signIn(ada)
   server.fault('/api/auth/logout', { status: 500 })
-  server.fault('GET /api/user-collections', { delayMs: 100, times: 1 })
+  server.fault('GET /api/user-collections', { delayMs: slowly, times: 1 })
   const loading = actions().loadUserCollections()
   const waiting = actions().loadUserCollections()
-  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user-collections'))
+  await untilAsked(/user-collections$/)
 
   await store.getActions().auth.logout()
   await signIn(bea)

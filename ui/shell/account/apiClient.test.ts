@@ -136,7 +136,7 @@ test.each([
   ['broken', { breaks: true }, /can't be reached/],
   ['failing', { status: 500 }, /^Request failed with status code 500$/],
 ] as const)('a %s server fails the request in time', async (_, fault, message) => {
-  const { api } = await openWindow(null, 60)
+  const { api } = await openWindow(null, 'silent' in fault ? 60 : 5000)
   server.fault('/api/artists', fault)
   await expect(api.get('/api/artists')).rejects.toThrow(message)
 })

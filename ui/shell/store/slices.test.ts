@@ -26,9 +26,9 @@ function answer(...pages: { json: unknown; delayMs?: number }[]) {
 }
 
 test('a slow answer to an older search changes nothing', async () => {
-  answer({ json: { collections: cards(1, 1) }, delayMs: 100 }, { json: { collections: cards(7, 1) } })
+  answer({ json: { collections: cards(1, 1) }, delayMs: 200 }, { json: { collections: cards(7, 1) } })
   const mon = community().loadList({ search: 'mon', reset: true })
-  await vi.waitFor(() => expect(server.requests).toHaveLength(1))
+  await vi.waitFor(() => expect(server.requests).toHaveLength(1), { interval: 5 })
   const monet = community().loadList({ search: 'monet', reset: true })
   await monet
   expect(list('search')).toMatchObject({ items: [{ id: 7 }], isLoading: false })
