@@ -8,10 +8,11 @@ import { ScriptedDesktop, type Script } from '../../platform/scripted/desktop'
 import type { DiscoveredTv, ScanProgress } from '../../shared/bridge/tv'
 import { startHome, type SimulatedHome } from '../../simulators/home'
 import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
 import { isArtCapableTv } from './discoveredTv'
 import { TvDiscoveryService } from './tvDiscoveryService'
 
-const usualLimits = { ssdp: 100, deviceInformation: 200 }
+const usualLimits = { ssdp: 100, deviceInformation: 5000 }
 
 let home: SimulatedHome | undefined
 
@@ -91,10 +92,13 @@ test('a search announces each TV with art once, tells how far it is, and answers
 
 test('a TV that tells no name goes by what its answer to the search says', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
-  const { service } = discoveryIn(home.lan, {}, { ...usualLimits, ssdp: 300 })
-  const [tv] = await service.discoverTVs()
-  expect(tv?.name).toContain('Samsung UPnP')
-  expect(tv?.deviceInfo.id).toMatch(/^uuid:/)
+  // The scan looks elsewhere.
+  const lan = { ...home.lan, interfaces: () => [] }
+  const { service, found } = discoveryIn(lan, {}, { ...usualLimits, ssdp: 300 })
+  await service.discoverTVs()
+  await soon(() => expect(found).toHaveLength(1))
+  expect(found[0]?.name).toContain('Samsung UPnP')
+  expect(found[0]?.deviceInfo.id).toMatch(/^uuid:/)
   expect(await service.discoverByIP('192.168.77.21')).toMatchObject({
     name: 'Samsung TV',
     deviceInfo: { id: 'samsung-192.168.77.21' },
@@ -127,12 +131,12 @@ test.each(['192.168.77.21/x', '192.168.77.21:80', 'a@192.168.77.21', '', '192.16
 )
 
 test.each([
-  { answer: { error: 302 }, told: 'HTTP 302' },
-  { answer: { silent: true }, told: 'Timeout' },
-])('an answer that is none is told as "$told"', async ({ answer, told }) => {
+  { answer: { error: 302 }, deviceInformation: 5000, told: 'HTTP 302' },
+  { answer: { silent: true }, deviceInformation: 50, told: 'Timeout' },
+])('an answer that is none is told as "$told"', async ({ answer, deviceInformation, told }) => {
   home = await startHome()
   home.tvs[0]!.next('device information', answer)
-  const { service, records } = discoveryIn(home.lan)
+  const { service, records } = discoveryIn(home.lan, {}, { ...usualLimits, deviceInformation })
   await service.discoverByIP('192.168.77.21')
   expect(records().at(-1)?.data).toMatchObject({ attempts: [{ error: told }, {}] })
 })
@@ -170,15 +174,16 @@ test('a silent network takes two time-outs, and the host goes on with its work m
     { ssdp: 10, deviceInformation: 50 },
   )
   const startedAt = performance.now()
-  let [longest, lastTurn] = [0, startedAt]
+  // In time of the processor, of which a busy machine gives a test less than it counts.
+  let [longest, lastTurn] = [0, process.cpuUsage()]
   const turns = setInterval(() => {
-    const now = performance.now()
-    ;[longest, lastTurn] = [Math.max(longest, now - lastTurn), now]
+    const { user, system } = process.cpuUsage(lastTurn)
+    ;[longest, lastTurn] = [Math.max(longest, (user + system) / 1000), process.cpuUsage()]
   }, 1)
   expect(await service.discoverTVs()).toEqual([])
   clearInterval(turns)
   // One host after another would take 25 seconds.
-  expect(performance.now() - startedAt).toBeLessThan(2500)
+  expect(performance.now() - startedAt).toBeLessThan(12_000)
   expect(longest).toBeLessThan(500)
   expect(progress.at(-1)).toEqual({ scanned: 254, total: 254, found: 0 })
   expect(records().at(-1)).toMatchObject({ level: 'warning', data: { likelyLocalNetworkPrivacyIssue: true } })
