@@ -1,0 +1,121 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
+import { MemoryRouter } from 'react-router'
+import type { ReactNode } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
+import type { AppSettings } from '../../shared/bridge/settings'
+import type { TvAuthorizationPrompt } from '../../shared/bridge/tv'
+import { installBridge } from '../bridge'
+import type { WindowTv } from '../shell/savedTvs'
+import { createAppStore } from '../shell/store/appStore'
+import { HomePrimaryTv } from './HomePrimaryTv'
+import { TvAuthPrompt } from './TvAuthPrompt'
+import { TvNameInline } from './TvNameInline'
+
+vi.mock('./library/TvScreen', () => ({
+  TvScreenRoute: ({ tvIpOverride }: { tvIpOverride: string }) => `The art on ${tvIpOverride}`,
+}))
+
+function show(element: ReactNode, tvs: WindowTv[], settings: FakeAnswers['settings'] = {}) {
+  const fake = createFakeBridge({
+    settings: {
+      get: () => ({ tv: { selectedTVs: tvs } }) as AppSettings,
+      updateTvPreferences: () => ({}) as AppSettings,
+      ...settings,
+    },
+  })
+  installBridge(fake.bridge)
+  const store = createAppStore()
+  store.getActions().tvManagement.setSelectedTVs(tvs)
+  render(
+    <StoreProvider store={store}>
+      <MemoryRouter>{element}</MemoryRouter>
+    </StoreProvider>,
+  )
+  return { ...fake, store }
+}
+
+const tvs: WindowTv[] = [{ ip: '10.0.0.1', name: 'Hallway' }, { ip: '10.0.0.2' }]
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+  localStorage.clear()
+})
+
+test('a primary TV that could not be saved is none', async () => {
+  const { store } = show(<HomePrimaryTv />, tvs, {
+    updateTvPreferences: () => {
+      throw new Error('The disk is full')
+    },
+  })
+  fireEvent.click(screen.getByRole('button', { name: /Hallway/ }))
+  expect(screen.getByText('The art on 10.0.0.1')).toBeTruthy()
+  await act(() => vi.advanceTimersByTimeAsync(0))
+  expect(store.getState().primaryTvIp.value).toBeNull()
+  expect(screen.getByText('Choose a Primary TV')).toBeTruthy()
+  expect(console.error).toHaveBeenCalledWith('Failed to persist primary TV from Home:', expect.any(Error))
+})
+
+test('without TVs, Home offers to add one', () => {
+  show(<HomePrimaryTv />, [])
+  fireEvent.click(screen.getByRole('button', { name: 'Add TV' }))
+  expect(screen.getByRole('dialog', { name: 'Add TV' })).toBeTruthy()
+})
+
+test('a name is saved once, trimmed, and only when it is another', async () => {
+  const { callsTo } = show(<TvNameInline tv={tvs[0]} displayName="Hallway" />, tvs)
+  const rename = async (text: string, key: string) => {
+    fireEvent.click(screen.getByRole('button', { name: 'Hallway' }))
+    const field = screen.getByLabelText('TV name')
+    fireEvent.change(field, { target: { value: text } })
+    fireEvent.keyDown(field, { key })
+    await act(() => vi.advanceTimersByTimeAsync(0))
+    return callsTo('settings.updateTvPreferences').length
+  }
+  expect(await rename('Kitchen', 'Escape')).toBe(0)
+  expect(await rename('  ', 'Enter')).toBe(0)
+  expect(await rename(' Hallway ', 'Enter')).toBe(0)
+  expect(await rename(' Kitchen ', 'Enter')).toBe(1)
+  expect(callsTo('settings.updateTvPreferences')[0]).toMatchObject([
+    { selectedTVs: [{ customName: 'Kitchen' }, {}] },
+  ])
+})
+
+const prompt = (phase: string, more: object) => ({ phase, title: phase, ...more }) as TvAuthorizationPrompt
+const asks = prompt('token_waiting_for_approval', { waiting: true, status: 'waiting' })
+const refused = prompt('authorization_rejected', { waiting: false, status: 'error' })
+const done = prompt('authorization_complete', { waiting: false, status: 'complete' })
+
+test('a TV that allows at once shows no card, and one that refuses shows only that', () => {
+  const { fire } = show(<TvAuthPrompt />, [])
+  const tell = (event: TvAuthorizationPrompt) => act(() => fire('tvConnection.onAuthorizationPrompt', event))
+  const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))
+  const card = () => screen.queryByRole('heading')?.textContent
+
+  tell(asks)
+  wait(699)
+  tell(done)
+  wait(5000)
+  expect(card()).toBeUndefined()
+
+  tell(asks)
+  tell(refused)
+  expect(card()).toBe('authorization_rejected')
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss' }))
+  wait(1000)
+  expect(card()).toBeUndefined()
+
+  tell(asks)
+  wait(700)
+  expect(card()).toBe('token_waiting_for_approval')
+  fireEvent.click(screen.getByRole('button', { name: 'Keep Waiting in Background' }))
+  tell(refused)
+  expect(card()).toBe('authorization_rejected')
+})

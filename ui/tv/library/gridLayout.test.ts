@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import { gridHeight, layOutGrid, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
+import { edgeScroll } from './useDragSelection'
+
+/** Three columns of 200 by 100, so a row takes 124. */
+const layout = layOutGrid(648, 3, 2, 20)
+
+test('rows that reach into sight', () => {
+  expect(gridHeight(layout)).toBe(7 * 124 - 24)
+  expect(rowsWithin(layout, 0, 300)).toEqual({ first: 0, end: 3 })
+  expect(rowsWithin(layout, 101, 123)).toEqual({ first: 1, end: 1 })
+  expect(rowsWithin(layout, 5000, 6000)).toEqual({ first: 7, end: 7 })
+})
+
+test('a drag touches tiles, not the gaps between them, and none behind the last', () => {
+  const touch = (left: number, top: number, right: number, bottom: number) =>
+    tilesTouching(layout, { left, top, right, bottom })
+  expect(touch(210, 10, 230, 130)).toEqual([1, 4])
+  expect(touch(201, 0, 223, 5000)).toEqual([])
+  expect(touch(0, 744, 700, 900)).toEqual([18, 19])
+})
+
+test('the pictures at the top stay there in a grid of other columns', () => {
+  const wider = layOutGrid(648, 2, 2, 20)
+  expect(topInLayout(layout, wider, 0)).toBe(0)
+  const top = topInLayout(layout, wider, 4 * 124)
+  expect(rowsWithin(wider, top, top).first * 2).toBe(12)
+  expect(topInLayout(wider, layout, top)).toBeCloseTo(4 * 124)
+})
+
+test.each([
+  [500, 0],
+  [125, -10],
+  [60, -20],
+  [890, 16],
+])('a pointer at %s px scrolls by %s', (pointer, step) => {
+  expect(edgeScroll(pointer, 100, 900)).toBe(step)
+})
