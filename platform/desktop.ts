@@ -99,6 +99,11 @@ export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover
 }
 
+export interface SmallCopy {
+  type: string
+  bytes: Uint8Array
+}
+
 /** What the host does with what pages send. */
 export interface PageTraffic {
   /** One frame of the ordered channel. */
@@ -109,12 +114,14 @@ export interface PageTraffic {
   /** A link leads away from the page or wants a window of its own. The page itself never goes there. */
   onOutsideAddress(address: string): void
   /**
-   * A picture from disk. `serve` streams a file with type, range and validator; what is answered instead
-   * of it goes out without a body.
+   * A picture from disk, for a place of that width if the page names one. `serve` streams a file with type, range and
+   * validator, or the small copy of it that `shrink` makes, which is only called when the browser keeps none. What is
+   * answered instead of it goes out without a body.
    */
   onLocalFile(
     path: string,
-    serve: (path: string) => Promise<void>,
+    serve: (path: string, shrink?: () => Promise<SmallCopy | null>) => Promise<void>,
+    width: number | null,
   ): Promise<{ status: number; statusText: string } | void>
   /** What the page needs to know before its first line runs. Read anew at each load. */
   pageValues(window: DesktopWindow): Record<string, unknown>

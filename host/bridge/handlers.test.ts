@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ConfirmOptions } from '../../shared/bridge/application'
+import type { PageTraffic } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 import { createTestHost } from '../testHost'
@@ -160,7 +162,7 @@ describe('Pictures from disk', () => {
     writeFileSync(picture, 'a picture')
     const show = async (path = picture) => {
       let served: string | null = null
-      const answer = await pageTraffic(host).onLocalFile(path, async (file) => void (served = file))
+      const answer = await pageTraffic(host).onLocalFile(path, async (file) => void (served = file), null)
       return answer?.status ?? served
     }
     return { ...host, folder, picture, show }
@@ -170,6 +172,21 @@ describe('Pictures from disk', () => {
     const { picture, show } = library()
     expect(await show()).toBe(picture)
     expect(await show(`${picture}.gone`)).toBe(404)
+  })
+
+  test('are small in a small place, unless we can’t open them', async () => {
+    const { folder, picture, ...host } = library()
+    const photo = join(folder, 'photo.jpg')
+    await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
+    const widths: (number | null)[] = []
+    for (const path of [photo, picture]) {
+      const serve: Parameters<PageTraffic['onLocalFile']>[1] = async (_file, shrink) => {
+        const copy = await shrink!()
+        widths.push(copy && (await sharp(copy.bytes).metadata()).width)
+      }
+      await pageTraffic(host).onLocalFile(path, serve, 300)
+    }
+    expect(widths).toEqual([300, null])
   })
 
   test('need a folder grant on the App Store build; a lost one is forgotten, choosing again helps', async () => {

@@ -8,7 +8,7 @@ import type { Host } from '../host'
 import { bridgeTraffic } from './channel'
 
 /** What a page gets from the host: answers, pictures from disk, and a few values before its first line runs. */
-export function pageTraffic({ handlers, files, desktop, configuration }: Host): PageTraffic {
+export function pageTraffic({ handlers, files, pictures, desktop, configuration }: Host): PageTraffic {
   return {
     ...bridgeTraffic(handlers),
     onOutsideAddress(address) {
@@ -16,7 +16,7 @@ export function pageTraffic({ handlers, files, desktop, configuration }: Host): 
         console.warn(`[Window] ${address} wasn't opened:`, error),
       )
     },
-    onLocalFile: serveLocalPictures(files),
+    onLocalFile: serveLocalPictures(files, pictures),
     pageValues: (): ServedPageValues => ({
       flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
       isMAS: isMas(desktop),

@@ -7,6 +7,7 @@ import { normalizeImageLibraryError } from './imageLibraryService'
 import type { PictureTools } from './pictureTools'
 import {
   DEFAULT_THUMBNAIL_EDGE_PX,
+  createSmallCopy,
   createThumbnailBase64,
   cropImage,
   exportForUploadBase64,
@@ -74,6 +75,11 @@ export class ImageProcessor {
 
   createThumbnailBase64(imagePath: string, maxEdge: number = DEFAULT_THUMBNAIL_EDGE_PX): Promise<string> {
     return createThumbnailBase64(this.tools, imagePath, maxEdge)
+  }
+
+  /** As WebP. */
+  createSmallCopy(imagePath: string, width: number): Promise<Buffer> {
+    return createSmallCopy(this.tools, imagePath, width)
   }
 
   exportForUploadBase64(imagePath: string): Promise<string> {

@@ -67,6 +67,21 @@ export async function createThumbnailBase64(
   })
 }
 
+/** For a narrow place of the window. Transparent parts stay transparent. */
+export const createSmallCopy = (
+  { images, files }: PictureTools,
+  imagePath: string,
+  width: number,
+): Promise<Buffer> =>
+  files.withAccess(imagePath, async () =>
+    images
+      .getImageLibrary()(await images.toSmallDecodable(imagePath))
+      .autoOrient()
+      .resize({ width, withoutEnlargement: true })
+      .webp({ quality: 80, effort: 1 })
+      .toBuffer(),
+  )
+
 /**
  * The whole picture as a fresh JPEG in base64. A photo's own file may tell where and when it was taken; encoding it
  * anew leaves all of that here.

@@ -9,13 +9,19 @@ import { answerWithFile } from './fileAnswer'
 
 const path = join(mkdtempSync(join(tmpdir(), 'file-answer-')), 'wall.jpg')
 let server: Server
-const ask = (headers: Record<string, string> = {}) =>
-  fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`, { headers })
+const ask = (headers: Record<string, string> = {}, address = '/') =>
+  fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${address}`, { headers })
+let copiesMade = 0
+const shrink = async () => {
+  copiesMade += 1
+  return { type: 'image/webp', bytes: Buffer.from('0') }
+}
 
 beforeAll(async () => {
   writeFileSync(path, '0123456789')
   server = createServer((request, response) => {
-    answerWithFile(path, request, response).catch(() => response.writeHead(403).end())
+    const answer = answerWithFile(path, request, response, {}, request.url === '/small' ? shrink : undefined)
+    answer.catch(() => response.writeHead(403).end())
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
 })
@@ -42,5 +48,12 @@ describe('a file', () => {
     expect((await ask({ 'if-none-match': validator })).status).toBe(304)
     utimesSync(path, new Date(), new Date(Date.now() + 5000))
     expect((await ask({ 'if-none-match': validator })).status).toBe(200)
+  })
+
+  it('goes out as a small copy, which is made again only after the file has changed', async () => {
+    const answer = await ask({}, '/small')
+    expect([answer.headers.get('content-type'), await answer.text()]).toEqual(['image/webp', '0'])
+    expect((await ask({ 'if-none-match': answer.headers.get('etag')! }, '/small')).status).toBe(304)
+    expect(copiesMade).toBe(1)
   })
 })

@@ -3,6 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
+import type { SmallCopy } from '../desktop'
 
 const TYPES: Record<string, string> = {
   '.avif': 'image/avif',
@@ -27,13 +28,15 @@ const TYPES: Record<string, string> = {
 
 /**
  * Answers with a file. A browser that has it already gets told so, by its size and the time of its last change;
- * one that wants a part gets that part. Rejects, with nothing sent, when the file can't be read.
+ * one that wants a part gets that part. Rejects, with nothing sent, when the file can't be read. A small copy may go
+ * out in the file's place: it is as old as the file, and the browser's own store keeps it.
  */
 export async function answerWithFile(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,
   headers: Record<string, string> = {},
+  shrink?: () => Promise<SmallCopy | null>,
 ): Promise<void> {
   const file = await open(path)
   try {
@@ -50,6 +53,12 @@ export async function answerWithFile(
     }
     if (request.headers['if-none-match'] === validator) {
       response.writeHead(304, common).end()
+      return
+    }
+    const copy = await shrink?.()
+    if (copy) {
+      const { type, bytes } = copy
+      response.writeHead(200, { ...common, 'content-type': type, 'content-length': bytes.length }).end(bytes)
       return
     }
 

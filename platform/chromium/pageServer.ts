@@ -138,7 +138,7 @@ export class PageServer {
     const { parts } = this
     const window = parts.windowFor(searchParams.get('window'))
     if (pathname.startsWith('/local-file/')) {
-      await this.answerLocalFile(request, response)
+      await this.answerLocalFile(request, response, Number(searchParams.get('width')) || null)
     } else if (pathname === '/ask' && request.method === 'POST' && window) {
       const question = await readText(request)
       response.writeHead(200, { 'content-type': 'application/json' })
@@ -173,7 +173,11 @@ export class PageServer {
     }
   }
 
-  private async answerLocalFile(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private async answerLocalFile(
+    request: IncomingMessage,
+    response: ServerResponse,
+    width: number | null,
+  ): Promise<void> {
     let path
     try {
       path = decodeURIComponent((request.url ?? '').slice('/local-file/'.length).split('?')[0]!)
@@ -181,10 +185,15 @@ export class PageServer {
       request.destroy()
       return
     }
-    const refusal = await this.parts.traffic().onLocalFile(path, (served) =>
-      // A file that is opened as a page of its own must not act as one of ours.
-      answerWithFile(served, request, response, { 'content-security-policy': "sandbox; default-src 'none'" }),
-    )
+    // A file that is opened as a page of its own must not act as one of ours.
+    const headers = { 'content-security-policy': "sandbox; default-src 'none'" }
+    const refusal = await this.parts
+      .traffic()
+      .onLocalFile(
+        path,
+        (served, shrink) => answerWithFile(served, request, response, headers, shrink),
+        width,
+      )
     if (refusal && !response.headersSent) {
       response.writeHead(refusal.status, refusal.statusText, { 'cache-control': 'no-store' }).end()
     }

@@ -1,7 +1,7 @@
 import { useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
 import { classes } from './classes'
-import { pictureAddress } from './pictureAddress'
+import { pictureAddress, pictureSizes } from './pictureAddress'
 import styles from './Picture.module.css'
 
 interface PictureProps {
@@ -24,6 +24,8 @@ interface PictureProps {
 export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
   const [failed, setFailed] = useState<string | null>(null)
   const hasFailed = Boolean(src) && failed === src
+  // Only of a picture that loads when it comes near does the browser know how large its place is.
+  const copies = src && !eager ? pictureSizes(src) : undefined
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
   return (
     <span
@@ -45,6 +47,8 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           {...shared}
           key={src}
           ref={showIfReady}
+          sizes={copies && 'auto'}
+          srcSet={copies}
           src={pictureAddress(src)}
           alt={alt}
           onLoad={fadeIn}

@@ -12,3 +12,15 @@ export function localFileUrl(path: string | null | undefined): string | null {
 export function pictureAddress(address: string): string {
   return address.startsWith(localScheme) ? `/local-file/${address.slice(localScheme.length)}` : address
 }
+
+/**
+ * The small copies of a file on this computer, and the file itself, for the browser to take what its place needs. A
+ * file of the library is as large as a TV's screen.
+ */
+export function pictureSizes(address: string): string | undefined {
+  const file = pictureAddress(address)
+  if (file === address) return undefined
+  return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
+}
+
+const smallWidths = [480, 960]
