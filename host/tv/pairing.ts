@@ -27,7 +27,7 @@ export interface PairingContext {
 /** From an open channel to a TV that lets Orvella in, or doesn't. */
 export class Pairing {
   isUsingStoredToken = false
-  private hasOfferedToken = false
+  private offeredToken: string | null = null
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
@@ -38,7 +38,7 @@ export class Pairing {
 
   begin(offer: { token: string | null; isUsingStoredToken: boolean }): void {
     this.isUsingStoredToken = offer.isUsingStoredToken
-    this.hasOfferedToken = offer.token !== null
+    this.offeredToken = offer.token
     this.authStartedAt = this.context.now()
     this.sawChannelConnect = false
   }
@@ -104,7 +104,7 @@ export class Pairing {
   }
 
   private forgetToken(socket: ArtSocket): void {
-    if (this.hasOfferedToken) void this.context.tokens.clearTokenForTV(socket.tv.ip)
+    if (this.offeredToken) void this.context.tokens.clearTokenForTV(socket.tv.ip, this.offeredToken)
     this.isUsingStoredToken = false
   }
 }

@@ -135,6 +135,23 @@ test('a stale approval is replaced once without a word; the next quick end is a 
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
+test('a late refusal of an old approval does not cost the new one', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  const late = link.connection({ pooled: true })
+  await main.pair(first)
+  main.connection.disconnect()
+  tv.forgetClients()
+  tv.next('art channel', { silent: true })
+  await late.connection.connect(first)
+  await main.connection.connect(first)
+  await until(() => main.connection.connectionState === 'authorized')
+
+  const [waiting] = [...tv.channels.clients].filter(({ ready }) => !ready)
+  tv.channels.send(waiting!, { event: 'ms.channel.unauthorized' })
+  await until(() => late.connection.connectionState === 'authorized')
+  expect(tv.pairing.tokens.size).toBe(2)
+})
+
 test('a new TV that is off leaves the old one alone', async () => {
   const { tv, otherTv, main } = await start([
     { kind: 'frame-2022', person: 'allows' },

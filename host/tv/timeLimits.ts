@@ -12,7 +12,6 @@ export interface TvTimeLimits {
   socketOpen: number
   heartbeatInterval: number
   heartbeatSilent: number
-  authorizedPoll: number
   /** Doubles with each automatic attempt. */
   reconnect: number
   rePairing: number
@@ -39,7 +38,6 @@ export const defaultTimeLimits: TvTimeLimits = {
   socketOpen: 30_000,
   heartbeatInterval: HEARTBEAT_INTERVAL_MS,
   heartbeatSilent: HEARTBEAT_SILENT_MS,
-  authorizedPoll: 250,
   reconnect: 1000,
   rePairing: 1000,
   staleToken: STALE_TOKEN_TIMEOUT_MS,

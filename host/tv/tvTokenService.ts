@@ -116,9 +116,14 @@ export class TvTokenService {
     await this.options.store.atomicWrite(storeKey(tv.ip), record)
   }
 
-  async clearTokenForTV(ip: string): Promise<void> {
-    for (const [key, { tvIp }] of this.tokenCache) if (tvIp === ip) this.tokenCache.delete(key)
-    await this.options.store.atomicDelete(storeKey(ip))
+  /** Of a `refused` token, only that one goes: another connection may have got a new one since. */
+  async clearTokenForTV(ip: string, refused?: string): Promise<void> {
+    const goes = (token: unknown) => refused === undefined || token === refused
+    for (const [key, { tvIp, token }] of this.tokenCache) {
+      if (tvIp === ip && goes(token)) this.tokenCache.delete(key)
+    }
+    const stored = await this.options.store.atomicRead(storeKey(ip))
+    if (isObject(stored) && goes(stored.token)) await this.options.store.atomicDelete(storeKey(ip))
   }
 
   /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
