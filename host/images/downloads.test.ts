@@ -49,7 +49,7 @@ test('A download may fill a size at once', async () => {
   expect(await sharp(file).metadata()).toMatchObject({ format: 'jpeg', width: 90, height: 160 })
 })
 
-const failures: [string, RequestListener, string][] = [
+const failures: [string, RequestListener, string, timeLimit?: number][] = [
   [
     'a missing picture',
     (_request, response) => response.writeHead(404).end('gone'),
@@ -60,14 +60,18 @@ const failures: [string, RequestListener, string][] = [
     'a server that stops in the middle',
     (_request, response) => void response.writeHead(200, { 'Content-Length': 1000 }).write('half'),
     'The picture took too long to download.',
+    100,
   ],
 ]
 
-test.each(failures)('%s leaves no file and says what happened', async (_name, answer, message) => {
-  const { pictures, folder } = createTestPictures({ timeLimits: { original: 100, resized: 100 } })
-  await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
-  expect(readdirSync(folder)).toEqual([])
-})
+test.each(failures)(
+  '%s leaves no file and says what happened',
+  async (_name, answer, message, original = 10_000) => {
+    const { pictures, folder } = createTestPictures({ timeLimits: { original, resized: 0 } })
+    await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
+    expect(readdirSync(folder)).toEqual([])
+  },
+)
 
 test('A museum’s picture comes through the account server, and may take its time', () => {
   const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'

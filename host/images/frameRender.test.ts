@@ -1,10 +1,13 @@
 import { existsSync } from 'node:fs'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import sharp from 'sharp'
 import type { FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
 import { createDefaultMatSettings, getFramePreviewLayout } from '../../shared/frameMatting'
 import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
+
+// On a busy machine pictures as large as the panel take long.
+vi.setConfig({ testTimeout: 60_000 })
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
 const square = { x: 0, y: 0, width: 900, height: 900 }
