@@ -8,7 +8,9 @@ import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
 import { pinchBesideCss } from './thumbnails'
+import { windowFromTheTray } from './tray'
 import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
+import { updateToDisk } from './updates'
 import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './window'
 
 interface Row extends Comparison {
@@ -41,6 +43,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('the states of these collections', 2, statesOfCollections),
   one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
+  one('the closed window, back from the tray', 2, windowFromTheTray),
+  one('an update of 60 MB to disk', 1.2, updateToDisk),
   {
     subject: 'pictures for the panel',
     measure: async () =>

@@ -1,0 +1,49 @@
+import { chromium } from 'playwright-core'
+import type { Page } from 'playwright-core'
+import { showMainWindow } from '../host/desktop/windows'
+import { findBrowser } from '../platform/chromium/findBrowser'
+import { openOrvella } from '../script/openOrvella'
+import type { Comparison } from './compare'
+import { median } from './start'
+
+const OPENINGS = 5
+
+/** "Open Orvella" in the tray, until the window has painted. The least is a start of the same browser. */
+export async function windowFromTheTray(): Promise<Comparison> {
+  const orvella = await openOrvella()
+  const window = orvella.host.windows.mainWindow!
+  const loaded = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
+  const [ours, least]: [number[], number[]] = [[], []]
+  try {
+    for (let i = 0; i < OPENINGS; i++) {
+      const isHidden = loaded()
+      window.close()
+      await isHidden
+
+      const isBack = loaded()
+      const start = Date.now()
+      showMainWindow(orvella.host)
+      await isBack
+      ours.push((await paintedAt(await orvella.nextPage())) - start)
+
+      const bareStart = Date.now()
+      const browser = await chromium.launch({ executablePath: findBrowser()! })
+      const page = await browser.newPage()
+      await page.goto('data:text/html,<h1>Empty</h1>')
+      least.push((await paintedAt(page)) - bareStart)
+      await browser.close()
+    }
+    return { oursMs: median(ours), leastMs: median(least) }
+  } finally {
+    await orvella.end()
+  }
+}
+
+const paintedAt = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
+    for (;;) {
+      const [paint] = performance.getEntriesByName('first-contentful-paint')
+      if (paint) return performance.timeOrigin + paint.startTime
+      await new Promise((resolve) => setTimeout(resolve, 10))
+    }
+  })

@@ -1,0 +1,39 @@
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { open } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { download } from '../platform/updater/download'
+import { startWebServer } from '../simulators/web/server'
+import { compare, type Comparison } from './compare'
+
+const UPDATE_BYTES = 60_000_000
+
+/** An update comes to disk and is known to be whole. The least is to write and to hash what comes. */
+export async function updateToDisk(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const bytes = randomBytes(UPDATE_BYTES)
+  const server = await startWebServer(() => ({ body: bytes }))
+  const sha512 = createHash('sha512').update(bytes).digest('hex')
+  const file = { url: `${server.origin}/update`, size: bytes.length, sha512 }
+  const options = { silentMs: 60_000, onProgress: () => {} }
+  try {
+    return await compare(
+      10,
+      () => download(file, join(folder, 'ours'), options),
+      async () => {
+        const least = await open(join(folder, 'least'), 'w')
+        const hash = createHash('sha512')
+        for await (const chunk of (await fetch(file.url)).body!) {
+          hash.update(chunk)
+          await least.write(chunk)
+        }
+        hash.digest('hex')
+        await least.close()
+      },
+    )
+  } finally {
+    await server.close()
+    rmSync(folder, { recursive: true })
+  }
+}
