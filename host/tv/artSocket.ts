@@ -17,7 +17,7 @@ export interface ArtSocketReceiver {
 }
 
 export interface ArtSocketOptions {
-  limits: Pick<TvTimeLimits, 'heartbeatInterval' | 'heartbeatSilent'>
+  limits: Pick<TvTimeLimits, 'heartbeatInterval' | 'heartbeatSilent' | 'uploadConfirmation'>
   now(): number
 }
 
@@ -98,13 +98,19 @@ export class ArtSocket {
    * ping before and then stays silent is gone; one that never answers any is left alone.
    */
   private startHeartbeat(): void {
-    this.lastHeardAt = this.options.now()
+    const { limits, now } = this.options
+    let wasSending = false
+    this.lastHeardAt = now()
     this.socket.ping()
     this.heartbeat = setInterval(() => {
       if (!this.isOpen) return
-      const silent = this.options.now() - this.lastHeardAt > this.options.limits.heartbeatSilent
-      if (this.answersPings && silent) this.socket.terminate()
+      // Pings wait behind a large picture. That the TV has taken it is a sign of life, too.
+      const isSending = this.socket.bufferedAmount > 0
+      if (wasSending && !isSending) this.lastHeardAt = now()
+      wasSending = isSending
+      const patience = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
+      if (this.answersPings && now() - this.lastHeardAt > patience) this.socket.terminate()
       else this.socket.ping()
-    }, this.options.limits.heartbeatInterval)
+    }, limits.heartbeatInterval)
   }
 }
