@@ -1,5 +1,5 @@
 import type { CropPct, Loose, MatDetail, OrientationMode, Rect, Size } from '../frameMatting'
-import { getMatDetail, getMatRoom, getTargetDimensions, scaleMatDetail } from '../frameMatting'
+import { fitCanvas, getMatDetail, getMatRoom, getTargetDimensions, scaleMatDetail } from '../frameMatting'
 import { normalizeCropPct } from './crops'
 import type { CollageDivider } from './dividers'
 import { listDividers } from './dividers'
@@ -109,13 +109,7 @@ export function getCollagePreviewLayout(
   if (!containerWidth || !containerHeight) return null
   const geometry = getCollageGeometry(orientationMode, settings)
   const { target, inner } = geometry
-  const scale = Math.min(containerWidth / target.width, containerHeight / target.height)
-  const outer = {
-    left: (containerWidth - target.width * scale) / 2,
-    top: (containerHeight - target.height * scale) / 2,
-    width: target.width * scale,
-    height: target.height * scale,
-  }
+  const { scale, outer } = fitCanvas(target, containerWidth, containerHeight)
 
   const toGrip = ({ nodeId, index, flow, orientation, ...line }: CollageDivider): CollageGrip => {
     const isVertical = orientation === 'vertical'

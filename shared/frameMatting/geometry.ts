@@ -110,6 +110,22 @@ export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   }
 }
 
+/** A canvas in the middle of a box, as large as fits. */
+export function fitCanvas(
+  { width, height }: Size,
+  containerWidth: number,
+  containerHeight: number,
+): { scale: number; outer: Rect } {
+  const scale = Math.min(containerWidth / width, containerHeight / height)
+  const outer = {
+    left: (containerWidth - width * scale) / 2,
+    top: (containerHeight - height * scale) / 2,
+    width: width * scale,
+    height: height * scale,
+  }
+  return { scale, outer }
+}
+
 /** Null while the container has no size yet. */
 export function getFramePreviewLayout(
   containerWidth: number,
@@ -120,13 +136,7 @@ export function getFramePreviewLayout(
 ): FramePreviewLayout | null {
   if (!containerWidth || !containerHeight) return null
   const { target, mat, opening, detail } = getMatGeometry(orientationMode, settings, artworkAspect)
-  const scale = Math.min(containerWidth / target.width, containerHeight / target.height)
-  const outer = {
-    left: (containerWidth - target.width * scale) / 2,
-    top: (containerHeight - target.height * scale) / 2,
-    width: target.width * scale,
-    height: target.height * scale,
-  }
+  const { scale, outer } = fitCanvas(target, containerWidth, containerHeight)
   return {
     matColor: mat.color,
     outer,
