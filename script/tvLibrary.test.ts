@@ -1,0 +1,84 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { HostBridge } from '../shared/bridge'
+import { openOrvella } from './openOrvella'
+
+declare const hostBridge: HostBridge
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows' },
+      { name: 'Hallway', person: 'allows', kind: 'frame-2022', hangs: 'portrait' },
+    ],
+  })
+  await orvella.page.evaluate(async () => {
+    const selectedTVs = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
+    await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: selectedTVs[0]!.ip } as never)
+    location.reload()
+  })
+  await tile('MY_F0001').waitFor()
+}, 120_000)
+afterAll(() => orvella.end())
+
+const tile = (contentId: string) => orvella.page.locator(`[data-content-id="${contentId}"]`)
+const press = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true }).click()
+const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const tvs = () => orvella.home.tvs as [(typeof orvella.home.tvs)[0], (typeof orvella.home.tvs)[0]]
+
+it('what is chosen on the screen happens on the TV', { timeout: 60_000 }, async () => {
+  const { gallery } = tvs()[0]
+  await tile('MY_F0002').click()
+  await press('Show on TV')
+  await says('Artwork selected on the TV.')
+  expect(gallery.current).toBe('MY_F0002')
+  await orvella.page.getByRole('button', { name: /, on the TV now$/ }).waitFor()
+
+  await tile('MY_F0001').click({ modifiers: ['ControlOrMeta'] })
+  await press('Shadow Box')
+  await says('Updated the mat on 2 items.')
+  expect(gallery.pieces.slice(0, 3).map(({ matteId }) => matteId)).toEqual([
+    'shadowbox_polar',
+    'shadowbox_polar',
+    'modern_polar',
+  ])
+})
+
+it('an open library leaves the connection to whoever works with it', { timeout: 60_000 }, async () => {
+  const [salon, hallway] = tvs()
+  const connection = orvella.host.ofWindow.mainConnection!
+  const pieces = () => tvs().map(({ gallery }) => gallery.pieces.length)
+  const before = pieces()
+
+  await tile('MY_F0003').click()
+  await press('Delete from TV')
+  await connection.whileInUse('a collection sync', async () => {
+    await connection.connect({ ip: hallway.ip })
+    await connection.waitUntilAuthorized()
+    await says('Orvella is busy with another TV.')
+    await press('Delete')
+    await says('Failed to delete the selected TV art.')
+    expect(connection.currentTv?.ip).toBe(hallway.ip)
+  })
+  await tile('MY_F0003').waitFor()
+  expect(connection.currentTv?.ip).toBe(salon.ip)
+  expect(pieces()).toEqual(before)
+})
+
+it("each TV has its own settings, and keeps the user's orientation", { timeout: 60_000 }, async () => {
+  const openSettings = async (tv: string) => {
+    await orvella.page.getByRole('link', { name: tv }).click()
+    await press(`Open settings for ${tv}`)
+    return orvella.page.getByRole('slider', { name: 'Brightness' })
+  }
+  await (await openSettings('Salon')).press('End')
+  await vi.waitFor(() => expect(tvs()[0].art.settings.brightness).toBe('10'), 5000)
+  await press('Close TV settings')
+  expect(await (await openSettings('Hallway')).inputValue()).toBe('5')
+  await orvella.page.getByRole('radio', { name: 'Landscape' }).check({ force: true })
+
+  await orvella.page.reload()
+  await openSettings('Hallway')
+  expect(await orvella.page.getByRole('radio', { name: 'Landscape' }).isChecked()).toBe(true)
+})
