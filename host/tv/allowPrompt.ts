@@ -103,14 +103,18 @@ export class AllowPrompt {
     if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
   }
 
-  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent): void {
+  /** `isOwn` when the connection itself waits for the token, and will tell how it goes on with the TV. */
+  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent, isOwn = true): void {
     const phase = {
       token_waiting_for_approval: 'token_waiting_for_approval',
       token_acquisition_timed_out: 'authorization_timed_out',
       token_acquisition_rejected: 'authorization_rejected',
       token_acquisition_succeeded: null,
     }[type] as PromptRequest['phase'] | null
-    if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
+    if (phase) return this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
+    const asked = this.outstanding
+    const isAnswered = asked?.phase === 'token_waiting_for_approval' && asked.tv?.ip === tv.ip
+    if (isAnswered && !isOwn) this.clearAuthorizationPrompt()
   }
 
   private isOutstanding(prompt: TvAuthorizationPrompt): boolean {

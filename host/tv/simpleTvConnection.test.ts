@@ -59,6 +59,12 @@ test('pairing by token shows each step once, asks once for all who want it, and 
   expect(JSON.stringify([lines, link.logged, main.events, pooled.events])).not.toContain(token)
 })
 
+test('the prompt for a TV that another connection pairs goes when the TV has allowed it', async () => {
+  const { link, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await link.connection({ pooled: true }).pair(first)
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
+})
+
 test('an older TV keeps the channel open until its viewer allows it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2021' }])
   await main.connection.connect(first)

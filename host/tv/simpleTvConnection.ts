@@ -147,7 +147,10 @@ export class SimpleTvConnection {
       forward: (message, answer) => this.emit('message', message, answer),
     }
     if (!options.pooled) {
-      tokens.setAuthorizationEventHandler((event) => this.prompt.handleTokenAuthorizationEvent(event))
+      tokens.setAuthorizationEventHandler((event) => {
+        const isOwn = this.connectionState === 'pre-check' && this.currentTv?.ip === event.tv.ip
+        this.prompt.handleTokenAuthorizationEvent(event, isOwn)
+      })
     }
   }
 
