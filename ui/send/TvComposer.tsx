@@ -20,7 +20,7 @@ import {
 } from '../../shared/frameMatting'
 import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../shared/bridge/pictures'
 import { classes } from '../parts/classes'
-import { pictureAddress } from '../parts/pictureAddress'
+import { Picture } from '../parts/Picture'
 import type { CropRect } from './framing'
 import { useBoxSize } from './useBoxSize'
 import styles from './TvComposer.module.css'
@@ -96,18 +96,24 @@ export function TvComposer({
   const drag = usePan(onPan, crop, imageSize, model.opening.width * scale)
   const isMovable = interactive && Boolean(crop)
   const hasMat = Boolean(matSettings?.enabled)
-  const picture = crop && imageSize && cropPlacement(crop, imageSize)
+  const placement = crop && imageSize && cropPlacement(crop, imageSize)
 
   return (
     <div ref={stage} className={styles.stage}>
       {screen && (
         <div
           className={classes(styles.screen, variant === 'tile' && styles.tile)}
-          style={{ ...screen, background: hasMat ? model.matColor : 'black' }}
+          style={{ ...screen, background: hasMat ? model.matColor : fills ? 'none' : 'black' }}
         >
           {!hasMat && background === 'blur' && crop && imageSize && (
             <div className={styles.surround} style={surroundStyle(scale)}>
-              <Layers sources={[previewSrc || imageSrc]} style={surroundPlacement(crop, imageSize, panel)} />
+              <Picture
+                eager
+                src={previewSrc || imageSrc}
+                alt=""
+                className={styles.picture}
+                style={surroundPlacement(crop, imageSize, panel)}
+              />
             </div>
           )}
           <div
@@ -121,7 +127,16 @@ export function TvComposer({
             })}
             {...(isMovable && drag)}
           >
-            {picture && <Layers sources={[previewSrc, imageSrc]} style={picture} />}
+            {placement && (
+              <Picture
+                eager
+                src={imageSrc || previewSrc}
+                preview={previewSrc}
+                alt=""
+                className={styles.picture}
+                style={placement}
+              />
+            )}
             {detail && <div className={styles.depth} style={depthStyle(detail)} />}
           </div>
           {detail?.outerShadow && (
@@ -135,24 +150,6 @@ export function TvComposer({
         </div>
       )}
     </div>
-  )
-}
-
-/** The same picture several times, the better copy above; each one appears when it has arrived. */
-function Layers({ sources, style }: { sources: Array<string | null | undefined>; style: CSSProperties }) {
-  return [...new Set(sources)].map(
-    (source) =>
-      source && (
-        <img
-          key={source}
-          src={pictureAddress(source)}
-          alt=""
-          draggable={false}
-          decoding="async"
-          className={styles.picture}
-          style={style}
-        />
-      ),
   )
 }
 

@@ -45,12 +45,12 @@ export function useCropSequence() {
   const open = async (sequence: Sequence, index: number): Promise<void> => {
     const file = sequence.files[index]
     if (!file) return finish(sequence)
-    const { path, thumbnail, adjustment } = file
+    const { path, thumbnail, preview, adjustment } = file
     try {
       const { width, height } = await hostBridge.image.getDimensions(path)
       // The dialog may have been closed meanwhile.
       if (running.current !== sequence) return
-      const urls = { regular: thumbnail, thumb: thumbnail }
+      const urls = { regular: thumbnail, thumb: preview ?? thumbnail }
       const image = {
         id: `local-${Date.now()}`,
         isLocal: true,

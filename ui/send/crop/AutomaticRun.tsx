@@ -17,7 +17,7 @@ import styles from './AutomaticRun.module.css'
 export function AutomaticRun(opened: OpenedPicture) {
   const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose, onSkip } = opened
   const { tv, orientationMode, isKnown } = useTarget(opened)
-  const { editing, preview, isReady } = useEditing({ ...opened, orientationMode })
+  const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
   const { key, error, savedPath, start } = usePictureRun(opened)
   const panel = useRef<HTMLDivElement>(null)
   useModalFocus(panel, true, onClose)

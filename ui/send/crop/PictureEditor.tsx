@@ -167,7 +167,7 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
       {warning ? (
         <span
           role="status"
-          className={styles.warning}
+          className={classes(styles.hint, styles.warning)}
           {...tooltip(`${stretchText(warning)} (${warning.stretch.toFixed(1)}×)`)}
         >
           {warning.level === 'soft'
@@ -175,7 +175,7 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
             : `Will look grainy on the TV${zoom === null ? '' : ' · zoom out'}`}
         </span>
       ) : (
-        <span>Drag to move · scroll to zoom</span>
+        <span className={styles.hint}>Drag to move · scroll to zoom</span>
       )}
     </div>
   )

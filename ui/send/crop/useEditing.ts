@@ -40,8 +40,8 @@ function open(opened: Opened, key: string, before: Editing | null): State {
 }
 
 /** What the crop dialog knows of its picture and of the user's choices, without any looks. */
-export function useEditing({ image, orientationMode, initialAdjustment }: Opened) {
-  const preview = usePicturePreview(image)
+export function useEditing({ image, orientationMode, initialAdjustment }: Opened, isSmallEnough = false) {
+  const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
   // By value: a parent may make new objects at each draw, and editing must survive that.
   const key = JSON.stringify([image.id, orientationMode, initialAdjustment])

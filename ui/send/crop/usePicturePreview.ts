@@ -22,14 +22,18 @@ interface Loaded {
 
 const largestThumbnailPx = 1024
 
-/** A picture of the artwork that begins small and sharpens. Nothing late shows up on the next artwork. */
-export function usePicturePreview(image: Artwork | null): PicturePreview {
+/**
+ * A picture of the artwork that begins small, and sharpens unless that is enough. Nothing late shows up on the next
+ * artwork.
+ */
+export function usePicturePreview(image: Artwork, isSmallEnough = false): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
-  const id = image?.id
-  const filePath = (image?.isLocal && image.localPath) || null
-  const smallSrc = drawable(image?.urls?.thumb || image?.thumbnail || null)
-  const largeSrc = routeArticImageUrl(image?.urls?.regular || image?.thumbnail || image?.url || null)
+  const { id, urls, thumbnail, url } = image
+  const filePath = (image.isLocal && image.localPath) || null
+  const smallSrc = drawable(routeArticImageUrl(urls?.thumb || thumbnail || null))
+  const largeSrc =
+    isSmallEnough && smallSrc ? null : routeArticImageUrl(urls?.regular || thumbnail || url || null)
 
   useEffect(() => {
     let isCurrent = true
@@ -38,7 +42,7 @@ export function usePicturePreview(image: Artwork | null): PicturePreview {
         if (isCurrent && size) set({ id, src, size })
       })
     if (smallSrc) void show(smallSrc, setSmall)
-    if (filePath && !canBrowserDraw(filePath)) {
+    if (largeSrc && filePath && !canBrowserDraw(filePath)) {
       thumbnailUrl(filePath, largestThumbnailPx).then(
         (src) => show(src, setLarge),
         (error: unknown) => console.warn('No preview of this photo:', error),

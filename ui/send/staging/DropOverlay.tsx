@@ -1,5 +1,6 @@
 import { useRef, useState, type DragEvent, type ReactNode } from 'react'
 import { Upload } from 'lucide-react'
+import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../shell/store/appStore'
 import { isImageFileDrag, isImportableImage } from '../droppedImages'
@@ -45,13 +46,20 @@ export function DropOverlay({ children }: { children: ReactNode }) {
   )
 }
 
+const noticeAfterMs = 400
+const notice = { id: 'dropped-photos' }
+
 async function importDropped(dropped: File[]): Promise<void> {
+  const photos = dropped.filter(({ name }) => isImportableImage(name))
   const files: StagedFile[] = []
+  const waiting = window.setTimeout(() => toast.loading('Opening your photos...', notice), noticeAfterMs)
   // One after another: memory holds one photo, not fifty.
-  for (const file of dropped.filter(({ name }) => isImportableImage(name))) {
-    const staged = await stage(file)
+  for (const photo of photos) {
+    const staged = await stage(photo)
     if (staged) files.push(staged)
   }
+  window.clearTimeout(waiting)
+  toast.dismiss(notice.id)
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 

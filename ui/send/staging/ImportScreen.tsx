@@ -39,8 +39,8 @@ export function ImportScreen(props: ImportScreenProps) {
   const isGuest = useStoreState(isStoreBuildGuest)
   const orientationMode = tvOrientationOr(useStagingTarget().tv, appOrientation)
   const { photos, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(files, orientationMode)
-  const usable = photos.flatMap(({ file, adjustment, isSkipped }) =>
-    adjustment && !isSkipped ? [{ ...file, adjustment }] : [],
+  const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
+    adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
   )
   const staging = useStaging(props, usable)
   const grid = useRef<HTMLDivElement>(null)
@@ -201,17 +201,23 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
   return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }
 }
 
-/** Fewer photos are shown larger. */
+/** Fewer photos are shown larger; upright ones need less room beside each other. */
+const tileSizes = {
+  landscape: {
+    1: ['58vh', 480],
+    2: ['42vh', 480],
+    4: ['30vh', 320],
+    6: ['220px', 320],
+    more: ['220px', 240],
+  },
+  portrait: { 1: ['66vh', 300], 2: ['62vh', 300], 4: ['50vh', 200], 6: ['40vh', 180], more: ['280px', 170] },
+} as const
+
 function gridStyle(count: number, orientationMode: Orientation, columns: number | null): CSSProperties {
-  const isUpright = orientationMode === 'portrait'
-  const [height, leastWidth] =
-    count === 1
-      ? ['58vh', 480]
-      : count === 2
-        ? ['42vh', 480]
-        : [count <= 4 ? '30vh' : '220px', count <= 6 ? 320 : 240]
+  const crowd = ([1, 2, 4, 6] as const).find((most) => count <= most) ?? 'more'
+  const [height, leastWidth] = tileSizes[orientationMode][crowd]
   return {
-    '--screen-aspect': isUpright ? 9 / 16 : 16 / 9,
+    '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
     '--tile-height': height,
     '--least-width': `${leastWidth}px`,
     '--columns': columns,

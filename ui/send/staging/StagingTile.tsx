@@ -90,25 +90,29 @@ function Tile({
         <div className={styles.badges}>
           {warning && (
             <span {...tooltip(stretchText(warning))}>
-              <Tag tone="pending">{warning.level === 'grainy' ? 'Grainy' : 'Soft'}</Tag>
+              <Tag className={styles.badge} tone="pending">
+                {warning.level === 'grainy' ? 'Grainy' : 'Soft'}
+              </Tag>
             </span>
           )}
-          {edited && <Tag>Adjusted</Tag>}
+          {edited && <Tag className={styles.badge}>Adjusted</Tag>}
           {isTooSmall && (
             <>
               <span {...tooltip(review.reason)}>
-                <Tag tone="pending">
+                <Tag className={styles.badge} tone="pending">
                   Too small · {review.width}×{review.height}
                 </Tag>
               </span>
-              <Button small onClick={() => onToggleTooSmall(path)}>
+              <Button small className={styles.badge} onClick={() => onToggleTooSmall(path)}>
                 {includedAnyway ? 'Skip' : 'Include anyway'}
               </Button>
             </>
           )}
           {hasFailed && (
             <span {...tooltip(review.reason)}>
-              <Tag tone="danger">Unreadable</Tag>
+              <Tag className={styles.badge} tone="danger">
+                Unreadable
+              </Tag>
             </span>
           )}
         </div>

@@ -6,6 +6,8 @@ import type { ImageAdjustment } from '../adjustment'
 /** A photo of an import, and once the import is decided, how it shall look. */
 export interface StagedFile extends ImportedFile {
   thumbnail: string
+  /** A small copy, once there is one. */
+  preview?: string | null
   adjustment?: ImageAdjustment
 }
 
