@@ -25,19 +25,23 @@ const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> 
  * window can't play are left out.
  */
 export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
-  return menu.flatMap((item, index) => {
+  const drawn = menu.flatMap((item, index): DrawnItem[] => {
     const role = item.role && ROLES[item.role]
     if (item.role && !role) return []
-    return {
-      key: `${prefix}${index}`,
-      type: item.type,
-      label: item.label ?? role?.label,
-      enabled: item.enabled,
-      checked: item.checked,
-      accelerator: item.accelerator ?? role?.accelerator,
-      submenu: item.submenu && drawMenu(item.submenu, `${prefix}${index}.`),
-    }
+    return [
+      {
+        key: `${prefix}${index}`,
+        type: item.type,
+        label: item.label ?? role?.label,
+        enabled: item.enabled,
+        checked: item.checked,
+        accelerator: item.accelerator ?? role?.accelerator,
+        submenu: item.submenu && drawMenu(item.submenu, `${prefix}${index}.`),
+      },
+    ]
   })
+  // Where roles were left out, two lines between items may have met.
+  return drawn.filter(({ type }, i) => type !== 'separator' || drawn[i - 1]?.type !== 'separator')
 }
 
 export function itemAt(menu: MenuItem[], key: string): MenuItem | undefined {

@@ -7,9 +7,11 @@ export const blankPage = '<!doctype html><title>Orvella</title><body style="back
 export const enterPage =
   '<!doctype html><title>Orvella</title><body style="background:#1a1f28"><script>location.replace("/")</script>'
 
-/** For a dialog that has no other window to lie over. */
-export const questionPage =
-  '<!doctype html><html><head></head><body style="background:#1a1f28"></body></html>'
+/** For a dialog that has no other window to lie over. It looks as it would over the real page. */
+export function questionPage(html: string): string {
+  const styles = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
+  return `<!doctype html><html><head>${styles.join('')}</head><body style="background:#1a1f28"></body></html>`
+}
 
 export const newNonce = (): string => randomBytes(12).toString('base64url')
 

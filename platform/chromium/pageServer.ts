@@ -153,6 +153,7 @@ export class PageServer {
         return
       }
       const nonce = newNonce()
+      const html = await parts.source.html(pathname)
       response.writeHead(200, {
         'content-type': 'text/html; charset=utf-8',
         'cache-control': 'no-store',
@@ -162,7 +163,7 @@ export class PageServer {
         ),
       })
       response.end(
-        fillPage(pathname === QUESTION_PAGE ? questionPage : await parts.source.html(pathname), {
+        fillPage(pathname === QUESTION_PAGE ? questionPage(html) : html, {
           nonce,
           title: window.options.title,
           values: parts.traffic().pageValues(window),

@@ -30,12 +30,16 @@ describe('the browser', () => {
 describe('a drawn menu', () => {
   it('leads back to each item, though roles without meaning here are gone', () => {
     const run = vi.fn()
+    const [line, hide] = [{ type: 'separator' as const }, { role: 'hide' as const }]
     const menu = [
-      { label: 'App', submenu: [{ role: 'services' as const }, { label: 'Run', click: run }] },
+      {
+        label: 'App',
+        submenu: [{ role: 'services' as const }, { label: 'Run', click: run }, line, hide, line],
+      },
       { role: 'quit' as const },
     ]
     const drawn = drawMenu(menu)
-    expect(drawn[0]!.submenu!.map(({ label }) => label)).toEqual(['Run'])
+    expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator'])
     itemAt(menu, drawn[0]!.submenu![0]!.key)!.click!()
     expect(run).toHaveBeenCalled()
     expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })

@@ -83,5 +83,9 @@ export function flatten(menu: MenuItem[]): Row[] {
   })
 }
 
-/** Signs that would end an item or begin its command. */
-const plain = (label: string) => label.replace(/[|!\n]/g, ' ').trim()
+/** Without signs that would end an item or begin its command. A single "_" would vanish, for an access key. */
+const plain = (label: string) =>
+  label
+    .replace(/[|!\n]/g, ' ')
+    .replaceAll('_', '__')
+    .trim()
