@@ -25,7 +25,7 @@ export async function firstFrameWithoutServer(): Promise<Comparison> {
   }
 }
 
-async function signIn(page: Page, server: string): Promise<void> {
+export async function signIn(page: Page, server: string): Promise<void> {
   const answer = await fetch(`${server}/api/auth/login`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

@@ -2,6 +2,7 @@ import { savedSession, sessionReport } from './account'
 import { filesAndRowsAsOneList } from './collections'
 import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
+import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, statesOfCollections } from './library'
 import { picturesForThePanel } from './pictures'
 import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
@@ -9,6 +10,7 @@ import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
 import { pinchBesideCss } from './thumbnails'
 import { windowFromTheTray } from './tray'
+import { firstPicturesOfALargeLibrary, keptThumbnails, redrawnTiles } from './tvLibrary'
 import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
 import { updateToDisk } from './updates'
 import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './window'
@@ -16,11 +18,13 @@ import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './wi
 interface Row extends Comparison {
   subject: string
   atMost: number
+  /** What is counted, where it isn't time. */
+  unit?: string
 }
 
-const one = (subject: string, atMost: number, measure: () => Promise<Comparison>) => ({
+const one = (subject: string, atMost: number, measure: () => Promise<Comparison>, unit?: string) => ({
   subject,
-  measure: async (): Promise<Row[]> => [{ subject, atMost, ...(await measure()) }],
+  measure: async (): Promise<Row[]> => [{ subject, atMost, unit, ...(await measure()) }],
 })
 
 /** What a user waits for, beside the least that the job needs, and how many times that it may take. */
@@ -29,6 +33,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
   one('from the command to the first picture of the window', 2, commandToFirstPaint),
   one('the frame of the window without an account server', 1.2, firstFrameWithoutServer),
+  one('the frame of the window, ready to use', 3, usableFrame),
+  one('a key in the search box, of 1,000 names, not of 10', 1.5, keyInTheSearchBox),
+  one('the sidebar drawn anew, in rows that have changed', 1, redrawnRows, 'rows'),
   one('start with a store of 5,000 pieces', 1.2, startWithALargeStore),
   one('600 small writes into that store', 1.5, smallWritesBesideManyPieces),
   one('telling the host of a fresh sign-in', 1.2, sessionReport),
@@ -39,6 +46,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
+  one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
+  one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),
+  one('2,000 kept thumbnails, from disk to the page', 6, keptThumbnails),
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
   one('the states of these collections', 2, statesOfCollections),
   one('50 photos into a collection', 1.2, addingPhotos),
@@ -69,10 +79,10 @@ for (const { subject, measure } of subjects) {
 }
 process.exit()
 
-function print({ subject, atMost, oursMs, leastMs }: Row): void {
+function print({ subject, atMost, oursMs, leastMs, unit = 'ms' }: Row): void {
   const ratio = oursMs / leastMs
   const mark = ratio > atMost ? '!' : ' '
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(17)
   const limit = atMost.toFixed(1).padStart(7)
-  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${leastMs.toFixed(0)} ms`)
+  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${leastMs.toFixed(0)} ${unit}`)
 }
