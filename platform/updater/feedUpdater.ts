@@ -60,7 +60,7 @@ export class FeedUpdater implements Updater {
         this.events.fire('update-available', description)
       } else {
         this.found = null
-        await this.dropTakenBack()
+        await this.clearWorkshop()
         this.events.fire('update-not-available', description)
       }
     })
@@ -103,9 +103,9 @@ export class FeedUpdater implements Updater {
     this.events.fire('update-downloaded', description)
   }
 
-  /** The makers no longer offer what lies ready. */
-  private async dropTakenBack(): Promise<void> {
-    if (!this.ready) return
+  /** What lies ready may have been taken back by the makers, or left behind by an earlier run. */
+  private async clearWorkshop(): Promise<void> {
+    if (this.downloading) return
     this.ready = null
     await rm(this.workshop, { recursive: true, force: true })
   }
@@ -116,7 +116,11 @@ export class FeedUpdater implements Updater {
     const [archive, copy] = [join(workshop, 'archive'), join(workshop, 'new')]
     try {
       await rm(workshop, { recursive: true, force: true })
-      await mkdir(copy, { recursive: true })
+      await mkdir(copy, { recursive: true }).catch((cause: unknown) => {
+        throw new Error(`Orvella may not write to ${dirname(workshop)}, so it can't update itself there.`, {
+          cause,
+        })
+      })
       await download(file, archive, {
         silentMs: this.limits.silentDownloadMs,
         onProgress: (progress) => this.events.fire('download-progress', progress),
