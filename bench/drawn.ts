@@ -1,0 +1,53 @@
+import type { Page } from 'playwright-core'
+
+declare global {
+  interface Window {
+    drawn: Set<Element>
+    drawnAs: string
+  }
+}
+
+/** How many elements that match the selector React draws anew, wholly or in part, while something happens. */
+export async function countDrawn(page: Page, selector: string, event: () => unknown): Promise<number> {
+  await page.evaluate((selector) => {
+    window.drawnAs = selector
+    window.drawn.clear()
+  }, selector)
+  await event()
+  await page.waitForTimeout(200)
+  return page.evaluate(() => window.drawn.size)
+}
+
+/** For `page.addInitScript`. React tells its developer tools about everything that it draws; here it tells us. */
+export function noteDrawn(): void {
+  interface Fiber {
+    tag: number
+    flags: number
+    alternate: Fiber | null
+    child: Fiber | null
+    sibling: Fiber | null
+    stateNode: unknown
+  }
+  const elementOf = (fiber: Fiber | null): Element | null =>
+    fiber && (fiber.stateNode instanceof Element ? fiber.stateNode : elementOf(fiber.child))
+  const visit = (fiber: Fiber) => {
+    const before = fiber.alternate
+    if (!before) return
+    const isFunction = fiber.tag === 0 || fiber.tag === 15
+    const element = isFunction && (fiber.flags & 1) === 1 && elementOf(fiber)?.closest(window.drawnAs)
+    if (element) window.drawn.add(element)
+    if (fiber.child === before.child) return
+    for (let child = fiber.child; child; child = child.sibling) visit(child)
+  }
+  window.drawn = new Set()
+  window.drawnAs = 'none'
+  Object.assign(window, {
+    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
+      supportsFiber: true,
+      inject: () => 1,
+      onCommitFiberRoot: (_id: number, root: { current: Fiber }) => visit(root.current),
+      onCommitFiberUnmount() {},
+      onPostCommitFiberRoot() {},
+    },
+  })
+}
