@@ -44,10 +44,12 @@ export class BrowserSignIn {
     request: IncomingMessage,
     response: ServerResponse,
   ): void {
-    const { pathname, searchParams } = new URL(request.url ?? '/', 'http://127.0.0.1')
+    // Any page can send an address here that no URL can be made of.
+    const [path, query] = (request.url ?? '').split('?', 2)
+    const searchParams = new URLSearchParams(query)
     // A sign-in ends with a page that the user sees, never with a picture or a script of another page.
     const destination = request.headers['sec-fetch-dest'] ?? 'document'
-    if (request.method !== 'GET' || pathname !== '/auth/callback' || destination !== 'document') {
+    if (request.method !== 'GET' || path !== '/auth/callback' || destination !== 'document') {
       response.writeHead(404).end()
       return
     }

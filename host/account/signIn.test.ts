@@ -128,7 +128,7 @@ describe('A sign-in in the browser', () => {
     await ask('auth.startOAuth', 'apple')
     const asPicture = { headers: { 'Sec-Fetch-Dest': 'image' } }
     expect((await fetch(`${callback}?access_token=secret`, asPicture)).status).toBe(404)
-    expect((await fetch(`http://127.0.0.1:${port}/`)).status).toBe(404)
+    expect((await fetch(`http://127.0.0.1:${port}//`)).status).toBe(404)
     expect((await fetch(callback)).status).toBe(200)
     expect(told()).toEqual([])
     await fetch(`${callback}?access_token=secret`)

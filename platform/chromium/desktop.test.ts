@@ -1,6 +1,7 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, symlinkSync, writeFileSync } from 'node:fs'
 import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { chromium } from 'playwright-core'
@@ -194,7 +195,12 @@ describe('without a display', () => {
     const reached = await page.evaluate(async (target) => {
       const image = new Image()
       image.src = `${target}/icon.svg`
-      const socket = new WebSocket(`${target.replace('http', 'ws')}/bridge`)
+      const opened = (path: string) =>
+        new Promise((resolve) => {
+          const socket = new WebSocket(target.replace('http', 'ws') + path)
+          socket.onopen = () => resolve('a socket')
+          socket.onerror = () => resolve('nothing')
+        })
       return Promise.all([
         image.decode().then(
           () => 'a picture',
@@ -203,14 +209,13 @@ describe('without a display', () => {
         fetch(`${target}/ask`, { method: 'POST', mode: 'no-cors', credentials: 'include' }).then(
           ({ type }) => type,
         ),
-        new Promise((resolve) => {
-          socket.onopen = () => resolve('a socket')
-          socket.onerror = () => resolve('nothing')
-        }),
+        opened('/bridge'),
+        // No server address can be made of this one.
+        opened('//'),
       ])
     }, origin)
     stranger.close()
-    expect(reached).toEqual(['nothing', 'opaque', 'nothing'])
+    expect(reached).toEqual(['nothing', 'opaque', 'nothing', 'nothing'])
   })
 
   it('nobody gets in without the secret, the right host and the right origin', async () => {
@@ -246,6 +251,16 @@ describe('a second launch', () => {
     await eventually(() => expect(heard).toHaveBeenCalledWith(['--first']))
     await first.end()
   })
+})
+
+it('a window opens though a crashed browser left its mark under another name of this computer', async () => {
+  const userData = mkdtempSync(join(tmpdir(), 'crashed-'))
+  mkdirSync(join(userData, 'window'))
+  symlinkSync(`elsewhere-${process.pid}`, join(userData, 'window', 'SingletonLock'))
+  const opened = await openTestDesktop(html, { userData })
+  const window = opened.desktop.createWindow(plainWindow)
+  await eventually(() => expect(window.loaded).toBe(true))
+  await opened.end()
 })
 
 it('a window stays, minimised, while its page has work under way', async () => {

@@ -201,11 +201,14 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
-    const window = this.parts.windowFor(searchParams.get('window'))
+    // Strangers can send addresses that can't even be read.
     if (!this.admission.admits(request.headers, { fromScript: true })) {
       socket.destroy()
-    } else if (pathname === '/bridge' && window) {
+      return
+    }
+    const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
+    const window = this.parts.windowFor(searchParams.get('window'))
+    if (pathname === '/bridge' && window) {
       this.sockets.handleUpgrade(request, socket, head, (opened) => this.openPage(window, opened))
     } else if (pathname === '/layer' && window) {
       this.sockets.handleUpgrade(request, socket, head, (opened) => this.parts.onLayer(window, opened))
