@@ -34,6 +34,7 @@ import { drawMenu, itemAt } from './menus'
 import { beOnlyCopy, readLaunch } from './onlyCopy'
 import { PageServer } from './pageServer'
 import type { PageSource } from './pageServer'
+import { dropStaleLock } from './profileLock'
 import { ChromiumStage, QUESTION_PAGE } from './stage'
 import type { Memory } from './stage'
 import { SystemPrograms } from './system'
@@ -183,8 +184,9 @@ export class ChromiumDesktop implements Desktop {
         },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
-    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>) =>
-      new ChromiumStage({
+    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>) => {
+      dropStaleLock(own.profile)
+      return new ChromiumStage({
         origin,
         cookie,
         start:
@@ -200,6 +202,7 @@ export class ChromiumDesktop implements Desktop {
         memory: memoryIn(join(this.paths.userData, 'windows.json')),
         onArrange: () => this.desk.dropUnseen(),
       })
+    }
     this.stage = newStage({ profile: join(this.paths.userData, 'window'), devToolsPort })
     this.questions = newStage({
       profile: join(this.paths.userData, 'questions'),

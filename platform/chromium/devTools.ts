@@ -29,6 +29,8 @@ export class DevTools {
   ) {
     fromBrowser.on('data', (data: Buffer) => this.read(data))
     fromBrowser.on('close', () => this.end())
+    // A browser that is killed breaks both ends of the pipe.
+    fromBrowser.on('error', () => this.end())
     toBrowser.on('error', () => this.end())
   }
 

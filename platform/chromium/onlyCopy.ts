@@ -116,7 +116,7 @@ function readRunning(folder: string): Running | null {
   }
 }
 
-function isAlive(pid: number): boolean {
+export function isAlive(pid: number): boolean {
   try {
     process.kill(pid, 0)
     return true
