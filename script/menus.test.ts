@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
+import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
@@ -25,12 +26,12 @@ it('text is cut from one field and pasted into another through the Edit menu', a
   await from.click()
   await choose('Select All')
   await choose('Cut')
-  await vi.waitFor(async () => expect(await from.inputValue()).toBe(''))
+  await eventually(async () => expect(await from.inputValue()).toBe(''))
   await to.click()
   await choose('Paste')
-  await vi.waitFor(async () => expect(await to.inputValue()).toBe('Water Lilies'))
+  await eventually(async () => expect(await to.inputValue()).toBe('Water Lilies'))
   await choose('Undo')
-  await vi.waitFor(async () => expect(await to.inputValue()).toBe(''))
+  await eventually(async () => expect(await to.inputValue()).toBe(''))
 })
 
 it('the keys of the menu work while the cursor is in a text field', async () => {
@@ -42,5 +43,5 @@ it('the keys of the menu work while the cursor is in a text field', async () => 
   await page.locator('#from').click()
   await page.keyboard.press('Control+u')
   await page.keyboard.press('Control+,')
-  await vi.waitFor(async () => expect(await page.title()).toMatch(/ upload settings$/))
+  await eventually(async () => expect(await page.title()).toMatch(/ upload settings$/))
 })

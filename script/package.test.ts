@@ -4,11 +4,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { chromium } from 'playwright-core'
-import { expect, it, onTestFinished, vi } from 'vitest'
+import { expect, it, onTestFinished } from 'vitest'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/server'
 import { startFeedServer } from '../simulators/feed/server'
+import { eventually } from './eventually'
 import { packageOrvella } from './package.mjs'
 
 declare const hostBridge: HostBridge
@@ -65,11 +66,11 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   expect(await page.evaluate(async () => (await hostBridge.updater.check()).status)).toBe('available')
   expect(feed.requests.every(({ path }) => path === '/update.json')).toBe(true)
   await page.evaluate(() => hostBridge.updater.download())
-  await vi.waitFor(async () => expect(await statusOf()).toBe('ready'), 20_000)
+  await eventually(async () => expect(await statusOf()).toBe('ready'))
   expect(await page.evaluate(() => hostBridge.updater.install())).toMatchObject({ ok: true })
 
   const launches = () =>
     account.state.heartbeats.map(({ installation_id: id, app_version: version }) => ({ id, version }))
-  await vi.waitFor(() => expect(launches().at(-1)).toMatchObject({ version: next }), 20_000)
+  await eventually(() => expect(launches().at(-1)).toMatchObject({ version: next }))
   expect(new Set(launches().map(({ id }) => id)).size).toBe(1)
 }, 90_000)

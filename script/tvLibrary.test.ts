@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
+import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
@@ -73,7 +74,7 @@ it("each TV has its own settings, and keeps the user's orientation", { timeout: 
     return orvella.page.getByRole('slider', { name: 'Brightness' })
   }
   await (await openSettings('Salon')).press('End')
-  await vi.waitFor(() => expect(tvs()[0].art.settings.brightness).toBe('10'), 5000)
+  await eventually(() => expect(tvs()[0].art.settings.brightness).toBe('10'))
   await press('Close TV settings')
   expect(await (await openSettings('Hallway')).inputValue()).toBe('5')
   await orvella.page.getByRole('radio', { name: 'Landscape' }).check({ force: true })
