@@ -16,6 +16,8 @@ const { lan, fresh, dev } = parseArgs({
     lan: { type: 'boolean', default: false },
     fresh: { type: 'boolean', default: false },
     dev: { type: 'boolean', default: false },
+    // Added by the login item.
+    'opened-at-login': { type: 'boolean', default: false },
   },
 }).values
 

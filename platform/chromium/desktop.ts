@@ -105,7 +105,8 @@ export class ChromiumDesktop implements Desktop {
       executable: process.execPath,
     }
     this.system = new SystemPrograms(this.platform)
-    this.loginItem = new LoginItem(this.platform, home, [process.execPath, ...process.argv.slice(1, 2)])
+    const command = [process.execPath, ...process.argv.slice(1)].filter((part) => part !== LOGIN_FLAG)
+    this.loginItem = new LoginItem(this.platform, home, command)
     this.desk = new LayerDesk({
       onLoaded: (window) => window.noteLoaded(),
       onMoved: (window) =>
