@@ -129,6 +129,35 @@ describe('TVs', () => {
     expect(here.tray.updates - updates).toBe(2)
   })
 
+  it('of another computer stay when this one changes its own', async () => {
+    const { anna, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    await report(here)
+    anna.tvList.tvs.push(d)
+    await here.changeTvs([{ ...a, customName: 'Salon' }, b])
+    expect(accountTvs()).toEqual(['a', 'b', 'd'])
+    expect(here.tvs()).toEqual(['a', 'b', 'd'])
+    expect(anna.tvList.tvs[0]).toMatchObject({ customName: 'Salon' })
+  })
+
+  it('renamed and removed offline stay so, also over a restart', async () => {
+    const { server, anna, computer, report, accountTvs } = await start()
+    const folder = testFolder()
+    const here = computer({ folder })
+    await here.changeTvs([a, b, c])
+    await report(here)
+    const mend = server.fault('/api/*', { breaks: true, carriedOut: false })
+    await here.changeTvs([a, { ...c, customName: 'Salon' }])
+    mend()
+    anna.tvList.tvs.push(d)
+    const later = computer({ folder })
+    await report(later)
+    expect(accountTvs()).toEqual(['a', 'c', 'd'])
+    expect(later.tvs()).toEqual(['a', 'c', 'd'])
+    expect(anna.tvList.tvs[1]).toMatchObject({ customName: 'Salon' })
+  })
+
   it('changed while a request is under way stay changed', async () => {
     const { server, computer, report, accountTvs, nextRequest } = await start()
     const here = computer()

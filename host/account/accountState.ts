@@ -54,14 +54,11 @@ export class AccountState {
   private readonly queue = new SerialQueue()
   private waitingHydration: { userId: string; done: Promise<HydratedState | null> } | null = null
   private waitingPush: { userId: string; done: Promise<void> } | null = null
-  /** The user's list as it was before changes that no request has carried yet. */
-  private beforeChanges: TvPreferences | null = null
 
   constructor(private readonly services: Services) {}
 
   /** Somebody has signed in here who wasn't before: their account is to get this computer's TVs. */
   noteFreshSignIn(userId: string): void {
-    this.beforeChanges = null
     this.services.owed.begin(userId, this.localTvs().selectedTVs)
   }
 
@@ -94,17 +91,14 @@ export class AccountState {
     const { selectedTVs } = this.localTvs()
     const isNew = (tv: (typeof selectedTVs)[number]) =>
       !before.selectedTVs.some((other) => isSameAccountTv(other, tv))
-    if (user) owed.add(user.id, selectedTVs.filter(isNew))
-    if (account.hasAuthenticatedSession()) {
-      this.beforeChanges ??= before
-      await this.syncTvPreferencesToCloud().catch((error: unknown) =>
-        console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`),
-      )
-    }
+    if (user) owed.noteChange(user.id, before, selectedTVs.filter(isNew))
+    await this.syncTvPreferencesToCloud().catch((error: unknown) =>
+      console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`),
+    )
     return settings.getSettings()
   }
 
-  /** Sends this computer's list. Changes that wait for their turn go together. */
+  /** Sends what has changed here. Changes that wait for their turn go together. */
   private async syncTvPreferencesToCloud(): Promise<void> {
     const userId = this.signedInUser()
     if (!userId) return
@@ -122,22 +116,10 @@ export class AccountState {
     return entry.done
   }
 
+  /** Another computer may have changed the account's list since this one last saw it. */
   private async push(userId: string): Promise<void> {
-    const { account, owed } = this.services
     this.stay(userId)
-    try {
-      // Before the first join this computer's list knows nothing of the TVs that the account already has.
-      const joined = !owed.isJoining(userId)
-      if (!joined) await this.joinTvs(userId, await account.getTvs({ requireList: true }))
-      if (!joined && !this.beforeChanges) return
-      this.stay(userId)
-      const state = buildRemoteTvStatePayload(this.localTvs())
-      this.beforeChanges = null
-      await this.takeTvs(userId, await account.replaceTvs(state))
-    } catch (error) {
-      if (!this.waitingPush) this.beforeChanges = null
-      throw error
-    }
+    await this.joinTvs(userId, await this.services.account.getTvs({ requireList: true }))
   }
 
   private async hydrate(userId: string): Promise<HydratedState> {
@@ -176,33 +158,33 @@ export class AccountState {
     return onAccount
   }
 
+  /** The account's list holds, with the TVs that it lacks and whatever else its user has changed here. */
   private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
     const { account, owed } = this.services
     this.stay(userId)
     const local = this.localTvs()
+    const before = owed.before(userId)
     const { state, added, removed } = isRemoteTvStateEmpty(remote)
       ? { state: buildRemoteTvStatePayload(local), added: local.selectedTVs.length, removed: 0 }
       : mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
-    const answer = added || removed ? await account.replaceTvs(state) : remote
-    await this.takeTvs(userId, answer)
-    this.stay(userId)
-    owed.noteJoined(userId)
+    const next = before
+      ? buildRemoteTvStatePayload(layTvChanges(before, local, mapRemoteTvStateToLocalPreferences(state)))
+      : state
+    const answer = added || removed || before ? await account.replaceTvs(next) : remote
+    await this.takeTvs(userId, answer, local)
     return answer
   }
 
-  /** Makes an answer of the account this computer's list, with what the user has changed since. */
-  private async takeTvs(userId: string, remote: RemoteTvState): Promise<void> {
+  /** Makes an answer of the account this computer's list, with what the user has changed since it was `asked` for. */
+  private async takeTvs(userId: string, remote: RemoteTvState, asked: TvPreferences): Promise<void> {
     const { owed } = this.services
     this.stay(userId)
     const local = this.localTvs()
     owed.settle(userId, remote.tvs, local)
     const { state } = mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
     const answered = this.completed(mapRemoteTvStateToLocalPreferences(state))
-    const next = this.beforeChanges
-      ? this.completed(layTvChanges(this.beforeChanges, local, answered))
-      : answered
-    // What is still to be sent counts from the account's list now.
-    this.beforeChanges = isDeepStrictEqual(next, answered) ? null : answered
+    const next = this.completed(layTvChanges(asked, local, answered))
+    owed.setBefore(userId, isDeepStrictEqual(next, answered) ? null : answered)
     await this.applyLocalTvPreferences(userId, next)
   }
 

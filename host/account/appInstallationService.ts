@@ -93,8 +93,11 @@ export class AppInstallationService {
     return this.sendQuietly(launch, 'Installation launch tracking failed:')
   }
 
-  identify({ authToken, eventType = 'login' }: IdentifyRequest = {}): Promise<unknown> {
-    return this.sendQuietly({ eventType, authToken }, 'Installation identify tracking failed:')
+  identify({ authToken, eventType }: IdentifyRequest = {}): Promise<unknown> {
+    return this.sendQuietly(
+      { eventType: eventType || 'login', authToken },
+      'Installation identify tracking failed:',
+    )
   }
 
   startHeartbeatTimer(): void {

@@ -47,7 +47,7 @@ export function isSameAccountTv(left: RemoteTv, right: RemoteTv): boolean {
   )
 }
 
-export function buildRemoteTvStatePayload(tv: TvPreferences): RemoteTvState {
+export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState {
   const primary = tv.selectedTVs.find(({ ip }) => ip === tv.primaryTvIp)
   return {
     tvs: withDeviceKeys(tv.selectedTVs),

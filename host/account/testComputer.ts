@@ -1,5 +1,5 @@
 import type { Schedule } from '../../shared/bridge/automations'
-import type { SessionUser } from '../../shared/bridge/settings'
+import type { SavedTv, SessionUser } from '../../shared/bridge/settings'
 import { schedulerStandIn, type SchedulerPort } from '../automations/schedulerPort'
 import { AppSettingsService } from '../storage/appSettingsService'
 import { AtomicStorageService } from '../storage/atomicStorageService'
@@ -96,7 +96,7 @@ export function createComputer({
     walls,
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),
     /** What the bridge does when a person changes their TVs. */
-    async changeTvs(selectedTVs: { ip: string; deviceKey: string }[], primaryTvIp?: string) {
+    async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {
       const before = settings.current().tv
       await settings.updateTvPreferences({ selectedTVs, primaryTvIp })
       return accountState.tvPreferencesChanged(before)
