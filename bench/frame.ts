@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { guest, openOrvella } from '../script/openOrvella'
 import type { Collection } from '../simulators/account/state'
 import { compare, type Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 
 /** From an empty window to one whose title bar and sidebar can be used. The least is an empty page in it. */
@@ -68,34 +69,25 @@ const typeInto = (page: Page) =>
  */
 export async function redrawnRows(): Promise<Comparison> {
   const { page, host, end } = await openWithCollections(200, 12)
+  const countRows = (event: () => unknown) => countDrawn(page, 'nav [role=link]', event)
   try {
-    const rows = async (event: () => unknown) => {
-      await page.evaluate(() => (window.drawnRows = 0))
-      await event()
-      await page.waitForTimeout(100)
-      return page.evaluate(() => window.drawnRows)
-    }
     let redrawn = 0
     for (const state of ['authorized', 'disconnected'] as const) {
-      redrawn += await rows(() => host.pushes.toActiveWindow('walls.onTvState', { tvKey: 'tv 5', state }))
+      redrawn += await countRows(() =>
+        host.pushes.toActiveWindow('walls.onTvState', { tvKey: 'tv 5', state }),
+      )
     }
     const run = { collectionId: 'c 7', tvKey: 'tv 5', tvName: 'TV 5', totalItems: 9, uploadTotalItems: 9 }
     for (const currentItem of [1, 2]) {
       const progress = { ...run, phase: 'upload' as const, currentItem }
-      redrawn += await rows(() => host.pushes.toActiveWindow('collections.onTvSyncProgress', progress))
+      redrawn += await countRows(() => host.pushes.toActiveWindow('collections.onTvSyncProgress', progress))
     }
     for (const name of ['Automations', 'Scenes']) {
-      redrawn += await rows(() => page.getByRole('link', { name, exact: true }).click())
+      redrawn += await countRows(() => page.getByRole('link', { name, exact: true }).click())
     }
     return { oursMs: redrawn, leastMs: 2 * 1 + 2 * 0 + 2 * 2 }
   } finally {
     await end()
-  }
-}
-
-declare global {
-  interface Window {
-    drawnRows: number
   }
 }
 
@@ -115,41 +107,10 @@ async function openWithCollections(count: number, tvCount = 0) {
     customName: `TV ${index}`,
   }))
   await host.settings.updateTvPreferences({ selectedTVs: tvs })
-  await page.addInitScript(countDrawnRows)
+  await page.addInitScript(noteDrawn)
   await signIn(page, account.origin)
   await page.reload()
   await page.getByRole('link', { name: `Collection ${count - 1}`, exact: true }).waitFor()
   await page.waitForTimeout(500)
   return orvella
-}
-
-/** React tells its developer tools about everything that it draws; here it tells us. */
-function countDrawnRows(): void {
-  interface Fiber {
-    tag: number
-    flags: number
-    alternate: Fiber | null
-    child: Fiber | null
-    sibling: Fiber | null
-    stateNode: unknown
-  }
-  const visit = (fiber: Fiber) => {
-    const before = fiber.alternate
-    if (!before) return
-    const element = fiber.child?.stateNode
-    const wasDrawn = [0, 15].includes(fiber.tag) && (fiber.flags & 1) === 1
-    if (wasDrawn && element instanceof Element && element.matches('nav [role=link]')) window.drawnRows += 1
-    if (fiber.child === before.child) return
-    for (let child = fiber.child; child; child = child.sibling) visit(child)
-  }
-  window.drawnRows = 0
-  Object.assign(window, {
-    __REACT_DEVTOOLS_GLOBAL_HOOK__: {
-      supportsFiber: true,
-      inject: () => 1,
-      onCommitFiberRoot: (_id: number, root: { current: Fiber }) => visit(root.current),
-      onCommitFiberUnmount() {},
-      onPostCommitFiberRoot() {},
-    },
-  })
 }
