@@ -41,7 +41,8 @@ it('the keys of the menu work while the cursor is in a text field', async () => 
     hostBridge.menu.onOpenSettings(() => (document.title += ' settings'))
   })
   await page.locator('#from').click()
-  await page.keyboard.press('Control+u')
   await page.keyboard.press('Control+,')
-  await eventually(async () => expect(await page.title()).toMatch(/ upload settings$/))
+  // This one opens a dialog, which takes all keys.
+  await page.keyboard.press('Control+u')
+  await eventually(async () => expect(await page.title()).toMatch(/ settings upload$/))
 })

@@ -9,7 +9,7 @@ import { buildAll } from '../../script/build.mjs'
 import { startFeedServer } from '../../simulators/feed/server'
 import { ScriptedDesktop } from '../scripted/desktop'
 import { isHigher } from './feed'
-import { FeedUpdater } from './feedUpdater'
+import { defaultLimits, FeedUpdater } from './feedUpdater'
 
 const system = `${process.platform}-${process.arch}`
 const swapProgram = fileURLToPath(new URL('../../dist/swapCopies.js', import.meta.url))
@@ -54,10 +54,11 @@ async function installed() {
       files: { [system]: pack(version, starts) },
     })
   const desktop = new ScriptedDesktop({ root: join(parent, 'data'), version: '1.0.80' })
+  const limits = { ...defaultLimits }
   const updater = new FeedUpdater({
     ...{ desktop, folder, swapProgram, feed: feed.address, publicKey: feed.publicKey },
     command: ['node', 'app.mjs'],
-    limits: { feedMs: 200, silentDownloadMs: 200 },
+    limits,
   })
   const reports: unknown[][] = []
   const events = [
@@ -69,7 +70,7 @@ async function installed() {
   for (const event of [...events, 'error'] as const)
     updater.on(event, (...args) => reports.push([event, ...args]))
   const fetched = () => feed.requests.filter(({ path }) => path.startsWith('/files/')).length
-  return { folder, feed, release, desktop, updater, reports, fetched, workshop: `${folder}.update` }
+  return { limits, feed, release, desktop, updater, reports, fetched, workshop: `${folder}.update` }
 }
 
 test.each([
@@ -117,14 +118,28 @@ test.each<[string, string, (at: Feed) => void]>([
     "The update wasn't signed by Orvella's makers, so it is left alone.",
     ({ feed }) => (feed.behaviour.foreignSignature = true),
   ],
-  ['a feed that says nothing', unreachable, ({ feed }) => feed.fault('/update.json', { silent: 'at once' })],
+  [
+    'a feed that says nothing',
+    unreachable,
+    ({ feed, limits }) => {
+      limits.feedMs = 100
+      feed.fault('/update.json', { silent: 'at once' })
+    },
+  ],
   ['a feed cut off', unreachable, ({ feed }) => feed.fault('/update.json', { breaks: true })],
   [
     'another file than was released',
     'The downloaded update is not the one that was released, so it was deleted.',
     ({ feed }) => (feed.behaviour.changedFile = true),
   ],
-  ['a download that stops', cut, ({ feed }) => feed.fault('/files/*', { silent: 'in the body' })],
+  [
+    'a download that stops',
+    cut,
+    ({ feed, limits }) => {
+      limits.silentDownloadMs = 100
+      feed.fault('/files/*', { silent: 'in the body' })
+    },
+  ],
   ['a download cut off', cut, ({ feed }) => feed.fault('/files/*', { breaks: true })],
   [
     'a version that does not start',
@@ -133,7 +148,7 @@ test.each<[string, string, (at: Feed) => void]>([
   ],
 ])('%s is an error, leaves nothing behind, and the next good check works', async (_what, message, spoil) => {
   const at = await installed()
-  const { release, updater, reports, workshop, feed } = at
+  const { release, updater, reports, workshop, feed, limits } = at
   release('1.0.100')
   spoil(at)
   await expect(updater.checkForUpdates().then(() => updater.downloadUpdate())).rejects.toThrow(message)
@@ -141,6 +156,7 @@ test.each<[string, string, (at: Feed) => void]>([
   expect(existsSync(workshop)).toBe(false)
 
   feed.clearFaults()
+  Object.assign(limits, defaultLimits)
   Object.assign(feed.behaviour, { foreignSignature: false, changedFile: false })
   release('1.0.100')
   await updater.checkForUpdates()

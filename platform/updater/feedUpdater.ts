@@ -20,10 +20,10 @@ export interface FeedUpdaterOptions {
   command: [program: string, script: string]
   /** The program that puts a new copy in the old one's place. */
   swapProgram: string
-  limits?: Partial<typeof defaultLimits>
+  limits?: typeof defaultLimits
 }
 
-const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs: 60_000 }
+export const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs: 60_000 }
 
 const run = promisify(execFile)
 
@@ -40,7 +40,7 @@ export class FeedUpdater implements Updater {
   private isSwapping = false
 
   constructor(private readonly options: FeedUpdaterOptions) {
-    this.limits = { ...defaultLimits, ...options.limits }
+    this.limits = options.limits ?? defaultLimits
     this.workshop = `${options.folder}.update`
     options.desktop.on('will-quit', () => {
       if (this.ready && !this.isSwapping) this.startSwap({ restarts: false })
