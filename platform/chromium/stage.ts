@@ -38,6 +38,7 @@ export const QUESTION_PAGE = '/question'
 const START_TRIES = 40
 const TRY_AGAIN_MS = 100
 const RESTARTS_IN_A_ROW = 3
+const END_MS = 5000
 const ROW_MS = 60_000
 
 /**
@@ -93,7 +94,8 @@ export class ChromiumStage implements WindowStage {
   }
 
   async end(): Promise<void> {
-    await this.arranged()
+    // A browser that answers nothing any more must not keep the application from ending.
+    await Promise.race([this.arranged(), new Promise((resolve) => setTimeout(resolve, END_MS))])
     await this.endEarly()
     await this.endBrowser()
   }
