@@ -1,8 +1,11 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startAccountServer } from '../../simulators/account/server'
 import { startChatServer } from '../../simulators/chat/server'
 import { startHome } from '../../simulators/home'
 import { openTestWindow } from '../bridge/testWindow'
+import { createLogFolder } from '../storage/logFolder'
 import { section } from './chatMessage'
 import { postToSlack } from './chatWebhook'
 import { sendReport } from './diagnosticReportService'
@@ -52,7 +55,7 @@ const textsOf = (blocks: unknown[]): string[] =>
   )
 
 test('a report reaches the makers and their chat, without giving orders there and without any secret', async () => {
-  const { ask, host, account, chat, secrets } = await atHome()
+  const { ask, host, desktop, account, chat, secrets } = await atHome()
   host.errorLog.captureTvConnectionError('broken '.repeat(700), 'websocket_error', null, {
     url: `wss://tv/?token=${secrets.pairing}`,
   })
@@ -78,7 +81,10 @@ test('a report reaches the makers and their chat, without giving orders there an
   expect(texts.join('\n')).not.toMatch(/[<>]/)
   expect(texts.find((text) => text.startsWith('*Key Findings:*'))).toHaveLength(2900)
 
-  const told = JSON.stringify([kept, chat.messages, logs.map((log) => log.mock.calls)])
+  const logFolder = createLogFolder(desktop.paths.home)
+  const logFiles = readdirSync(logFolder).map((name) => readFileSync(join(logFolder, name), 'utf8'))
+  expect(logFiles.join()).toContain('broken')
+  const told = JSON.stringify([kept, chat.messages, logFiles, logs.map((log) => log.mock.calls)])
   for (const [name, secret] of Object.entries(secrets)) expect(told.includes(secret), name).toBe(false)
 })
 
