@@ -60,7 +60,7 @@ export function CollectionSection() {
         />
       }
     >
-      {isResolved && !hasLoaded && !hasFailed ? (
+      {!hasLoaded && !hasFailed ? (
         <div className={styles.loading}>
           <Spinner />
           Loading collections...
