@@ -100,11 +100,14 @@ test('a disk that is full costs the thumbnail and leaves no part of it', async (
   expect(await cache.getCacheStats()).toEqual({ sizeBytes: 0, count: 0 })
 })
 
-test('sixty thumbnails asked for together cost one folder listing', async () => {
+test('a TV with many thumbnails costs one folder listing', async () => {
   const ids = Array.from({ length: 60 }, (_, i) => `MY_F${i}`)
   await Promise.all(ids.map((id) => cache.saveThumbnail(TV, id, picture(id), DATE)))
+  cache = new TvThumbnailCache(userData)
+  await cache.getThumbnail('another-tv', 'MY_F0')
   vi.mocked(readdir).mockClear()
-  const shown = await Promise.all(ids.map((id) => cache.getThumbnail(TV, id, DATE)))
-  expect(shown).toEqual(ids.map((id) => picture(id)))
+  for (const id of ids) expect(await cache.getThumbnail(TV, id, DATE)).toBe(picture(id))
+  await cache.saveThumbnail(TV, 'MY_F0', picture('new'), DATE)
+  expect(await cache.getThumbnail(TV, 'MY_F0', DATE)).toBe(picture('new'))
   expect(readdir).toHaveBeenCalledTimes(1)
 })

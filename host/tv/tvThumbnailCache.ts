@@ -29,8 +29,8 @@ export class TvThumbnailCache {
   /** Changes come one after another, and only once the leftovers of earlier versions are gone. */
   private readonly changes = new SerialQueue()
   private readonly ready: Promise<void>
-  /** Sixty thumbnails of one TV that are asked for together cost one look into its folder. */
-  private readonly listings = new Map<string, Promise<string[]>>()
+  /** The files of each TV's folder by the first part of their names, read once: nobody else writes there. */
+  private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
 
   constructor(userData: string) {
     this.root = join(userData, 'tv_thumbnails')
@@ -83,7 +83,7 @@ export class TvThumbnailCache {
     if (!tvKey || !contentId) return null
     await this.ready
     const folder = this.folderOf(tvKey)
-    const file = matchOwnPreview(await this.list(folder).catch(() => []), contentId, version)
+    const file = matchOwnPreview(await this.filesOf(folder, contentId).catch(() => []), contentId, version)
     return file && this.read(join(folder, file))
   }
 
@@ -101,7 +101,7 @@ export class TvThumbnailCache {
       await this.changes.run(async () => {
         await rm(this.root, { recursive: true, force: true })
         await mkdir(this.root, { recursive: true })
-        this.listings.clear()
+        this.contents.clear()
       })
       console.log('[ThumbnailCache] Cache cleared')
       return true
@@ -134,7 +134,7 @@ export class TvThumbnailCache {
     if (!tvKey) return []
     await this.ready
     try {
-      const files = await this.list(this.folderOf(tvKey))
+      const files = await filesIn(this.folderOf(tvKey))
       return files
         .flatMap((file) => readThumbnailFile(file) ?? [])
         .sort((left, right) => left.contentId.localeCompare(right.contentId))
@@ -153,12 +153,22 @@ export class TvThumbnailCache {
     return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(this.root, name))
   }
 
-  private list(folder: string): Promise<string[]> {
-    const known = this.listings.get(folder)
+  private contentsOf(folder: string): Promise<Map<string, string[]>> {
+    const known = this.contents.get(folder)
     if (known) return known
-    const listing = filesIn(folder).finally(() => this.listings.delete(folder))
-    this.listings.set(folder, listing)
-    return listing
+    const contents = filesIn(folder).then((files) => {
+      const byPiece = new Map<string, string[]>()
+      for (const file of files) byPiece.set(pieceOf(file), [...(byPiece.get(pieceOf(file)) ?? []), file])
+      return byPiece
+    })
+    this.contents.set(folder, contents)
+    contents.catch(() => this.contents.delete(folder))
+    return contents
+  }
+
+  private async filesOf(folder: string, contentId: string): Promise<string[]> {
+    const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFile(contentId, null))) ?? []
+    return files.filter((file) => belongsTo(file, contentId))
   }
 
   private async read(file: string): Promise<string | null> {
@@ -182,7 +192,9 @@ export class TvThumbnailCache {
       await rm(temp, { force: true })
       throw error
     }
-    this.listings.delete(folder)
+    const contents = await this.contentsOf(folder)
+    const files = contents.get(pieceOf(file)) ?? []
+    if (!files.includes(file)) contents.set(pieceOf(file), [...files, file])
     return path
   }
 
@@ -192,11 +204,17 @@ export class TvThumbnailCache {
     { keepOwn }: { keepOwn: boolean },
   ): Promise<void> {
     const folder = this.folderOf(tvKey)
-    const files = (await filesIn(folder)).filter(
-      (file) => belongsTo(file, contentId) && !(keepOwn && file.includes(OWN_MARKER)),
+    const files = (await this.filesOf(folder, contentId)).filter(
+      (file) => !(keepOwn && file.includes(OWN_MARKER)),
     )
+    if (files.length === 0) return
     await removeAll(folder, files)
-    this.listings.delete(folder)
+    const contents = await this.contentsOf(folder)
+    const piece = pieceOf(files[0]!)
+    contents.set(
+      piece,
+      contents.get(piece)!.filter((file) => !files.includes(file)),
+    )
   }
 
   /** Earlier versions kept thumbnails without their TV, or without the piece's date. */
@@ -213,6 +231,8 @@ export class TvThumbnailCache {
     }
   }
 }
+
+const pieceOf = (file: string) => file.slice(0, file.indexOf('__'))
 
 const isPicture = (file: string) => /\.jpg$/i.test(file)
 
