@@ -50,8 +50,11 @@ const OWN_PREVIEW_QUALITY = 85
  */
 export class PictureUploads {
   private readonly held: HeldPictures
-  /** A TV may confirm a picture without naming it, so each connection sends one at a time. */
-  private readonly queues = new WeakMap<SimpleTvConnection, SerialQueue>()
+  /**
+   * A TV may confirm a picture without naming it, and it tells every connection. So each gets one picture at a time,
+   * whatever the connection.
+   */
+  private readonly queues = new Map<string, SerialQueue>()
 
   constructor(private readonly context: Context) {
     this.held = new HeldPictures(context.ledger, context.cloudRecord)
@@ -105,8 +108,8 @@ export class PictureUploads {
     connection = this.context.mainConnection(),
   ): Promise<UploadResult> {
     const hash = await this.context.ledger.computeFileHash(imagePath)
-    const queue = this.queues.get(connection) ?? new SerialQueue()
-    this.queues.set(connection, queue)
+    const queue = this.queues.get(tv.ip) ?? new SerialQueue()
+    this.queues.set(tv.ip, queue)
     return queue.run(() => this.send({ imagePath, hash, tv, artwork, connection }))
   }
 

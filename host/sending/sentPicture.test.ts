@@ -140,6 +140,21 @@ test('two pictures at the same moment both arrive, and one picture twice hangs t
   ])
 })
 
+test('what two connections send to one TV is not mixed up', async () => {
+  const { tv, host, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
+  const pool = host.ofWindow.pool!
+  await pool.sync([{ tvKey: 'hall', tv: hall }])
+  await soon(() => expect(pool.getConnection('hall')).not.toBeNull())
+  const { connection } = pool.getConnection('hall')!
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  const sent = await Promise.all([
+    upload(first.path),
+    host.uploads.uploadReadableImagePathToTv(second.path, hall, null, connection),
+  ])
+  const onTv = sent.map(({ content_id }) => tv.pictures.get(tv.gallery.find(content_id)!))
+  expect(await Promise.all(onTv)).toEqual([first.data, second.data])
+})
+
 test('of an upright picture, the whole can be seen', async () => {
   const { tv, ask, upload } = await openWindow({ hangs: 'portrait' })
   const { path } = await pictureFile({ upright: true })

@@ -74,19 +74,17 @@ function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresen
 
 /** A grid asks about hundreds of artworks at once, and again after each send. */
 class Versions {
-  private readonly bySource = new Map<string, Set<ArtworkOnTvs>>()
+  private readonly bySource = new Map<string, ArtworkOnTvs[]>()
   private readonly places = new Map<ArtworkOnTvs, number>()
 
   constructor(artworks: readonly ArtworkOnTvs[]) {
     for (const record of artworks) {
       if (!record.artwork) continue
-      const { remoteImageId, urls } = record.artwork
       this.places.set(record, this.places.size)
-      const addresses = new Set([urls?.raw, urls?.full, urls?.regular])
-      for (const source of sourceKeys([remoteImageId], [...addresses].map(normalizeUrl))) {
+      for (const source of sourcesOf(record.artwork)) {
         const versions = this.bySource.get(source)
-        if (versions) versions.add(record)
-        else this.bySource.set(source, new Set([record]))
+        if (versions) versions.push(record)
+        else this.bySource.set(source, [record])
       }
     }
   }
@@ -94,9 +92,22 @@ class Versions {
   /** In the order in which they were first sent. */
   of(artwork: Artwork): ArtworkOnTvs[] {
     const sources = sourceKeys(getRemoteImageIds(artwork), [getRemoteImageUrl(artwork)])
-    const versions = new Set(sources.flatMap((source) => [...(this.bySource.get(source) ?? [])]))
+    const versions = new Set(sources.flatMap((source) => this.bySource.get(source) ?? []))
     return [...versions].sort((left, right) => this.places.get(left)! - this.places.get(right)!)
   }
+}
+
+/** A send leaves the other artworks of the record as they are, and addresses take long to read. */
+const sourcesOfArtworks = new WeakMap<Artwork, readonly string[]>()
+
+function sourcesOf(artwork: Artwork): readonly string[] {
+  const known = sourcesOfArtworks.get(artwork)
+  if (known) return known
+  const { remoteImageId, urls } = artwork
+  const addresses = [urls?.raw, urls?.full, urls?.regular].map(normalizeUrl)
+  const sources = [...new Set(sourceKeys([remoteImageId], addresses))]
+  sourcesOfArtworks.set(artwork, sources)
+  return sources
 }
 
 const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) => [

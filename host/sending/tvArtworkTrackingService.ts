@@ -66,7 +66,7 @@ export class TvArtworkTrackingService {
   }
 
   writeState(state: TrackingState): Promise<boolean> {
-    return this.storage.atomicWrite(STORE_KEY, state, isObject)
+    return this.storage.atomicWriteAndHold(STORE_KEY, state, isObject)
   }
 
   /** `fromCloud` marks what the account told us: the mirror has no need to hear it. */

@@ -58,6 +58,14 @@ describe('AtomicStorageService', () => {
     expect(openStore().view('scenes')).toEqual(['first'])
   })
 
+  it('answers a value that it may hold as it was given', () => {
+    const store = openStore()
+    const given = { pieces: ['Hills'] }
+    void store.atomicWriteAndHold('art', given)
+    expect(store.view('art')).toBe(given)
+    expect(openStore().view('art')).toEqual(given)
+  })
+
   it('is not changed by callers who edit what they wrote or read', async () => {
     const store = openStore()
     const written = { names: ['Hall'] }

@@ -83,6 +83,14 @@ export class AtomicStorageService {
     return Promise.resolve(this.write(key, value, schema))
   }
 
+  /**
+   * For a large value that its giver never changes afterwards: `view` answers that very object, which spares
+   * reading it back after every write.
+   */
+  atomicWriteAndHold(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
+    return Promise.resolve(this.write(key, value, schema, value))
+  }
+
   atomicDelete(key: string): Promise<boolean> {
     return Promise.resolve(this.delete(key))
   }
@@ -105,7 +113,7 @@ export class AtomicStorageService {
     return fallback
   }
 
-  private write(key: string, value: unknown, schema: ValueSchema | null): boolean {
+  private write(key: string, value: unknown, schema: ValueSchema | null, held?: unknown): boolean {
     try {
       if (!validate(value, schema)) throw new Error('The value is not of the expected kind')
       const text = JSON.stringify(value) as string | undefined
@@ -113,7 +121,7 @@ export class AtomicStorageService {
       const entries = this.current()
       if (entries.get(key)?.text === text) return true
       const sealed = sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
-      this.replaceAll(new Map(entries).set(key, { text, sealed }))
+      this.replaceAll(new Map(entries).set(key, { text, sealed, held }))
       return true
     } catch (error) {
       console.error(`[Storage] Could not write "${key}":`, error)

@@ -24,7 +24,8 @@ export function fileHeader(entryCount: number): Buffer {
 export function sealEntry(text: string, key: SealKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)
-  const content = cipher.update(text, 'utf8')
+  // For a text itself, the cipher would make room for three times its length.
+  const content = cipher.update(Buffer.from(text))
   cipher.final()
   const size = Buffer.alloc(4)
   size.writeUInt32LE(content.length)
