@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react'
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
-import type { Artwork } from '../../shared/artwork'
 import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
 import { SendCards } from '../send/SendCards'
@@ -10,6 +9,7 @@ import { TvSelectModal } from '../send/TvSelectModal'
 import { useSingleSend } from '../send/useSingleSend'
 import { appStore, useStoreActions, useStoreState } from '../shell/store/appStore'
 import { toUserMessage } from '../shell/toUserMessage'
+import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
@@ -21,11 +21,6 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
     <SendCards />
   </StoreProvider>
 )
-
-const artworkOf = ({ src, title }: SamplePicture): Artwork => {
-  const full = src.split('?')[0]!
-  return { id: full, source: 'samples', title, urls: { thumb: src, full } }
-}
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)

@@ -58,6 +58,7 @@ const art = address.get('art') ?? ''
 
 /** Only a page with a host behind it can send. */
 const SampleSends = lazy(async () => ({ default: (await import('./SampleSends')).SampleSends }))
+const SampleCrops = lazy(async () => ({ default: (await import('./SampleCrops')).SampleCrops }))
 
 async function loadPictures(): Promise<SamplePicture[]> {
   const works = (await (await fetch(`${art}/works`)).json()) as Work[]
@@ -90,11 +91,14 @@ export function Samples() {
           <Dialogs pictures={pictures} />
           <Pictures pictures={pictures} />
           {window.hostValues && (
-            <Sample title="Pictures to send">
-              <Suspense>
+            <Suspense>
+              <Sample title="Pictures to send">
                 <SampleSends pictures={pictures} />
-              </Suspense>
-            </Sample>
+              </Sample>
+              <Sample title="Pictures to frame">
+                <SampleCrops pictures={pictures} />
+              </Sample>
+            </Suspense>
           )}
           <Waiting />
           <Sample title="A grid to zoom and select">

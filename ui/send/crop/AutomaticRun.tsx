@@ -4,6 +4,7 @@ import { X } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { useModalFocus } from '../../parts/useModalFocus'
+import { useStoreState } from '../../shell/store/appStore'
 import { tvNameOf } from '../sendTarget'
 import { StepProgress } from '../StepProgress'
 import type { OpenedPicture } from './CropAdjustModal'
@@ -19,8 +20,11 @@ export function AutomaticRun(opened: OpenedPicture) {
   const { tv, orientationMode, isKnown } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
   const { key, error, savedPath, start } = usePictureRun(opened)
+  // A single picture's way to its TV is told on the window's own card.
+  const isToldElsewhere =
+    useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
   const panel = useRef<HTMLDivElement>(null)
-  useModalFocus(panel, true, onClose)
+  useModalFocus(panel, !isToldElsewhere, onClose)
 
   const { adjustment } = image
   const { matSettings } = adjustment ?? editing
@@ -39,6 +43,7 @@ export function AutomaticRun(opened: OpenedPicture) {
     })
   })
 
+  if (isToldElsewhere) return null
   const sending = matSettings.enabled ? 'Rendering mat & sending to TV...' : 'Resizing & sending to TV...'
   const saving = saveToCollection ? 'Auto-cropping for collection...' : 'Auto-cropping image...'
   return createPortal(

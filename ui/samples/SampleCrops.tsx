@@ -1,0 +1,94 @@
+import { useEffect, useState } from 'react'
+import { StoreProvider } from 'easy-peasy'
+import { MemoryRouter } from 'react-router'
+import type { Artwork } from '../../shared/artwork'
+import { Button } from '../parts/Button'
+import { Picture } from '../parts/Picture'
+import { CropAdjustModal } from '../send/crop/CropAdjustModal'
+import { ImageStaging } from '../send/staging/ImageStaging'
+import type { StagingChoice } from '../send/staging/stagingChoice'
+import { PlaceProvider } from '../shell/place'
+import { appStore } from '../shell/store/appStore'
+import { artworkOf } from './artworkOf'
+import type { SamplePicture } from './Samples'
+import styles from './Samples.module.css'
+
+/** Catalogue pictures that can be framed, saved and sent, when this page is open in a running Orvella. */
+export const SampleCrops = ({ pictures }: { pictures: SamplePicture[] }) => (
+  <StoreProvider store={appStore}>
+    <MemoryRouter>
+      <PlaceProvider>
+        <Crops pictures={pictures.slice(0, 6)} />
+      </PlaceProvider>
+    </MemoryRouter>
+  </StoreProvider>
+)
+
+interface Cropped extends Partial<StagingChoice> {
+  images: Artwork[]
+  index: number
+  isAutomatic: boolean
+}
+
+function Crops({ pictures }: { pictures: SamplePicture[] }) {
+  const [asked, setAsked] = useState<{ image: Artwork; isSendOnly: boolean } | null>(null)
+  const [cropped, setCropped] = useState<Cropped | null>(null)
+  const images = pictures.map(artworkOf)
+  useEffect(() => void appStore.getActions().auth.loadUser(), [])
+
+  const go = (isAutomatic: boolean) => (choice: StagingChoice) => {
+    if (asked) setCropped({ ...choice, images: [asked.image], index: 0, isAutomatic })
+    setAsked(null)
+  }
+  const next = () =>
+    setCropped((current) =>
+      current && current.index + 1 < current.images.length ? { ...current, index: current.index + 1 } : null,
+    )
+  return (
+    <div className={styles.pictures}>
+      {images.map((image, index) => (
+        <div key={image.id} className={styles.toSend}>
+          <Picture src={image.urls?.thumb} alt={image.title ?? ''} aspect={16 / 9} />
+          <div className={styles.line}>
+            <Button small onClick={() => setAsked({ image, isSendOnly: false })}>
+              Save or send…
+            </Button>
+            <Button small variant="quiet" onClick={() => setAsked({ image, isSendOnly: true })}>
+              Only send…
+            </Button>
+            {index === 0 && (
+              <Button
+                small
+                variant="quiet"
+                onClick={() => setCropped({ images: images.slice(0, 3), index: 0, isAutomatic: false })}
+              >
+                Frame three
+              </Button>
+            )}
+          </div>
+        </div>
+      ))}
+      <ImageStaging
+        isOpen={asked !== null}
+        actionIntent={asked?.isSendOnly ? 'send' : 'default'}
+        tempOnlyTvSend={asked?.isSendOnly}
+        onSelectManual={go(false)}
+        onSelectAuto={go(true)}
+        onClose={() => setAsked(null)}
+      />
+      <CropAdjustModal
+        isOpen={cropped !== null}
+        image={cropped?.images[cropped.index] ?? null}
+        autoCrop={cropped?.isAutomatic}
+        sendToTv={cropped?.sendToTv}
+        saveToCollection={Boolean(cropped?.collection)}
+        tempOnlyTvSend={cropped?.tempOnlyTvSend}
+        currentIndex={cropped?.index}
+        totalCount={cropped?.images.length}
+        onComplete={next}
+        onSkip={next}
+        onClose={() => setCropped(null)}
+      />
+    </div>
+  )
+}
