@@ -38,9 +38,10 @@ it('reports an installation until the server has heard of it, then launches and 
 })
 
 it('names the user by their token, and goes without a blank one', async () => {
-  const { server, launch } = await start()
+  const { server, launch, events } = await start()
   await launch().identify({ authToken: ' token ' })
-  await launch().identify({ authToken: '  ' })
+  await launch().identify({ authToken: '  ', eventType: '' })
+  expect(events()).toEqual(['login', 'login'])
   expect(server.requests.map(({ headers }) => headers.authorization)).toEqual([
     'orvella-desktop, Bearer token',
     'orvella-desktop',

@@ -175,8 +175,11 @@ export const auth = (): Auth => ({
     }
   }),
 
-  resyncMainProcessSession: thunk(async (_, __, { getState }) => {
+  resyncMainProcessSession: thunk(async (_, __, { getState, getStoreActions }) => {
     const { user } = getState()
-    if (user?.id) await syncSessionToMain(user)
+    if (!user?.id) return
+    await syncSessionToMain(user)
+    // The host has read the account meanwhile, with the TVs of the user's other computers.
+    await getStoreActions().tvManagement.loadSelectedTVs()
   }),
 })

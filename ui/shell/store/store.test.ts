@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import toast from 'react-hot-toast'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { AppSettings, SavedTv, Wall } from '../../../shared/bridge/settings'
@@ -13,7 +14,7 @@ const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', pan
 /** A host with a settings record, whose requests can be made to fail. */
 function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
   const saved = { tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false, ...tv }, walls }
-  const fails = { get: false }
+  const fails = { get: false, save: false }
   const answer = () => structuredClone(saved) as unknown as AppSettings
   const settings: FakeAnswers['settings'] = {
     get() {
@@ -21,6 +22,7 @@ function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
       return answer()
     },
     updateTvPreferences(patch) {
+      if (fails.save) throw new Error("Orvella couldn't save your settings. Try again.")
       Object.assign(saved.tv, structuredClone(patch))
       return answer()
     },
@@ -106,6 +108,29 @@ test('a TV that is added before the saved ones were read joins them', async () =
   await actions.tvManagement.saveSelectedTV(frame('10.0.0.3'))
   expect(saved.tv.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1', '10.0.0.3'])
   expect(saved.tv.primaryTvIp).toBe('10.0.0.1')
+})
+
+test('a TV that another computer has added stays when one is renamed here', async () => {
+  const { saved } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[] })
+  const { actions } = start()
+  await actions.tvManagement.loadSelectedTVs()
+  saved.tv.selectedTVs.push(frame('10.0.0.2') as SavedTv)
+  await actions.tvManagement.saveSelectedTV(frame('10.0.0.1', { customName: 'Salon' }))
+  expect(saved.tv.selectedTVs).toMatchObject([{ customName: 'Salon' }, { ip: '10.0.0.2' }])
+})
+
+test('with a full disk the old TVs stand, and the user is told', async () => {
+  const { fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
+  const { state, actions } = start()
+  const told = vi.spyOn(toast, 'error')
+  fails.save = true
+  await actions.tvManagement.saveSelectedTV(frame('10.0.0.2'))
+  await actions.tvManagement.removeSelectedTVFromStorage(frame('10.0.0.1'))
+  expect(state().tvManagement.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1'])
+  expect(state().primaryTvIp.value).toBe('10.0.0.1')
+  expect(told.mock.calls.map(([text]) => text)).toEqual(
+    Array(2).fill("Orvella couldn't save your settings. Try again."),
+  )
 })
 
 test('a choice made while the host answers is newer than its answer', async () => {

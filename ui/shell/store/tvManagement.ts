@@ -1,8 +1,10 @@
-import { action, thunk, type Action, type Thunk } from 'easy-peasy'
+import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
+import toast from 'react-hot-toast'
 import type { TvPreferencesPatch } from '../../../shared/bridge/settings'
 import { hostBridge } from '../../bridge'
 import { jsonStorage } from '../jsonStorage'
 import { isSameTv, normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
+import { toUserMessage } from '../toUserMessage'
 import type { StoreModel } from './storeModel'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
@@ -40,8 +42,15 @@ export function tvManagement(): TvManagement {
 
   const persist = async (patch: TvPreferencesPatch) => {
     if (!hostBridge) return
-    if (!hasReadHost) throw new Error('The saved TVs have not been read yet')
+    if (!hasReadHost) throw new Error("Orvella couldn't read your saved TVs. Try again.")
     await hostBridge.settings.updateTvPreferences(patch)
+  }
+
+  /** What wasn't saved is gone at the next start: better its user sees that now. */
+  const takeBack = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
+    console.error(problem, error)
+    toast.error(toUserMessage(error), { id: 'tvs-not-saved' })
+    await actions.loadSelectedTVs()
   }
 
   return {
@@ -89,7 +98,8 @@ export function tvManagement(): TvManagement {
     }),
 
     saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {
-      if (!hasReadHost) await actions.loadSelectedTVs()
+      // The account may have brought TVs since: the host would forget them with a list that lacks them.
+      await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
       const { selectedTVs, primaryTvIp } = stored()
       const replaced = selectedTVs.find((other) => isSameTv(other, tv))
@@ -102,12 +112,13 @@ export function tvManagement(): TvManagement {
       try {
         await persist({ selectedTVs: tvs, primaryTvIp: isPrimary ? tv.ip : primaryTvIp })
       } catch (error) {
-        console.error('Failed to persist selected TVs to main process:', error)
+        await takeBack('Failed to persist selected TVs to main process:', error, actions)
       }
     }),
 
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
-      if (!hasReadHost) await actions.loadSelectedTVs()
+      // The account may have brought TVs since: the host would forget them with a list that lacks them.
+      await actions.loadSelectedTVs()
       const tvs = storedTvs().filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
       jsonStorage.set('selectedTVs', tvs)
       actions.removeSelectedTV(normalizeSavedTv(tv))
@@ -123,7 +134,7 @@ export function tvManagement(): TvManagement {
           autoReconnectEnabled: autoReconnectEnabled.value,
         })
       } catch (error) {
-        console.error('Failed to persist TV removal to main process:', error)
+        await takeBack('Failed to persist TV removal to main process:', error, actions)
       }
     }),
   }
