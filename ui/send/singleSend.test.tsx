@@ -144,6 +144,26 @@ test('a picture stays with the TV that it was shaped for', async () => {
   expect(uploadedTo(host)).toEqual([['/tmp/upright.jpg', attic.ip]])
 })
 
+test('a picture on its way arrives before the connection goes to the next TV', async () => {
+  const finished: (() => void)[] = []
+  const host = installHost({
+    image: { upload: () => new Promise((resolve) => finished.push(() => resolve(host.sent))) },
+  })
+  const { send } = openWindow()
+  const first = send(hills, [hall])
+  await waitFor(() => expect(finished).toHaveLength(1))
+  const second = send(hills, [attic])
+  await waitFor(() => expect(host.callsTo('image.resize')).toHaveLength(2))
+  expect(host.status.ip).toBe(hall.ip)
+
+  finished[0]!()
+  await waitFor(() => expect(finished).toHaveLength(2), { timeout: 5000 })
+  expect(host.status.ip).toBe(attic.ip)
+  finished[1]!()
+  await act(() => Promise.all([first, second]))
+  expect(uploadedTo(host).map(([, ip]) => ip)).toEqual([hall.ip, attic.ip])
+})
+
 test('what a failed send leaves behind is deleted, and its caller hears why', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { resize: fails } })

@@ -6,11 +6,11 @@ import { localFileUrl } from '../parts/pictureAddress'
 import type { WindowTv } from '../shell/savedTvs'
 import { appStore } from '../shell/store/appStore'
 import { withConnectionInUse } from '../tv/connectionInUse'
-import { ensureTvConnected } from '../tv/ensureTvConnected'
+import { whileConnectedTo } from '../tv/ensureTvConnected'
 import { artPreviewUrl } from './artPreviewUrl'
 import { prepareImageForSend } from './prepareImageForSend'
 import type { SendCard } from './sendCard'
-import { couldNotConnectMessage, resolveUploadTv, tvNameOf, tvOrientationOr } from './sendTarget'
+import { resolveUploadTv, tvNameOf, tvOrientationOr } from './sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
 
 export interface PreparedImage {
@@ -105,21 +105,22 @@ async function upload(
   tv: WindowTv,
   card: SendCard,
 ): Promise<SingleSendResult> {
-  // The picture has the shape of this TV, also when the connection has been taken to another one meanwhile.
   const tvName = tvNameOf(tv)
-  const { error } = await ensureTvConnected([tv], {
+  const transfer = () => {
+    card.show({
+      isProcessing: true,
+      tvName,
+      ...(tv.orientation && { orientation: tv.orientation }),
+      previewUrl,
+      currentStep: `Transferring to ${tvName}...`,
+      currentImage: 1,
+    })
+    return hostBridge.image.upload(imagePath, tv, artwork)
+  }
+  // The picture has the shape of this TV, also when the connection has been taken to another one meanwhile.
+  const result = await whileConnectedTo(tv, transfer, {
     onConnecting: () => card.show({ tvName, currentStep: 'Connecting...', currentImage: 1 }),
   })
-  if (error) throw new Error(couldNotConnectMessage(tv))
-  card.show({
-    isProcessing: true,
-    tvName,
-    ...(tv.orientation && { orientation: tv.orientation }),
-    previewUrl,
-    currentStep: `Transferring to ${tvName}...`,
-    currentImage: 1,
-  })
-  const result = await hostBridge.image.upload(imagePath, tv, artwork)
   return {
     imagePath,
     uploads: [{ tv, ...result, announcedOnCard: true }],

@@ -1,5 +1,6 @@
+import { SerialQueue } from '../../shared/serialQueue'
 import { hostBridge } from '../bridge'
-import { getSendTargetStatus } from '../send/sendTarget'
+import { couldNotConnectMessage, getSendTargetStatus } from '../send/sendTarget'
 import type { WindowTv } from '../shell/savedTvs'
 
 export type EnsuredTv =
@@ -15,6 +16,9 @@ interface Options {
 const pollIntervalMs = 500
 const approvalLimitMs = 30_000
 
+/** Whoever took the one main connection to another TV would lose the picture that is on its way. */
+const turns = new SerialQueue()
+
 /**
  * Connects to the TV that sends go to, and waits until its viewer has allowed it. Never rejects.
  * Call it inside of `withConnectionInUse`.
@@ -26,15 +30,31 @@ export async function ensureTvConnected(
   const { tv, isAuthorized } = await getSendTargetStatus(tvs)
   if (!tv) return { tv, error: 'no-tv' }
   if (isAuthorized) return { tv }
+  const isConnected = await turns.run(() => connect(tv, onConnecting))
+  return isConnected ? { tv } : { tv, error: 'connect-failed' }
+}
 
+/** Connects to a TV, and keeps the connection there until the work has ended. */
+export const whileConnectedTo = <T>(
+  tv: WindowTv,
+  work: () => Promise<T>,
+  { onConnecting }: Options = {},
+): Promise<T> =>
+  turns.run(async () => {
+    const { isAuthorized } = await getSendTargetStatus([tv])
+    if (!isAuthorized && !(await connect(tv, onConnecting))) throw new Error(couldNotConnectMessage(tv))
+    return work()
+  })
+
+async function connect(tv: WindowTv, onConnecting: Options['onConnecting']): Promise<boolean> {
   try {
     onConnecting?.(tv)
     await hostBridge.tvConnection.connect(tv)
     await authorizedAt(tv.ip)
-    return { tv }
+    return true
   } catch (error) {
     console.error('TV connection failed:', error)
-    return { tv, error: 'connect-failed' }
+    return false
   }
 }
 
