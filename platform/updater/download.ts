@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
-import { createWriteStream } from 'node:fs'
-import { pipeline } from 'node:stream/promises'
+import { open, type FileHandle } from 'node:fs/promises'
 import type { DownloadProgress } from '../updater'
 import type { UpdateFile } from './feed'
 
@@ -18,28 +17,26 @@ export async function download(file: UpdateFile, path: string, options: Download
   const patience = setTimeout(() => stop.abort(), options.silentMs)
   let transferred = 0
   let percent = -1
-
-  async function* watch(chunks: AsyncIterable<Uint8Array>) {
-    for await (const chunk of chunks) {
-      patience.refresh()
-      hash.update(chunk)
-      transferred += chunk.length
-      if (transferred > file.size) return
-      const reached = Math.floor((transferred / file.size) * 100)
-      if (reached > percent) options.onProgress({ percent: reached, transferred, total: file.size })
-      percent = reached
-      yield chunk
-    }
-  }
-
+  let target: FileHandle | null = null
   try {
     const answer = await fetch(file.url, { signal: stop.signal })
     if (!answer.ok || !answer.body) throw new Error(`Status ${answer.status}`)
-    await pipeline(answer.body, watch, createWriteStream(path))
+    target = await open(path, 'w')
+    for await (const chunk of answer.body) {
+      patience.refresh()
+      transferred += chunk.length
+      if (transferred > file.size) break
+      hash.update(chunk)
+      await target.appendFile(chunk)
+      const reached = Math.floor((transferred / file.size) * 100)
+      if (reached > percent) options.onProgress({ percent: reached, transferred, total: file.size })
+      percent = reached
+    }
   } catch (cause) {
     throw new Error("The update couldn't be downloaded. Check your connection and try again.", { cause })
   } finally {
     clearTimeout(patience)
+    await target?.close()
   }
   if (transferred !== file.size || hash.digest('hex') !== file.sha512) {
     throw new Error('The downloaded update is not the one that was released, so it was deleted.')
