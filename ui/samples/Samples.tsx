@@ -13,6 +13,8 @@ import {
 } from 'lucide-react'
 import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
+import { ActionRow } from '../parts/ActionRow'
+import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
 import { Card } from '../parts/Card'
@@ -21,6 +23,7 @@ import { Dialog } from '../parts/Dialog'
 import { EmptyState } from '../parts/EmptyState'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import { IconButton } from '../parts/IconButton'
+import { Notice } from '../parts/Notice'
 import { Picture } from '../parts/Picture'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
@@ -137,6 +140,7 @@ function Buttons() {
         </Button>
         <Button disabled>Select Folder</Button>
         <Button small>Clear Cache</Button>
+        <BackButton onClick={() => {}} />
         <IconButton label="Rename" icon={<Pencil />} />
         <IconButton label="Delete" icon={<Trash2 />} small />
       </div>
@@ -151,6 +155,10 @@ function Buttons() {
         <Tag tone="success">On the TV</Tag>
         <Tag tone="danger">Deleted from your account</Tag>
         <Tag>4K</Tag>
+      </div>
+      <div className={styles.fields}>
+        <Notice>A confirmation link will be sent to your new email.</Notice>
+        <Notice tone="danger">Invalid login credentials</Notice>
       </div>
     </Sample>
   )
@@ -205,6 +213,7 @@ function Settings() {
         <Row title="Thumbnail Cache" description="1.5 MB of cached thumbnails">
           <Button small>Clear Cache</Button>
         </Row>
+        <ActionRow title="Change Password" icon={<Pencil />} />
       </Card>
     </Sample>
   )
