@@ -59,7 +59,7 @@ async function connect(tv: WindowTv, onConnecting: Options['onConnecting']): Pro
 }
 
 /** An approved connection to another TV doesn't count. */
-export function authorizedAt(ip: string): Promise<void> {
+function authorizedAt(ip: string): Promise<void> {
   return new Promise((resolve, reject) => {
     const stop = () => {
       clearInterval(poll)

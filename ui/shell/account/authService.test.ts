@@ -11,12 +11,13 @@ import { startTestAccount } from './testAccount'
 import { parseOAuthCallbackUrl } from './signInCallback'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const bea = { email: 'bea@home.example', password: 'secret of Bea' }
 let server: AccountServer
 let account: AuthService
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada, { email: 'gil@home.example' }])
+  server = await startTestAccount([ada, bea, { email: 'gil@home.example' }])
   const sessions = new SessionStore({ host: () => undefined })
   account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -32,6 +33,7 @@ async function callbackOf(email: string) {
 
 test('an account that waits for its confirmation has a user and no tokens', async () => {
   server.behaviour.signUpNeedsLink = true
+  await account.login(ada.email, ada.password)
   await account.signup('new@home.example', 'a secret', '')
   expect([account.getUser()?.email, account.getToken()]).toEqual(['new@home.example', null])
   const { json } = server.requests.find(({ path }) => path === '/api/auth/signup')!
@@ -47,6 +49,16 @@ test('a sign-in with Google comes back as an address, and replaces whoever was s
 
   const { user } = await account.handleOAuthCallback({ callbackUrl })
   expect([user?.email, account.getUser()?.email]).toEqual(['gil@home.example', 'gil@home.example'])
+})
+
+test('what is told of one user is not kept as the next one', async () => {
+  await account.login(ada.email, ada.password)
+  server.fault('/api/user/profile', { delayMs: 60, times: 1 })
+  const late = expect(account.getProfile()).rejects.toThrow()
+  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user/profile'))
+  await account.login(bea.email, bea.password)
+  await late
+  expect(account.getUser()?.email).toBe(bea.email)
 })
 
 test('what a provider refuses is told in its words', async () => {

@@ -1,6 +1,7 @@
 import { accountServerOrigin } from '../accountServer'
 import type { AccountUser, SessionResponse } from '../accountUser'
 import { apiClient, type ApiClient } from './apiClient'
+import { forThisSignIn } from './forThisSignIn'
 import { withIdentityMetadata } from './identities'
 import { logged } from './logged'
 import { sessionStore, type SessionStore } from './sessionStore'
@@ -82,7 +83,7 @@ export class AuthService {
 
   getProfile(): Promise<SessionResponse> {
     return logged('Get profile error:', async () => {
-      const { body } = await this.api.get<SessionResponse>('/api/user/profile')
+      const { body } = await this.still(this.api.get<SessionResponse>('/api/user/profile'))
       if (body.user) this.saveUser(body.user)
       return body
     })
@@ -126,10 +127,8 @@ export class AuthService {
 
   /** Keeps the session and the user of a completed sign-in. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
-    if (response.session) {
-      this.sessions.begin()
-      this.saveSession(response.session)
-    }
+    if (response.session || response.user) this.sessions.begin()
+    this.saveSession(response.session)
     return this.saveLinkedUser(response)
   }
 
@@ -175,10 +174,8 @@ export class AuthService {
   /** For somebody who signs in with Google or Apple so far. */
   addPassword(password: string): Promise<SessionResponse> {
     return logged('Add password error:', async () => {
-      const { body } = await this.api.post<SessionResponse>('/api/auth/add-password', {
-        password,
-        refresh_token: this.getRefreshToken(),
-      })
+      const fields = { password, refresh_token: this.getRefreshToken() }
+      const { body } = await this.still(this.api.post<SessionResponse>('/api/auth/add-password', fields))
       this.saveSession(body.session)
       return this.saveLinkedUser(body)
     })
@@ -186,10 +183,15 @@ export class AuthService {
 
   deleteAccount(): Promise<{ success: true }> {
     return logged('Delete account error:', async () => {
-      await this.api.delete('/api/user/account')
+      await this.still(this.api.delete('/api/user/account'))
       this.clearSession()
       return { success: true }
     })
+  }
+
+  /** What comes for one user must not be kept as the next one's. */
+  private still<Result>(step: Promise<Result>): Promise<Result> {
+    return forThisSignIn(this.sessions)(step)
   }
 
   /** Without a session the account waits for the confirmation of its email address. */

@@ -79,10 +79,10 @@ export class SessionStore {
     return session
   }
 
-  /** Comes before the first save of a new sign-in: its tokens must not end up under the last user's name. */
+  /** Comes before the first save of a new sign-in: no token must end up under another user's name. */
   begin(): void {
     this.end()
-    this.write('auth_user', null)
+    this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
   }
 
   clear(): void {

@@ -1,6 +1,7 @@
 import { action, computed, thunk, type Action, type Actions, type Computed, type Thunk } from 'easy-peasy'
 import { authService } from '../account/authService'
 import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
+import { sessionStore } from '../account/sessionStore'
 import type { SignInResult } from '../account/signInCallback'
 import type { AccountUser, SessionResponse } from '../accountUser'
 import { serverText } from '../requestFailure'
@@ -42,8 +43,14 @@ async function adopt(
   resetCollections: () => void,
 ): Promise<void> {
   if (isDifferentUser(previousId, user.id)) resetCollections()
+  await tellHost(user, actions)
+}
+
+/** The host may ask the account server first. Whoever signs in or out meanwhile has the last word. */
+async function tellHost(user: AccountUser | null, actions: Actions<Auth>): Promise<void> {
+  const { signIn } = sessionStore
   await syncSessionToMain(user)
-  actions.setUser(user)
+  if (!signIn.aborted) actions.setUser(user)
 }
 
 /** A sign-in by whatever road. Its failure stays readable for the sign-in screen. */
@@ -134,10 +141,7 @@ export const auth = (): Auth => ({
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
     const resetCollections = getStoreActions().userCollections.resetState
     const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, actions, resetCollections)
-    const signOut = async () => {
-      await syncSessionToMain(null)
-      actions.setUser(null)
-    }
+    const signOut = () => tellHost(null, actions)
 
     actions.setLoading(true)
     actions.setResolvedSession(false)

@@ -14,13 +14,15 @@ const bea = { email: 'bea@home.example', password: 'secret of Bea' }
 let server: AccountServer
 let told: ReturnType<typeof createFakeBridge>
 let store: ReturnType<typeof createAppStore>
+let hostAnswers: Promise<null>
 
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccount([ada, bea])
+  hostAnswers = Promise.resolve(null)
   told = createFakeBridge({
     auth: {
-      syncSession: () => null,
+      syncSession: () => hostAnswers,
       clearSessionUser: () => ({ ok: true }),
       readSavedSession: () => ({ ok: true, session: null }),
       saveSession: () => ({ ok: true }),
@@ -51,6 +53,17 @@ test('somebody else signs in: no collection of the last user is left', async () 
   expect(told.callsTo('auth.syncSession').at(-1)).toMatchObject([
     { user: { email: bea.email }, accessToken: sessionStore.getAccessToken() },
   ])
+})
+
+test('whoever signs out while the host is told of them stays signed out', async () => {
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  const signingIn = actions().login(ada)
+  await vi.waitFor(() => expect(sessionStore.getUser()?.email).toBe(ada.email))
+  await actions().logout()
+  answer()
+  await signingIn
+  expect(auth()).toMatchObject({ user: null, isAuthenticated: false })
 })
 
 test('a refused sign-in says why, and leaves nobody waiting', async () => {
