@@ -1,9 +1,10 @@
-import { useState, type KeyboardEvent } from 'react'
+import { useState } from 'react'
 import { Check, Radar } from 'lucide-react'
 import type { DiscoveredTv } from '../../shared/bridge/tv'
 import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
+import { onEnter } from '../parts/onEnter'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
@@ -17,10 +18,6 @@ import styles from './Steps.module.css'
 
 type Adding = ReturnType<typeof useAddTv>
 type Scan = ReturnType<typeof useTvScan>
-
-const onEnter = (action: () => unknown) => (event: KeyboardEvent) => {
-  if (event.key === 'Enter' && !event.nativeEvent.isComposing) void action()
-}
 
 export function AddTvStep({ onNext, onBack }: StepProps) {
   const adding = useAddTv({ isFirst: true })

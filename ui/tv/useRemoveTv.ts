@@ -4,8 +4,8 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../shell/savedTvs'
 import { useStoreActions } from '../shell/store/appStore'
 
-/** Asks first. A screen without its TV has nothing to show, so Home comes instead. */
-export function useRemoveTv() {
+/** Asks first. A screen without its TV has nothing to show, so Home comes instead where one is open. */
+export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {
   const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)
   const navigate = useNavigate()
 
@@ -21,7 +21,7 @@ export function useRemoveTv() {
       })
       if (!isSure) return
       await remove(tv)
-      await navigate('/')
+      if (hasScreenOpen(tv)) await navigate('/')
     } catch (error) {
       console.error('Failed to remove TV:', error)
       toast.error('Failed to remove TV')

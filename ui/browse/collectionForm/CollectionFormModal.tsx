@@ -1,9 +1,10 @@
-import { useState, type KeyboardEvent } from 'react'
+import { useState } from 'react'
 import { Check } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
+import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import type { UserCollection } from '../userCollection'
 import {
@@ -69,12 +70,6 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
     }
   }
 
-  const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    void save()
-  }
-
   return (
     <Dialog
       isOpen={isOpen}
@@ -101,7 +96,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
           maxLength={longestName}
           value={name}
           onChange={setName}
-          onKeyDown={onKeyDown}
+          onKeyDown={onEnter(save)}
           trailing={
             <span className={styles.counter}>
               {name.length}/{longestName}

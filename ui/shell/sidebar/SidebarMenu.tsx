@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import { LayoutGrid, Pencil, Star, StarOff, Trash2 } from 'lucide-react'
-import toast from 'react-hot-toast'
 import type { Wall } from '../../../shared/bridge/settings'
-import { hostBridge } from '../../bridge'
 import { Menu, type MenuItem } from '../../parts/Menu'
+import { usePrimaryTv } from '../../tv/usePrimaryTv'
+import { useRemoveTv } from '../../tv/useRemoveTv'
 import { useGo, useReadPlace } from '../place'
 import { tvDisplayName, type WindowTv } from '../savedTvs'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { isBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (
   { tv: WindowTv; wall?: undefined } | { wall: Wall; tv?: undefined }
@@ -33,60 +33,28 @@ export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClo
   )
 }
 
+const pathOf = (tvIp: string) => `/tv/${encodeURIComponent(tvIp)}`
+
 function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadPlace()
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
-  const setPrimaryIp = useStoreActions((actions) => actions.primaryTvIp.set)
-  const removeTv = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)
+  const { primaryIp, savePrimary } = usePrimaryTv()
+  const removeTv = useRemoveTv(({ ip }) => isBelow(pathOf(ip))(readPlace()))
   if (!tv) return []
   const isPrimary = tv.ip === primaryIp
-  const path = `/tv/${encodeURIComponent(tv.ip)}`
-
-  const togglePrimary = async () => {
-    const next = isPrimary ? null : tv.ip
-    setPrimaryIp(next)
-    try {
-      await hostBridge.settings.updateTvPreferences({ primaryTvIp: next })
-    } catch (error) {
-      console.error('Failed to persist primary TV:', error)
-      setPrimaryIp(primaryIp)
-      toast.error('Failed to save primary TV')
-    }
-  }
-
-  const remove = async () => {
-    try {
-      const isSure = await hostBridge.dialog.confirm({
-        title: 'Remove TV',
-        message: 'Remove this TV?',
-        detail: `"${tvDisplayName(tv)}" will be removed from your saved TVs.`,
-        buttons: ['Cancel', 'Remove'],
-        defaultId: 1,
-        cancelId: 0,
-      })
-      if (!isSure) return
-      await removeTv(tv)
-      const { pathname } = readPlace()
-      if (pathname === path || pathname.startsWith(`${path}/`)) go('/')
-    } catch (error) {
-      console.error('Failed to remove TV:', error)
-      toast.error('Failed to remove TV')
-    }
-  }
 
   return [
     {
       key: 'primary',
       label: isPrimary ? 'Remove as Primary' : 'Make Primary',
       icon: isPrimary ? <StarOff /> : <Star />,
-      onClick: togglePrimary,
+      onClick: () => savePrimary(isPrimary ? null : tv.ip),
     },
     {
       key: 'rename',
       label: 'Rename TV…',
       icon: <Pencil />,
-      onClick: () => go(path, { state: { renameTv: Date.now() } }),
+      onClick: () => go(pathOf(tv.ip), { state: { renameTv: Date.now() } }),
     },
     {
       key: 'remove',
@@ -94,7 +62,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
       icon: <Trash2 />,
       danger: true,
       separatorBefore: true,
-      onClick: remove,
+      onClick: () => removeTv(tv, tvDisplayName(tv)),
     },
   ]
 }

@@ -1,8 +1,9 @@
-import { useState, type KeyboardEvent } from 'react'
+import { useState } from 'react'
 import { Check, Radar, Tv } from 'lucide-react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
+import { onEnter } from '../../parts/onEnter'
 import { ProgressBar } from '../../parts/ProgressBar'
 import { Row } from '../../parts/Row'
 import { Segments } from '../../parts/Segments'
@@ -31,10 +32,6 @@ export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
 }
 
 type Adding = ReturnType<typeof useAddTv>
-
-const onEnter = (action: () => unknown) => (event: KeyboardEvent) => {
-  if (event.key === 'Enter') void action()
-}
 
 function AddTv({ isOpen, onClose }: AddTvModalProps) {
   const [tab, setTab] = useState<'scan' | 'manual'>('scan')
