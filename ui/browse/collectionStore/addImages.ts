@@ -1,5 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
+import { sessionStore } from '../../shell/account/sessionStore'
 import type { UserCollections } from '../../shell/store/userCollections'
 import { toUserMessage } from '../../shell/toUserMessage'
 import type { AccountCollectionImage } from '../accountCollection'
@@ -28,6 +29,7 @@ function findFor(images: Artwork[], collections: UserCollection[], id: string): 
 export const addImageThunk: UserCollections['addImageThunk'] = thunk(
   async (actions, { collectionId, imageData }, { getState, getStoreState }) => {
     const orientation = getStoreState().orientationMode.value
+    const { signIn } = sessionStore
     try {
       const collection = findFor([imageData], getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
@@ -36,7 +38,9 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 
       if (isFile && (isFolder || isOwnFile(imageData))) {
         await appendToLibrary(collection, orientation, { localInputs: [imageData] })
-        await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
+        // The library takes its time, and the next user's account must not hear of it.
+        if (!signIn.aborted)
+          await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
         await actions.refreshCollectionDesktopState(collectionId)
         return true
       }
@@ -65,6 +69,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
   async (actions, { collectionId, imagesArray }, { getState, getStoreState }) => {
     const orientation = getStoreState().orientationMode.value
+    const { signIn } = sessionStore
 
     const addToAccount = async (images: Artwork[]) => {
       const answer = await userCollectionsApi.addImagesToCollectionBulk(collectionId, images)
@@ -85,7 +90,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
         if (!isLocalOnly && references.length > 0) await addToAccount(references)
         const remoteImages = isLocalOnly ? references : []
         await appendToLibrary(latest(), orientation, { localInputs, remoteImages })
-        if (localInputs.length > 0) {
+        if (localInputs.length > 0 && !signIn.aborted) {
           await actions.syncReproducibleReferences({ collection: latest(), images: localInputs })
         }
         await actions.refreshCollectionDesktopState(collectionId)

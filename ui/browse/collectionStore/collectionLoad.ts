@@ -137,10 +137,18 @@ export class CollectionLoad {
 
   /** Sets the list once, complete with its files: nothing vanishes and comes back. */
   private async show(collections: UserCollection[]): Promise<void> {
-    const states = await this.still(readDesktopStates(collections.map(({ id }) => id)))
-    const latest = collectionsWithChangesSince(this.before, this.context.collections(), collections)
+    const states = await this.still(
+      readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
+        console.error('Error loading desktop collection state:', error)
+        return null
+      }),
+    )
+    const present = this.context.collections()
+    const latest = collectionsWithChangesSince(this.before, present, collections)
+    const files = new Map(present.map(({ id, localArtifacts }) => [id, localArtifacts]))
     this.context.actions.setCollections(
       latest.map((collection) => {
+        if (!states) return { ...collection, localArtifacts: files.get(collection.id) ?? [] }
         const state = states[collection.id]
         return state ? mergeCollectionDesktopState(collection, state) : collection
       }),

@@ -172,6 +172,17 @@ test.each([
   expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, images: { length: 1 } })
 })
 
+test('a library that fails to answer takes no photo out of sight', async () => {
+  const trips = onAccount('Trips', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
+  library.refuse('getDesktopStates')
+  await actions().loadUserCollections()
+  expect(named('Trips')).toMatchObject({ images: { length: 1 }, localArtifacts: { length: 1 } })
+  expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false, error: null })
+})
+
 test('after a failure the server is left alone for a while', async () => {
   await signIn(ada)
   const mend = server.fault('/api/user-collections', { status: 500 })
