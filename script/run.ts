@@ -45,10 +45,12 @@ async function openSimulatedFolder(): Promise<string> {
     )
     process.exit(fresh ? 1 : 0)
   }
-  if (fresh) rmSync(folder, { recursive: true, force: true })
+  const simulated = join(folder, 'simulated')
+  // Only what an earlier run has made here is thrown away.
+  const parts = fresh && existsSync(simulated) ? [env.ORVELLA_DATA, env.ORVELLA_HOME, simulated] : []
+  for (const part of parts) rmSync(part, { recursive: true, force: true })
   mkdirSync(env.ORVELLA_DOWNLOADS, { recursive: true })
-
-  return join(folder, 'simulated')
+  return simulated
 }
 
 interface Home {
