@@ -56,9 +56,9 @@ async function takeTurn(lock) {
 
 async function build(page) {
   const { build } = await import('vite')
-  const quiet = { logLevel: 'warn', configFile: false, root }
+  const quiet = { logLevel: 'error', configFile: false, root }
   await Promise.all([
-    page && build({ logLevel: 'warn', configFile: join(root, 'vite.config.ts') }),
+    page && build({ logLevel: 'error', configFile: join(root, 'vite.config.ts') }),
     build({
       ...quiet,
       build: {
