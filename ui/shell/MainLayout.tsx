@@ -27,7 +27,7 @@ export function MainLayout() {
             </main>
           </div>
           <PhotoImport />
-        <TvAuthPrompt />
+          <TvAuthPrompt />
         </DropOverlay>
       </PlaceProvider>
     </MemoryRouter>
