@@ -1,12 +1,12 @@
 import { memo, useCallback, useState, type MouseEvent } from 'react'
 import { Plus, Star } from 'lucide-react'
+import type { Wall } from '../../../shared/bridge/settings'
 import { IconButton } from '../../parts/IconButton'
+import { tooltip } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import type { MainConnection } from '../../tv/mainConnection'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
-import { tooltip } from '../../parts/Tooltip'
-import type { Wall } from '../../../shared/bridge/settings'
 import { useGo } from '../place'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../savedTvs'
 import { useStoreActions, useStoreState } from '../store/appStore'
@@ -27,6 +27,7 @@ export function TvSections({ connection }: { connection: MainConnection }) {
   const go = useGo()
   const [isAdding, setAdding] = useState(false)
   const [menu, setMenu] = useState<MenuPlace | null>(null)
+  const closeMenu = useCallback(() => setMenu(null), [])
   const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
   const groups = groupTvs(tvs, walls, primaryIp)
@@ -98,7 +99,7 @@ export function TvSections({ connection }: { connection: MainConnection }) {
           )}
         </SidebarSection>
       )}
-      <SidebarMenu place={menu} onClose={useCallback(() => setMenu(null), [])} />
+      <SidebarMenu place={menu} onClose={closeMenu} />
       <AddTvModal isOpen={isAdding} onClose={() => setAdding(false)} />
     </>
   )

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useState, type ReactNode } from 'react'
 import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { collectionTint } from '../../../browse/collectionForm/collectionLook'
@@ -88,7 +88,7 @@ function useFarewell(state: string | null | undefined) {
   }, [state, clear])
 }
 
-function Card({ sync, children }: { sync: ActiveSync; children?: React.ReactNode }) {
+function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
   const { state, tvName, lastError } = sync
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
   const [isAsking, setAsking] = useState(false)
@@ -114,7 +114,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: React.ReactNode
         )}
         {children}
       </SidebarCard>
-      <StopQuestion sync={sync} isOpen={isAsking} onClose={() => setAsking(false)} />
+      <StopQuestion sync={sync} isOpen={isAsking && isSyncing} onClose={() => setAsking(false)} />
     </div>
   )
 }
