@@ -47,6 +47,11 @@ const UNHEARD = [
   '*.edge.skype.com',
 ]
 
+const THIS_MACHINE = 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
+
+// Root has no sandbox to offer; the second flag spares its user the warning about that.
+const FOR_ROOT = ['--no-sandbox', '--test-type']
+
 // A window that is covered or minimised goes on with its uploads at full speed.
 const AWAKE = [
   '--disable-background-timer-throttling',
@@ -71,16 +76,20 @@ export function browserFlags(
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // Root has no sandbox to offer; the second flag spares its user the warning about that.
-    ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
-    `--host-resolver-rules=${
-      loopbackOnly
-        ? 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
-        : UNHEARD.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')
-    }`,
+    ...(isRoot ? FOR_ROOT : []),
+    `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : UNHEARD.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),
     ...(bounds ? [`--window-size=${bounds.width},${bounds.height}`] : []),
     ...(bounds?.left === undefined ? [] : [`--window-position=${bounds.left},${bounds.top ?? 0}`]),
     ...(headless ? ['--headless=new', address] : [`--app=${address}`]),
   ]
 }
+
+/** For pages of others, which root opens in a browser window of their own. */
+export const outsideFlags = (address: string, profile: string, loopbackOnly: boolean): string[] => [
+  `--user-data-dir=${profile}`,
+  ...QUIET,
+  ...FOR_ROOT,
+  ...(loopbackOnly ? [`--host-resolver-rules=${THIS_MACHINE}`] : []),
+  address,
+]

@@ -22,7 +22,7 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
-import { browserFlags } from './browserFlags'
+import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
 import { findBrowser } from './findBrowser'
@@ -185,7 +185,7 @@ export class ChromiumDesktop implements Desktop {
         },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
-    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>) => {
+    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onUnseen: () => void) => {
       dropStaleLock(own.profile)
       return new ChromiumStage({
         origin,
@@ -202,13 +202,21 @@ export class ChromiumDesktop implements Desktop {
         onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
         memory: memoryIn(join(this.paths.userData, 'windows.json')),
         onArrange: () => this.desk.dropUnseen(),
+        onUnseen,
       })
     }
-    this.stage = newStage({ profile: join(this.paths.userData, 'window'), devToolsPort })
-    this.questions = newStage({
-      profile: join(this.paths.userData, 'questions'),
-      devToolsPort: devToolsPort === undefined ? undefined : 0,
+    this.stage = newStage({ profile: join(this.paths.userData, 'window'), devToolsPort }, () => {
+      const advice = `Check that ${basename(browser!)} opens by itself, then start Orvella again.`
+      this.showErrorBox("Orvella couldn't open its window", advice)
+      this.exit(1)
     })
+    this.questions = newStage(
+      {
+        profile: join(this.paths.userData, 'questions'),
+        devToolsPort: devToolsPort === undefined ? undefined : 0,
+      },
+      () => [...this.questions.windows].forEach((window) => window.close()),
+    )
   }
 
   quit(): void {
@@ -303,9 +311,8 @@ export class ChromiumDesktop implements Desktop {
 
   showErrorBox(title: string, text: string): void {
     console.error(`${title}: ${text}`)
-    if (!this.stage) return
-    const options: MessageBoxOptions = { type: 'error', title, message: title, detail: text, buttons: ['OK'] }
-    void this.showMessageBox(options)
+    // It outlives the application, which mostly ends right after it.
+    if (!this.options.display) void this.system.showError(title, text)
   }
 
   async showOpenDialog(
@@ -346,7 +353,13 @@ export class ChromiumDesktop implements Desktop {
   }
 
   async openExternal(url: string): Promise<void> {
-    await this.system.open(new URL(url).href)
+    const { href, protocol } = new URL(url)
+    const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
+    if (!browser) return this.system.open(href)
+    // Started by the system, it refuses to work for root.
+    const profile = join(this.paths.userData, 'outside')
+    const flags = outsideFlags(href, profile, this.options.loopbackOnly)
+    await this.system.run(browser, flags)
   }
 
   async openPath(path: string): Promise<string> {

@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { errorBox } from './errorBox'
 import { findBrowser } from './findBrowser'
 import { drawMenu, itemAt } from './menus'
 import { flatten } from './trayIcon'
@@ -104,5 +105,19 @@ describe('a window', () => {
     const wanted = { width: 500, height: 700 }
     expect(allowedSize({ ...options, resizable: true }, wanted)).toEqual({ width: 1000, height: 700 })
     expect(allowedSize({ ...options, resizable: false }, wanted)).toEqual({ width: 1400, height: 900 })
+  })
+})
+
+describe('a box of the system', () => {
+  it('is the first that Linux has, or none', () => {
+    const box = (...there: string[]) => errorBox('linux', 'No', 'window', (name) => there.includes(name))
+    expect(box('xmessage', 'kdialog')).toEqual(['kdialog', ['--title', 'No', '--error', 'window']])
+    expect(box()).toBeNull()
+  })
+
+  it('runs nothing that stands in its text', () => {
+    const [, args] = errorBox('win32', 'No', "It's ’; calc; '")!
+    const script = Buffer.from(args.at(-1)!, 'base64').toString('utf16le')
+    expect(script).toContain("Show('It''s ’’; calc; ''', 'No', ")
   })
 })

@@ -23,6 +23,8 @@ export interface StageOptions {
   memory: { read(): Memory | null; write(memory: Memory): void }
   /** Windows may have gone out of sight. */
   onArrange(): void
+  /** The browser doesn't start, though a window is to be seen. */
+  onUnseen(): void
 }
 
 export interface Memory {
@@ -261,7 +263,10 @@ export class ChromiumStage implements WindowStage {
       try {
         return await this.options.start!({ address, headless: this.headless, bounds }, this.events())
       } catch (error) {
-        if (tries === START_TRIES) throw error
+        if (tries === START_TRIES) {
+          if (!this.headless) this.options.onUnseen()
+          throw error
+        }
         await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
       }
     }

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { PlatformName } from '../desktop'
+import { errorBox } from './errorBox'
 
 type Run = (program: string, args: string[]) => Promise<void>
 
@@ -9,7 +10,7 @@ type Run = (program: string, args: string[]) => Promise<void>
 export class SystemPrograms {
   constructor(
     private readonly platform: PlatformName,
-    private readonly run: Run = runDetached,
+    readonly run: Run = runDetached,
   ) {}
 
   /** Rejects when no application takes it. */
@@ -17,6 +18,11 @@ export class SystemPrograms {
     if (this.platform === 'darwin') return this.run('open', [addressOrPath])
     if (this.platform === 'win32') return this.run('rundll32', ['url.dll,FileProtocolHandler', addressOrPath])
     return this.run('xdg-open', [addressOrPath])
+  }
+
+  async showError(title: string, text: string): Promise<void> {
+    const box = errorBox(this.platform, title, text)
+    if (box) await this.run(...box).catch(() => {})
   }
 
   async showInFolder(path: string): Promise<void> {

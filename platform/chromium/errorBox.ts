@@ -1,0 +1,36 @@
+import type { PlatformName } from '../desktop'
+import { isOnPath } from './findBrowser'
+
+/** Says something by the system's own means, for when no window of ours can. Null where nothing is there for it. */
+export function errorBox(
+  platform: PlatformName,
+  title: string,
+  text: string,
+  isThere: (program: string) => boolean = isOnPath,
+): [program: string, args: string[]] | null {
+  if (platform === 'darwin') {
+    const lines = [
+      'on run {theTitle, theText}',
+      'display alert theTitle message theText as critical',
+      'end run',
+    ]
+    return ['osascript', [...lines.flatMap((line) => ['-e', line]), title, text]]
+  }
+  if (platform === 'win32') {
+    const box = `[Windows.Forms.MessageBox]::Show(${quoted(text)}, ${quoted(title)}, 'OK', 'Error')`
+    const script = Buffer.from(`Add-Type -AssemblyName System.Windows.Forms; ${box}`, 'utf16le')
+    return [
+      'powershell',
+      ['-NoProfile', '-WindowStyle', 'Hidden', '-EncodedCommand', script.toString('base64')],
+    ]
+  }
+  const boxes: [string, string[]][] = [
+    ['zenity', ['--error', '--no-markup', '--title', title, '--text', text]],
+    ['kdialog', ['--title', title, '--error', text]],
+    ['xmessage', ['-center', `${title}\n\n${text}`]],
+  ]
+  return boxes.find(([program]) => isThere(program)) ?? null
+}
+
+/** PowerShell takes typographic quotes for its own, too. */
+const quoted = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`
