@@ -94,7 +94,7 @@ test('Nothing new keeps what the feed says; a check that fails is told, and the 
   await vi.waitFor(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
-test('A check that fails while the window is closed is told in a box', async () => {
+test('While the window is closed, a check that fails is told in a box, and an update that is ready in the window', async () => {
   const { ask, updater, window, desktop } = start()
   updater.onCheck = () => Promise.reject(new Error('Offline'))
   await expect(ask('check')).rejects.toThrow('Offline')
@@ -102,6 +102,9 @@ test('A check that fails while the window is closed is told in a box', async () 
   window.close()
   await expect(ask('check')).rejects.toThrow('Offline')
   expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ type: 'error', detail: 'Offline' }, null]])
+  updater.report('update-downloaded', release)
+  await ask('check')
+  expect(window.visible).toBe(true)
 })
 
 test('It looks every 6 hours, also while an update lies ready, and no more once it quits', () => {

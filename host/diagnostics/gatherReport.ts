@@ -121,9 +121,9 @@ async function gatherFacts(
 async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: string | undefined) {
   const { selectedTVs, primaryTvIp } = (await settings.getSettings()).tv
   return selectedTVs.map((tv) => ({
-    name: tv.customName || tv.name || tv.deviceName,
+    name: tv.customName || tv.name || tv.deviceName || null,
     ip: tv.ip,
-    modelName: tv.modelName,
+    modelName: tv.modelName || null,
     is2024OrNewer: tv._is2024OrNewer ?? null,
     isPrimary: tv.ip === primaryTvIp,
     isCurrent: tv.ip === currentIp,

@@ -33,7 +33,9 @@ export async function download(file: UpdateFile, path: string, options: Download
       percent = reached
     }
   } catch (cause) {
-    throw new Error("The update couldn't be downloaded. Check your connection and try again.", { cause })
+    const isDiskFull = (cause as NodeJS.ErrnoException).code === 'ENOSPC'
+    const advice = isDiskFull ? 'Make room on the disk' : 'Check your connection'
+    throw new Error(`The update couldn't be downloaded. ${advice} and try again.`, { cause })
   } finally {
     clearTimeout(patience)
     await target?.close()

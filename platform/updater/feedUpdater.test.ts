@@ -108,6 +108,25 @@ test('a new version is fetched when it is asked for, once, and lies ready when i
   await vi.waitFor(() => expect(desktop.callsTo('quit')).toHaveLength(1), 5000)
 })
 
+test('an installation that cannot begin keeps the application open, and the next download makes up for it', async () => {
+  const { release, updater, reports, desktop, workshop } = await installed()
+  release('1.0.100')
+  await updater.checkForUpdates()
+  await updater.downloadUpdate()
+  rmSync(workshop, { recursive: true })
+  updater.quitAndInstall()
+  const message = "The update couldn't be installed. Try again."
+  await vi.waitFor(
+    () => expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })]),
+    5000,
+  )
+  expect(desktop.callsTo('quit')).toEqual([])
+
+  await updater.downloadUpdate()
+  updater.quitAndInstall()
+  await vi.waitFor(() => expect(desktop.callsTo('quit')).toHaveLength(1), 5000)
+})
+
 type Feed = Awaited<ReturnType<typeof installed>>
 const unreachable = "Orvella couldn't ask for updates. Check your connection and try again."
 const cut = "The update couldn't be downloaded. Check your connection and try again."
@@ -197,8 +216,13 @@ test.each([
     stdio: ['pipe', 'pipe', 'ignore'],
   })
   const ended = once(swap, 'exit')
-  await once(swap.stdout, 'data')
-  expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
+  if (restarts) {
+    await once(swap.stdout, 'data')
+    expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
+  } else {
+    // An application that quits by itself waits for nobody.
+    swap.stdout.destroy()
+  }
   swap.stdin.end()
   await ended
   expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)

@@ -43,7 +43,10 @@ export class FeedUpdater implements Updater {
     this.limits = options.limits ?? defaultLimits
     this.workshop = `${options.folder}.update`
     options.desktop.on('will-quit', () => {
-      if (this.ready && !this.isSwapping) this.startSwap({ restarts: false })
+      if (!this.ready || this.isSwapping) return
+      this.startSwap({ restarts: false }).catch((error: unknown) =>
+        console.error('[Updater] The update could not be installed:', error),
+      )
     })
   }
 
@@ -73,12 +76,13 @@ export class FeedUpdater implements Updater {
 
   quitAndInstall(): void {
     void this.reporting(async () => {
-      const swap = this.startSwap({ restarts: true })
       this.isSwapping = true
       try {
-        await hasBegun(swap)
+        await this.startSwap({ restarts: true })
       } catch (cause) {
         this.isSwapping = false
+        // What was prepared is of no use. The next download prepares it anew.
+        this.ready = null
         throw new Error("The update couldn't be installed. Try again.", { cause })
       }
       this.options.desktop.quit()
@@ -107,7 +111,8 @@ export class FeedUpdater implements Updater {
   private async clearWorkshop(): Promise<void> {
     if (this.downloading) return
     this.ready = null
-    await rm(this.workshop, { recursive: true, force: true })
+    // The program that has put this copy in its place may still be ending in there. Then it goes the next time.
+    await rm(this.workshop, { recursive: true, force: true }).catch(() => {})
   }
 
   /** Afterwards nothing is left to do but two renames. What fails leaves nothing behind. */
@@ -125,7 +130,9 @@ export class FeedUpdater implements Updater {
         silentMs: this.limits.silentDownloadMs,
         onProgress: (progress) => this.events.fire('download-progress', progress),
       })
-      await run('tar', ['-xf', archive, '-C', copy, '--strip-components=1'])
+      await run('tar', ['-xf', archive, '-C', copy, '--strip-components=1']).catch((cause: unknown) => {
+        throw new Error("The update couldn't be unpacked. Make room on the disk and try again.", { cause })
+      })
       await rm(archive)
       await this.tryCopy(copy, version)
       // A system may refuse to move a program that runs, so the swap runs on a copy of its own.
@@ -158,8 +165,8 @@ export class FeedUpdater implements Updater {
     }
   }
 
-  /** Waits for the end of this process, in which its input closes. */
-  private startSwap({ restarts }: Pick<SwapOrder, 'restarts'>): ChildProcess {
+  /** Settles once it waits for the end of this process, in which its input closes. */
+  private async startSwap({ restarts }: Pick<SwapOrder, 'restarts'>): Promise<void> {
     const { folder, command } = this.options
     const { runtime, script } = this.swapFiles
     const order: SwapOrder = { folder, workshop: this.workshop, command, restarts }
@@ -168,9 +175,8 @@ export class FeedUpdater implements Updater {
       detached: true,
       stdio: ['pipe', 'pipe', 'ignore'],
     })
-    swap.on('error', (error) => console.error('[Updater] The update could not be installed:', error))
     swap.unref()
-    return swap
+    await hasBegun(swap)
   }
 
   private async reporting(work: () => Promise<void>): Promise<void> {

@@ -18,6 +18,8 @@ const TRY_AGAIN_MS = 100
 const { folder, workshop, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(workshop, 'new'), join(workshop, 'old')]
 
+// An application that quits by itself may have ended before anybody could hear this.
+process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 process.stdin.resume()
 await once(process.stdin, 'close')
