@@ -55,8 +55,6 @@ export interface WindowOptions {
   backgroundColor: string
   /** Where macOS puts its window buttons inside a window without a title bar. */
   windowButtons?: { x: number; y: number }
-  /** Handed to the page's bridge at each load, read anew every time. */
-  arguments: string[]
   openDevTools?: boolean
 }
 

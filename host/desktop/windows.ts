@@ -4,10 +4,16 @@ import { checkGateFlags, removeFlag, writeFlag } from './flags'
 import { gateWindowServices, mainWindowServices } from './windowServices'
 import type { WindowService } from './windowServices'
 
+const everyWindow = {
+  page: '/',
+  title: 'Orvella',
+  backgroundColor: '#1a1f28',
+} satisfies Partial<WindowOptions>
+
 /** For onboarding. */
 export function createGateWindow(host: Host): DesktopWindow {
   const window = host.desktop.createWindow({
-    ...commonOptions(host),
+    ...everyWindow,
     width: 520,
     height: 480,
     resizable: false,
@@ -26,7 +32,7 @@ export function createGateWindow(host: Host): DesktopWindow {
 
 export function createMainWindow(host: Host, { startHidden = false } = {}): DesktopWindow {
   const window = host.desktop.createWindow({
-    ...commonOptions(host),
+    ...everyWindow,
     width: 1400,
     height: 900,
     minWidth: 1000,
@@ -39,7 +45,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   })
   host.windows.mainWindow = window
   // The earlier connection would go on reconnecting for nobody.
-  void host.ofWindow.mainConnection?.disconnect()
+  host.ofWindow.mainConnection?.disconnect()
   startServices(mainWindowServices, host, window)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
@@ -55,14 +61,6 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   })
   return window
 }
-
-const commonOptions = ({ desktop }: Host) =>
-  ({
-    page: '/',
-    title: 'Orvella',
-    backgroundColor: '#1a1f28',
-    arguments: [`--user-data-path=${desktop.paths.userData}`],
-  }) satisfies Partial<WindowOptions>
 
 function startServices(services: WindowService[], host: Host, window: DesktopWindow): void {
   for (const { run } of services) run?.(host, window)

@@ -250,6 +250,7 @@ export class ChromiumDesktop implements Desktop {
       this.open.splice(this.open.indexOf(window), 1)
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
     })
+    if (!this.stage.hasDisplay) this.desk.moveOn()
     if (!this.stage.hasDisplay && options.show) {
       console.log(
         `There is no display here. Open Orvella in a browser on this computer: ${this.server.addressWithSecret}`,
@@ -413,7 +414,6 @@ export class ChromiumDesktop implements Desktop {
       maximizable: false,
       show: true,
       backgroundColor: '#1a1f28',
-      arguments: [],
     }
     const own = this.addWindow({ page: QUESTION_PAGE, title, ...size, ...look }, this.questions)
     const answer = await this.desk.ask(own, question)

@@ -18,7 +18,6 @@ export const plainWindow: WindowOptions = {
   maximizable: true,
   show: true,
   backgroundColor: '#1a1f28',
-  arguments: [],
 }
 
 /** Echoes what it is asked, and serves every file. */
