@@ -187,6 +187,12 @@ describe('without a display', () => {
     expect(opened.desktop.windows()[0]!.loaded).toBe(true)
   })
 
+  it('the page goes on as the next window when the first is closed, as after onboarding', async () => {
+    opened.desktop.windows()[0]!.close()
+    const next = opened.desktop.createWindow(plainWindow)
+    await eventually(() => expect(next.loaded).toBe(true))
+  })
+
   it('a page of another port reaches nothing, though its browser has been let in', async () => {
     const stranger = createServer((_request, response) => response.end('<!doctype html><body>'))
     await new Promise<void>((resolve) => stranger.listen(0, '127.0.0.1', resolve))

@@ -62,6 +62,11 @@ export class LayerDesk {
     }
   }
 
+  /** In a browser of its user's own a page stays when its window is closed: it goes on as the newest one. */
+  moveOn(): void {
+    for (const window of this.layers.keys()) if (window.destroyed) this.send(window, { type: 'move' })
+  }
+
   showMenu(items: DrawnItem[], hasTray: boolean): void {
     this.menu = { type: 'menu', items, hasTray }
     for (const window of this.layers.keys()) this.send(window, this.menu)

@@ -66,6 +66,9 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
       open.get(message.id)?.()
       open.delete(message.id)
       break
+    case 'move':
+      location.replace('/')
+      break
     case 'reply':
       replies.get(message.id)?.(message.value)
       replies.delete(message.id)

@@ -46,6 +46,8 @@ export type ToLayer =
   /** Nobody waits for the answer any more. */
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
+  /** This window is closed; another one has taken its place. */
+  | { type: 'move' }
 
 export type FromLayer =
   | { type: 'loaded' }
