@@ -5,12 +5,12 @@ import {
   openSync,
   readdirSync,
   readFileSync,
-  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
+import { renameOnceFreeSync } from '../storage/replaceFile'
 import { parseErrorWithoutText } from './parseError'
 
 /**
@@ -63,7 +63,7 @@ export class AuthSessionStore {
       } finally {
         closeSync(file)
       }
-      renameSync(this.temp, this.file)
+      renameOnceFreeSync(this.temp, this.file)
     } catch (error) {
       rmSync(this.temp, { force: true })
       throw error

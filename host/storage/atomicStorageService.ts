@@ -1,5 +1,6 @@
-import { closeSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, mkdirSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
+import { renameOnceFreeSync } from './replaceFile'
 import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
 
 /** "object" accepts lists too; a predicate passes by any true answer. */
@@ -172,7 +173,7 @@ export class AtomicStorageService {
       } finally {
         closeSync(file)
       }
-      renameOnceFree(this.temp, this.file)
+      renameOnceFreeSync(this.temp, this.file)
     } catch (error) {
       rmSync(this.temp, { force: true })
       throw error
@@ -184,7 +185,7 @@ export class AtomicStorageService {
   private setAside(reason: unknown): boolean {
     const aside = `${this.file}.damaged-${this.now()}`
     try {
-      renameOnceFree(this.file, aside)
+      renameOnceFreeSync(this.file, aside)
       console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
       return true
     } catch (error) {
@@ -194,19 +195,6 @@ export class AtomicStorageService {
         error,
       )
       return false
-    }
-  }
-}
-
-/** On Windows a virus scanner holds files for a moment after they were written. */
-function renameOnceFree(from: string, to: string): void {
-  for (let pauseMs = 5; ; pauseMs *= 2) {
-    try {
-      return renameSync(from, to)
-    } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException
-      if (pauseMs > 100 || !['EPERM', 'EACCES', 'EBUSY'].includes(code)) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
     }
   }
 }
