@@ -4,6 +4,7 @@ import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
 import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, statesOfCollections } from './library'
+import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
 import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
@@ -53,6 +54,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('the states of these collections', 2, statesOfCollections),
   one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
+  one('12 photos of 24 megapixels in an import', 3.5, previewsOfAnImport),
   one('the closed window, back from the tray', 2, windowFromTheTray),
   one('an update of 60 MB to disk', 1.2, updateToDisk),
   {

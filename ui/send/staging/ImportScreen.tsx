@@ -99,7 +99,11 @@ export function ImportScreen(props: ImportScreenProps) {
             ))}
           </div>
         </div>
-        {isGuest && staging.hasCollections && <GuestNote onSignIn={staging.signIn} />}
+        {isGuest && staging.hasCollections && (
+          <div className={styles.note}>
+            <GuestNote onSignIn={staging.signIn} />
+          </div>
+        )}
         <Foot
           staging={staging}
           count={usable.length}

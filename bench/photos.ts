@@ -1,0 +1,53 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { ImageProcessor } from '../host/images/imageProcessor'
+import { PictureFiles } from '../host/images/pictureFiles'
+import { inTurns } from '../shared/inTurns'
+import { pictureOf } from '../simulators/art/gallery'
+import { findWork } from '../simulators/art/works'
+import { compare, type Comparison } from './compare'
+
+const PHOTOS = 12
+const AT_ONCE = 4
+const PREVIEW_EDGE = 640
+
+/**
+ * An import shows each photo, and where it would be cut to fill the screen. The least is to decode the same photos of
+ * 24 megapixels in the size of a preview.
+ */
+export async function previewsOfAnImport(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  try {
+    const photo = await pictureOf(findWork('sea-23')!, { width: 6000, height: 4000 })
+    const paths = Array.from({ length: PHOTOS }, (_, number) => join(folder, `${number}.jpg`))
+    for (const path of paths) writeFileSync(path, photo)
+
+    const images = new ImageLibraryService()
+    const everywhere = {
+      promptToGrantFolderAccess: (path: string) => Promise.resolve(path),
+      withScopedAccess: async <T>(_paths: unknown, operation: () => T | Promise<T>) => operation(),
+    }
+    const pictures = new ImageProcessor({
+      images,
+      files: new PictureFiles(everywhere, folder),
+      accountServer: '',
+    })
+    const library = images.getImageLibrary()
+    return await compare(
+      3,
+      () =>
+        inTurns(AT_ONCE, paths, async (path) => {
+          await pictures.createThumbnailBase64(path, PREVIEW_EDGE)
+          await pictures.getAutoCropPct(path)
+        }),
+      () =>
+        inTurns(AT_ONCE, paths, (path) =>
+          library(path).resize(PREVIEW_EDGE, PREVIEW_EDGE, { fit: 'inside' }).raw().toBuffer(),
+        ),
+    )
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
