@@ -6,7 +6,7 @@ import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, statesOfCollections } from './library'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
-import { marksBesideManySentPieces, newPictureToTheTv } from './sending'
+import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
 import { pinchBesideCss } from './thumbnails'
@@ -46,6 +46,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
+  one('recording a send and marking 200 tiles anew', 1.5, marksAfterASend),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
   one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
   one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),

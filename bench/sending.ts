@@ -82,25 +82,44 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
     }
   })
 
+/** A record of so many sent pieces, in a store of its own. */
+async function recordOf(folder: string, pieces: number): Promise<TvArtworkTrackingService> {
+  const tracking = new TvArtworkTrackingService(openStore(join(folder, `${pieces}`)))
+  await tracking.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
+  const { artworks, contentIndex } = await tracking.readState()
+  const records = Object.entries(artworks)
+  const many = Array.from({ length: pieces }, (_, i) =>
+    records.map(([key, record]) => [`${key} ${i}`, { ...record, artwork: artworkOf(i) }] as const),
+  )
+  await tracking.writeState({ artworks: Object.fromEntries(many.flat()), contentIndex })
+  return tracking
+}
+
+const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
+
 /** The marks of 200 tiles beside 10,000 sent pieces. The least is the same beside 1,000. */
 export const marksBesideManySentPieces = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
-    const recordOf = async (pieces: number) => {
-      const tracking = new TvArtworkTrackingService(openStore(join(folder, `${pieces}`)))
-      await tracking.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
-      const { artworks, contentIndex } = await tracking.readState()
-      const records = Object.entries(artworks)
-      const many = Array.from({ length: pieces }, (_, i) =>
-        records.map(([key, record]) => [`${key} ${i}`, { ...record, artwork: artworkOf(i) }] as const),
-      )
-      await tracking.writeState({ artworks: Object.fromEntries(many.flat()), contentIndex })
-      return tracking
-    }
-    const [many, some] = [await recordOf(10_000), await recordOf(1000)]
-    const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
+    const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
     return compare(
       100,
       () => many.getSourcePresence(tiles),
       () => some.getSourcePresence(tiles),
+    )
+  })
+
+/** After each send, the window marks its tiles anew. The least is to record the send. */
+export const marksAfterASend = (): Promise<Comparison> =>
+  inNewFolder(async (folder) => {
+    const tracking = await recordOf(folder, 1000)
+    let sent = 1000
+    const send = () => tracking.recordPresent(artworkOf(++sent), tv, { contentId: `MY_F${sent}` })
+    return compare(
+      50,
+      async () => {
+        await send()
+        await tracking.getSourcePresence(tiles)
+      },
+      send,
     )
   })
