@@ -10,7 +10,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
-import { renameOnceFreeSync } from '../storage/replaceFile'
+import { replaceFileSync } from '../storage/replaceFile'
 import { parseErrorWithoutText } from './parseError'
 
 /**
@@ -55,19 +55,10 @@ export class AuthSessionStore {
 
   private write(record: SavedSession | SignedOutMarker): void {
     mkdirSync(dirname(this.file), { recursive: true })
-    try {
-      const file = openSync(this.temp, 'w', 0o600)
-      try {
-        writeFileSync(file, JSON.stringify(record))
-        fsyncSync(file)
-      } finally {
-        closeSync(file)
-      }
-      renameOnceFreeSync(this.temp, this.file)
-    } catch (error) {
-      rmSync(this.temp, { force: true })
-      throw error
-    }
+    replaceFileSync(this.file, this.temp, (file) => {
+      writeFileSync(file, JSON.stringify(record))
+      fsyncSync(file)
+    })
     this.flushFolder()
   }
 

@@ -1,6 +1,6 @@
-import { closeSync, mkdirSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { renameOnceFreeSync } from './replaceFile'
+import { renameOnceFreeSync, replaceFileSync } from './replaceFile'
 import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
 
 /** "object" accepts lists too; a predicate passes by any true answer. */
@@ -164,20 +164,11 @@ export class AtomicStorageService {
   /** The new file takes the old one's place whole or not at all. */
   private replaceAll(entries: Map<string, Entry>): void {
     if (!this.writable) throw new Error('The store is closed to writing')
-    try {
-      mkdirSync(dirname(this.file), { recursive: true })
-      const file = openSync(this.temp, 'w', 0o600)
-      try {
-        writeFileSync(file, fileHeader(entries.size))
-        for (const { sealed } of entries.values()) writeFileSync(file, sealed)
-      } finally {
-        closeSync(file)
-      }
-      renameOnceFreeSync(this.temp, this.file)
-    } catch (error) {
-      rmSync(this.temp, { force: true })
-      throw error
-    }
+    mkdirSync(dirname(this.file), { recursive: true })
+    replaceFileSync(this.file, this.temp, (file) => {
+      writeFileSync(file, fileHeader(entries.size))
+      for (const { sealed } of entries.values()) writeFileSync(file, sealed)
+    })
     this.entries = entries
   }
 

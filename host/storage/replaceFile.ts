@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { renameSync } from 'node:fs'
+import { closeSync, openSync, renameSync, rmSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
@@ -11,6 +11,22 @@ export async function replaceFile(path: string, text: string): Promise<void> {
     await renameOnceFree(temp, path)
   } catch (error) {
     await rm(temp, { force: true }).catch(() => {})
+    throw error
+  }
+}
+
+/** The same within its call, and for its user's eyes only. `write` puts the new content into the open file. */
+export function replaceFileSync(path: string, temp: string, write: (file: number) => void): void {
+  try {
+    const file = openSync(temp, 'w', 0o600)
+    try {
+      write(file)
+    } finally {
+      closeSync(file)
+    }
+    renameOnceFreeSync(temp, path)
+  } catch (error) {
+    rmSync(temp, { force: true })
     throw error
   }
 }
@@ -28,7 +44,6 @@ export async function renameOnceFree(from: string, to: string): Promise<void> {
   await rename(from, to)
 }
 
-/** For what must be done within its call. */
 export function renameOnceFreeSync(from: string, to: string): void {
   for (const pauseMs of PAUSES_MS) {
     try {
