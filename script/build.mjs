@@ -57,6 +57,9 @@ async function takeTurn(lock) {
 async function build(page) {
   const { build } = await import('vite')
   const quiet = { logLevel: 'error', configFile: false, root }
+  // A test that builds would leave the slow React of developers to whoever opens Orvella next.
+  const { NODE_ENV } = process.env
+  process.env.NODE_ENV = 'production'
   await Promise.all([
     page && build({ logLevel: 'error', configFile: join(root, 'vite.config.ts') }),
     build({
@@ -88,7 +91,9 @@ async function build(page) {
         },
       },
     }),
-  ])
+  ]).finally(() => {
+    if (NODE_ENV) process.env.NODE_ENV = NODE_ENV
+  })
   if (existsSync(join(root, 'host/icons'))) {
     cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   }
