@@ -11,6 +11,7 @@ import { dataFolderName, readConfiguration, type Configuration } from './configu
 import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
 import { startOrvella } from './main'
 import { readPackagedSettings } from './packagedSettings'
+import { loggable } from './storage/loggable'
 
 /**
  * Starts Orvella with the settings of this run. Those in `later` are still being found out, as by a simulated home
@@ -23,6 +24,10 @@ export async function start(
   later: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
+  // What runs in the background may fail without taking everything else with it.
+  process.on('unhandledRejection', (reason) =>
+    console.error('[Host] Failed in the background:', loggable(reason)),
+  )
   const argv = process.argv.slice(2)
   const packaged = readPackagedSettings(app)
   const env = { ...packaged, ...given }
