@@ -24,6 +24,7 @@ async function openLibraries(...pieces: number[]) {
     tvs: pieces.map((count, i) => ({ name: names[i], pieces: count, person: 'allows' })),
   })
   const { page, home, host } = orvella
+  await page.setViewportSize({ width: 1400, height: 900 })
   await page.addInitScript(noteDrawn)
   for (const tv of home.tvs) await fillCache(tv)
   const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
@@ -59,7 +60,7 @@ export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
     })
     const open = async (name: string) => {
       await page.evaluate(() => (window.listedAt = 0))
-      await page.getByRole('link', { name, exact: true }).click()
+      await page.getByRole('link', { name }).click()
       return page.evaluate(async () => {
         const isComplete = () => {
           const pictures = [...document.querySelectorAll('[data-zoom-item] button:first-child')]

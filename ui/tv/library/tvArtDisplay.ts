@@ -19,7 +19,7 @@ const listOf = <T>(value: readonly T[] | null | undefined): readonly T[] =>
 
 const contentIdOf = (item: Described) => label(item.content_id) ?? label(item.contentId)
 const keyOf = (item: Described) => label(item.content_id) ?? label(item.id) ?? ''
-const matteOf = (item: Described) => parseMatteId(label(item.matte_id) ?? item.portrait_matte_id)
+const matteOf = (item: Described) => splitMatteId(label(item.matte_id) ?? item.portrait_matte_id)
 
 /** An id that a TV made up. It says nothing to a person. */
 export function isSamsungGeneratedArtId(value: unknown): boolean {
@@ -92,20 +92,19 @@ export function formatMatteLabel(id: string | null | undefined): string {
 }
 
 /** A mat's type and, behind the last underscore, its colour. */
-export function parseMatteId(value: unknown): ParsedMatteId {
+function splitMatteId(value: unknown): Pick<ParsedMatteId, 'matteId' | 'typeId' | 'colorId'> {
   const matteId = label(value) ?? 'none'
-  if (matteId === 'none') {
-    return { matteId, typeId: 'none', colorId: null, typeLabel: 'None', colorLabel: 'None' }
-  }
   const pieces = matteId.split('_').filter(Boolean)
   const colorId = pieces.length > 1 ? pieces.pop()! : null
-  const typeId = colorId ? pieces.join('') : matteId
+  return { matteId, typeId: colorId ? pieces.join('') : matteId, colorId }
+}
+
+export function parseMatteId(value: unknown): ParsedMatteId {
+  const ids = splitMatteId(value)
   return {
-    matteId,
-    typeId,
-    colorId,
-    typeLabel: formatMatteLabel(typeId),
-    colorLabel: colorId ? formatMatteLabel(colorId) : 'None',
+    ...ids,
+    typeLabel: formatMatteLabel(ids.typeId),
+    colorLabel: ids.colorId ? formatMatteLabel(ids.colorId) : 'None',
   }
 }
 

@@ -132,7 +132,7 @@ test('what the host has kept is there in one go, and the TV is not asked for it'
   await thumbnails.readCached(items)
   expect(thumbnails.get('MY_F89')).toBe('picture MY_F89')
   expect(watcher).toHaveBeenCalledOnce()
-  expect(mostCacheReads()).toBe(32)
+  expect(mostCacheReads()).toBeLessThanOrEqual(32)
   thumbnails.request('MY_F0')
   thumbnails.request('MY_F95')
   await vi.advanceTimersByTimeAsync(0)

@@ -2,7 +2,8 @@ import { hostBridge } from '../../bridge'
 import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
-const cacheReadsAtOnce = 32
+/** Enough to keep the host busy. With more, the pictures in sight would wait behind those that nobody sees. */
+const cacheReadsAtOnce = 8
 const mostAttempts = 3
 const retryAfterMs = 2000
 
@@ -64,7 +65,7 @@ export class TvArtThumbnails {
     const readOn = async () => {
       for (const contentId of left) {
         if (round !== this.round) return
-        if (this.pictures.has(contentId)) continue
+        if (this.pictures.has(contentId) || round.inFlight.has(contentId)) continue
         const picture = await hostBridge.tvArt
           .getCachedThumbnail(contentId, this.versions.get(contentId))
           .catch(() => null)
