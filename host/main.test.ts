@@ -98,6 +98,18 @@ describe('One copy', () => {
     expect(desktop.exitCode).toBeNull()
   })
 
+  test.each([
+    ['without a tray there is no other way back', true, 1],
+    ['the tray opens one', false, 0],
+  ])('a second launch that finds no window: %s', async (_why, refusesTray, windows) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { window, desktop } = await start(scriptedGround({ refusesTray }))
+    window.close()
+    desktop.fire('second-instance', [])
+    await new Promise(setImmediate)
+    expect(desktop.windows()).toHaveLength(windows)
+  })
+
   test('a launch beside a running copy ends and leaves a damaged store to it', async () => {
     const ground = scriptedGround({ otherCopyRuns: true })
     const store = join(ground.desktop.paths.userData, 'orvella-storage')
