@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const startupHandlers = ({ desktop, settings, pageStorage }: Host): Handlers => ({
+export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
   'startup.getSettings': async () => {
     const { launchAtLogin, startHidden } = (await settings.getSettings()).startup
     const item = desktop.getLoginItem()
@@ -26,8 +26,6 @@ export const startupHandlers = ({ desktop, settings, pageStorage }: Host): Handl
     }
     return next
   },
-
-  'page.storageRead': (_context, id, values) => pageStorage.answer(id, values),
 })
 
 const booleanOr = (fallback: boolean, value: unknown): boolean =>

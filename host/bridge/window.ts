@@ -12,4 +12,5 @@ export const windowHandlers = (host: Host): Handlers => ({
   'window.close': () => host.windows.getActiveWindow()?.close(),
   'window.finishOnboarding': () => finishOnboarding(host),
   'window.onboardingReset': () => onboardingReset(host),
+  'page.storageRead': (_context, id, values) => host.pageStorage.answer(id, values),
 })
