@@ -1,0 +1,138 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { HostBridge } from '../shared/bridge'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+
+declare const hostBridge: HostBridge
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  // Its own, to see what is left there.
+  vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows' },
+      { name: 'Hallway', person: 'allows', hangs: 'portrait' },
+    ],
+  })
+  const { page } = orvella
+  await page.evaluate(async () => {
+    const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
+    const selectedTVs = found.map((tv, index) => ({ ...tv, orientation: index ? 'portrait' : 'landscape' }))
+    await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: found[0]!.ip } as never)
+    location.reload()
+  })
+  await page.getByText('Sign in to create a collection').click()
+  await page.getByRole('button', { name: /email/i }).click()
+  await page.getByLabel('Email').fill(guest.email)
+  await page.getByLabel('Password').fill(guest.password)
+  await page.keyboard.press('Enter')
+  await page.getByText('Create a collection').waitFor()
+  await page.getByLabel('Go to home').click()
+}, 120_000)
+afterAll(async () => {
+  await orvella.end()
+  rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })
+  vi.unstubAllEnvs()
+})
+
+const dialog = () => orvella.page.getByRole('dialog')
+const press = (name: string | RegExp) => dialog().getByRole('button', { name, exact: true }).click()
+const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+
+async function photo(name: string, width: number, height: number): Promise<string> {
+  const path = join(orvella.folder, name)
+  await sharp({ create: { width, height, channels: 3, background: '#2060c0' } }).toFile(path)
+  return path
+}
+
+/** As from a folder of the system. */
+async function drop(paths: string[]) {
+  const { page } = orvella
+  await page.evaluate(() =>
+    document.body.insertAdjacentHTML('beforeend', '<input type="file" multiple hidden>'),
+  )
+  const input = page.locator('input[type="file"]')
+  await input.setInputFiles(paths)
+  await input.evaluate((element: HTMLInputElement) => {
+    const dataTransfer = new DataTransfer()
+    for (const file of element.files!) dataTransfer.items.add(file)
+    element.remove()
+    for (const type of ['dragenter', 'dragover', 'drop'])
+      document
+        .querySelector('main')!
+        .dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }))
+  })
+}
+
+/** Where the picture begins and ends in its mat, on a line through the middle, in pixels of the panel. */
+async function openingInFile(path: string): Promise<[left: number, right: number]> {
+  const line = await sharp(path).extract({ left: 0, top: 1080, width: 3840, height: 1 }).raw().toBuffer()
+  const mat = [0xf3, 0xef, 0xe6]
+  const isMat = (x: number) => mat.every((value, channel) => Math.abs(line[x * 3 + channel]! - value) < 9)
+  // The frame's own shadow lies on the outermost mat.
+  let [left, right] = [150, 3840 - 150]
+  while (isMat(left)) left += 1
+  while (isMat(right - 1)) right -= 1
+  return [left, right]
+}
+
+const openingOnScreen = () =>
+  dialog()
+    .locator('img')
+    .first()
+    .evaluate((image) => {
+      const opening = image.parentElement!.parentElement!
+      const [inner, screen] = [opening, opening.parentElement!].map((element) =>
+        element.getBoundingClientRect(),
+      )
+      const scale = 3840 / screen!.width
+      return [inner!.left, inner!.right].map((x) => (x - screen!.left) * scale)
+    })
+
+it('dropped photos are seen in their mats, and saved just so', { timeout: 120_000 }, async () => {
+  const torn = join(orvella.folder, 'torn.jpg')
+  writeFileSync(torn, 'no picture')
+  await drop([await photo('sea.jpg', 2400, 1600), torn, await photo('scan.jpg', 900, 600)])
+  await says('· 2 skipped')
+  await press('Include anyway')
+  await says('· 1 skipped')
+  await dialog().locator('img').nth(1).waitFor()
+  const seen = await openingOnScreen()
+
+  await press('Save')
+  await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Holiday')
+  await press('Create')
+  await says('2 images saved to Holiday')
+  const collection = orvella.account.person(guest.email).collections.find(({ name }) => name === 'Holiday')!
+  const files = await orvella.page.evaluate(
+    (id) => hostBridge.collections.getLocalArtifacts(id),
+    collection.id,
+  )
+  expect(files).toHaveLength(2)
+  const saved = await openingInFile(files[0]!.localPath!)
+  saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
+})
+
+it('photos for an upright TV go there while Home shows another one', { timeout: 120_000 }, async () => {
+  const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
+  const before = salon!.pieces.length
+  await drop([await photo('lake.jpg', 3000, 2000), await photo('birch.jpg', 1600, 2400)])
+  await press(/^Salon/)
+  await press(/^Hallway/)
+  await eventually(async () => expect(await dialog().count()).toBe(1))
+  await press('Send')
+  await says('2 images saved')
+  const [lake, birch] = hallway!.pieces.slice(-2)
+  for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
+  expect(salon!.pieces).toHaveLength(before)
+})
+
+it('none of these pictures stays in the temporary folder', async () => {
+  await eventually(() => expect(readdirSync(tmpdir()).filter((name) => name.endsWith('.jpg'))).toEqual([]))
+})
