@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import type { PageTraffic } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
 import { checkGateFlags } from '../desktop/flags'
@@ -9,6 +10,7 @@ import { bridgeTraffic } from './channel'
 
 /** What a page gets from the host: answers, pictures from disk, and a few values before its first line runs. */
 export function pageTraffic({ handlers, files, pictures, desktop, configuration }: Host): PageTraffic {
+  const run = randomUUID()
   return {
     ...bridgeTraffic(handlers),
     onOutsideAddress(address) {
@@ -18,6 +20,7 @@ export function pageTraffic({ handlers, files, pictures, desktop, configuration 
     },
     onLocalFile: serveLocalPictures(files, pictures),
     pageValues: (): ServedPageValues => ({
+      run,
       flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
       isMAS: isMas(desktop),
       isWindowsStore: isWindowsStore(desktop),

@@ -10,6 +10,8 @@ import { signInEvents } from './signInEvents'
 export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
 
 export type ServedPageValues = PageValues & {
+  /** Another one at each start of the host. */
+  run: string
   accountServer: string
   /** How the application makes itself known to the account server while nobody is signed in. */
   applicationIdentity: string

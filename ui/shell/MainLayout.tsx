@@ -4,6 +4,7 @@ import { classes } from '../parts/classes'
 import { PhotoImport } from '../send/PhotoImport'
 import { DropOverlay } from '../send/staging/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
+import { firstPlace } from './lastPlace'
 import { MenuBridge } from './MenuBridge'
 import { PlaceProvider } from './place'
 import { ScrollReset } from './ScrollReset'
@@ -14,7 +15,7 @@ import styles from './MainLayout.module.css'
 /** What stands around every screen. */
 export function MainLayout() {
   return (
-    <MemoryRouter>
+    <MemoryRouter initialEntries={[firstPlace()]}>
       <ScrollReset />
       <MenuBridge />
       <PlaceProvider>

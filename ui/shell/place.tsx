@@ -8,6 +8,7 @@ import {
   type ReactNode,
 } from 'react'
 import { useLocation, useNavigate, type Location, type NavigateOptions } from 'react-router'
+import { rememberPlace } from './lastPlace'
 
 interface Place {
   location: Location
@@ -41,6 +42,7 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
 
   useLayoutEffect(() => {
     latest.current = navigate
+    rememberPlace(location)
     if (place.location === location) return
     place.location = location
     place.listeners.forEach((listener) => listener())
