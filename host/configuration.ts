@@ -33,12 +33,13 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
   const developmentMode = env.ORVELLA_DEV === '1'
   const opensRealNetwork = env.ORVELLA_LAN === 'real'
   const usesPublicServer = opensRealNetwork && !developmentMode
+  const accountServer =
+    env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002')
   return {
     developmentMode,
     opensRealNetwork,
     smokeTest: env.ORVELLA_SMOKE_TEST === '1',
-    accountServer:
-      env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002'),
+    accountServer: accountServer.replace(/\/+$/, ''),
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',
