@@ -281,7 +281,9 @@ it('a window stays, minimised, while its page has work under way', async () => {
   await new Promise((resolve) => page.on('open', resolve))
   const expression = "addEventListener('beforeunload', (event) => event.preventDefault())"
   const params = { expression, userGesture: true }
+  const listens = new Promise((resolve) => page.once('message', resolve))
   page.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }))
+  await listens
   const minimize = vi.spyOn(window, 'minimize')
   page.send(JSON.stringify({ id: 2, method: 'Page.close' }))
   await eventually(() => expect(minimize).toHaveBeenCalled())
@@ -318,7 +320,11 @@ describe('a hidden window', () => {
     await hidden.page.evaluate("document.title = 'Waiting for the answer'")
     const answer = opened.desktop.showMessageBox({ message: 'Download?', buttons: ['Cancel', 'Download'] })
     const question = await eventually(() => driveWindow(opened.folder, 'questions'))
-    await question.page.getByRole('button', { name: 'Download' }).click()
+    // The window closes under the click.
+    await question.page
+      .getByRole('button', { name: 'Download' })
+      .click()
+      .catch(() => {})
     expect(await answer).toEqual({ response: 1 })
     expect(await hidden.page.title()).toBe('Waiting for the answer')
 
@@ -327,5 +333,5 @@ describe('a hidden window', () => {
     const back = await drive()
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     await opened.end()
-  }, 60_000)
+  }, 120_000)
 })

@@ -77,11 +77,17 @@ export async function driveWindow(
   userData: string,
   profile?: 'questions',
 ): Promise<{ browser: Browser; page: Page }> {
-  const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile))
-  const pages = () => browser.contexts().flatMap((context) => context.pages())
-  while (!pages().some((page) => !page.url().includes('/blank'))) {
-    await new Promise((resolve) => setTimeout(resolve, 10))
+  for (;;) {
+    const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile))
+    const pages = browser.contexts().flatMap((context) => context.pages())
+    const page = pages.find((candidate) => !candidate.url().includes('/blank'))
+    // A driver that comes while a page is changing never hears of the new one.
+    if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
+      return { browser, page }
+    }
+    await browser.close()
+    await wait(50)
   }
-  const page = pages().find((candidate) => !candidate.url().includes('/blank'))!
-  return { browser, page }
 }
+
+const wait = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms))
