@@ -7,6 +7,7 @@ import { startOrvella } from './main'
 import { testFolder } from './storage/testFolder'
 import { scriptedGround } from './testHost'
 import type { ScriptedGround } from './testHost'
+import { soon } from './testWait'
 
 const MAIN = { width: 1400, height: 900 }
 const ONBOARDING = { width: 520, height: 480 }
@@ -94,7 +95,7 @@ describe('One copy', () => {
     expect(window).toMatchObject({ visible: false, destroyed: false })
     window.minimize()
     desktop.fire('second-instance', [])
-    await vi.waitFor(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
+    await soon(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
     expect(desktop.exitCode).toBeNull()
   })
 
@@ -159,7 +160,7 @@ describe('Quitting', () => {
 
     desktop.quit()
     desktop.quit()
-    await vi.waitFor(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
+    await soon(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
     expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
     expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
       detail: expect.stringMatching(/^You have 2 active automations\. /),
@@ -171,7 +172,7 @@ describe('Quitting', () => {
 
     answer = 1
     desktop.quit()
-    await vi.waitFor(() => expect(desktop.exitCode).toBe(0))
+    await soon(() => expect(desktop.exitCode).toBe(0))
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
@@ -180,7 +181,7 @@ describe('Quitting', () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockRejectedValue(new Error('unreadable'))
     desktop.quit()
-    await vi.waitFor(() => expect(desktop.exitCode).toBe(0))
+    await soon(() => expect(desktop.exitCode).toBe(0))
     expect(desktop.callsTo('showMessageBox')).toEqual([])
   })
 })
@@ -214,6 +215,6 @@ describe('The start', () => {
       })
     })
     await start(ground)
-    await vi.waitFor(() => expect(windowsAtRun).toBe(1))
+    await soon(() => expect(windowsAtRun).toBe(1))
   })
 })

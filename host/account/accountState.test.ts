@@ -3,6 +3,7 @@ import type { Schedule } from '../../shared/bridge/automations'
 import { startAccountServer } from '../../simulators/account/server'
 import type { Fault } from '../../simulators/web/faults'
 import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
 import { createComputer } from './testComputer'
 
 const anna = { email: 'anna@home.example', password: 'gallery' }
@@ -64,7 +65,7 @@ async function start() {
     /** Settles as soon as the server has got one more request than now. */
     async nextRequest() {
       const before = asked().length
-      await vi.waitFor(() => expect(asked().length).toBeGreaterThan(before), { interval: 1 })
+      await soon(() => expect(asked().length).toBeGreaterThan(before))
     },
   }
 }

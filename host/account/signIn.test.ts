@@ -9,6 +9,7 @@ import { decode } from '../../shared/bridge/wire'
 import { startAccountServer } from '../../simulators/account/server'
 import { startOrvella } from '../main'
 import { scriptedGround } from '../testHost'
+import { soon } from '../testWait'
 import { extractAuthCallbackPayload } from './signInLinks'
 
 const LINK = 'orvella://auth/callback?provider=google&access_token=secret-1&refresh_token=secret-2'
@@ -48,7 +49,7 @@ async function start(script: Partial<Script> = {}) {
     { accountServer: server.origin, signInPort: port, developmentMode: true },
   )
   const host = (await startOrvella(ground))!
-  await vi.waitFor(() => expect(server.state.heartbeats).toHaveLength(1))
+  await soon(() => expect(server.state.heartbeats).toHaveLength(1))
   const [window] = ground.desktop.windows()
   const page = window!.finishLoading()
   return {
@@ -73,7 +74,7 @@ describe('A sign-in in the browser', () => {
     const { ask, port, window, told, visited, server } = await start()
     window.minimize()
     expect(await ask('auth.startOAuth', 'google')).toEqual({ port })
-    await vi.waitFor(() => expect(told()).toHaveLength(1))
+    await soon(() => expect(told()).toHaveLength(1))
     const result = {
       provider: 'google',
       accessToken: expect.stringMatching(/^eyJ/),
@@ -81,7 +82,7 @@ describe('A sign-in in the browser', () => {
     }
     expect(told()).toEqual([result])
     expect(window).toMatchObject({ minimized: false, visible: true, focused: true })
-    await vi.waitFor(() => expect(visited[0]).toContain('<h1>Sign In Complete</h1>'))
+    await soon(() => expect(visited[0]).toContain('<h1>Sign In Complete</h1>'))
 
     expect(await ask('auth.pendingCallback')).toEqual(result)
     expect(await ask('auth.pendingCallback')).toEqual(result)
@@ -89,7 +90,7 @@ describe('A sign-in in the browser', () => {
     expect(await ask('auth.pendingCallback')).toBeNull()
 
     await ask('auth.startOAuth', 'google')
-    await vi.waitFor(() => expect(told()).toHaveLength(2))
+    await soon(() => expect(told()).toHaveLength(2))
     await ask('auth.syncSession', { user: { id: server.person('anna@home.example').id } })
     expect(await ask('auth.pendingCallback')).toBeNull()
   })
@@ -98,7 +99,7 @@ describe('A sign-in in the browser', () => {
     const { ask, told, visited, server } = await start()
     server.behaviour.providerAnswer = 'refuse'
     await ask('auth.startOAuth', 'apple')
-    await vi.waitFor(() => expect(told()).toHaveLength(1))
+    await soon(() => expect(told()).toHaveLength(1))
     expect(told()).toEqual([
       {
         provider: 'apple',
@@ -106,7 +107,7 @@ describe('A sign-in in the browser', () => {
         errorCode: 'access_denied',
       },
     ])
-    await vi.waitFor(() => expect(visited[0]).toContain('<h1>Sign In Failed</h1>'))
+    await soon(() => expect(visited[0]).toContain('<h1>Sign In Failed</h1>'))
   })
 
   it('fails with the system’s text when its port is taken, and opens nothing', async () => {
@@ -151,7 +152,7 @@ describe('A sign-in link from outside', () => {
     })
     desktop.fire('open-url', LINK)
     desktop.fire('second-instance', ['orvella', LINK])
-    await vi.waitFor(() => expect(boxes).toHaveLength(1))
+    await soon(() => expect(boxes).toHaveLength(1))
     expect(boxes[0]).toMatchObject({
       message: 'Sign in to Orvella with this link?',
       detail: 'Continue only if you have just opened it yourself.',

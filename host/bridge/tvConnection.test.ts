@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { soon } from '../testWait'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { openTestWindow } from './testWindow'
 
@@ -49,7 +50,7 @@ test('the window connects a TV, follows the state, and sees its art under the ho
     { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },
   ])
   tv.art.setArtMode(false)
-  await vi.waitFor(() =>
+  await soon(() =>
     expect(heard('tvArtSettings.onArtmodeStatusChange').at(-1)).toMatchObject({
       value: 'off',
       tvIp: first.ip,
@@ -87,7 +88,7 @@ test.each([
   const { host, tv, ask } = await openWindow([{ person: 'allows', ...options }])
   host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, answer: 100 }
   expect(await ask('tvDiscovery.checkArtMode', { ip: first.ip })).toEqual(answer)
-  await vi.waitFor(() => expect(tv.channels.clients.size).toBe(0))
+  await soon(() => expect(tv.channels.clients.size).toBe(0))
   expect(await ask('tvDiscovery.checkArtMode', { ip: '' })).toEqual({ supported: false, reason: 'no-tv' })
 })
 

@@ -1,5 +1,6 @@
 import { Writable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
+import { soon } from '../testWait'
 import { guardAgainstBrokenOutputPipe } from './outputGuard'
 
 test('Output to a terminal that has gone is dropped, and its callbacks still come', async () => {
@@ -12,11 +13,11 @@ test('Output to a terminal that has gone is dropped, and its callbacks still com
   }) as unknown as NodeJS.WriteStream
   guardAgainstBrokenOutputPipe(stream)
   stream.write('first')
-  await vi.waitFor(() => expect(stream.destroyed).toBe(true))
+  await soon(() => expect(stream.destroyed).toBe(true))
 
   const later = vi.fn()
   expect(stream.write('second', later)).toBe(true)
   expect(later).not.toHaveBeenCalled()
-  await vi.waitFor(() => expect(later).toHaveBeenCalledOnce())
+  await soon(() => expect(later).toHaveBeenCalledOnce())
   expect(taken).toEqual(['first'])
 })
