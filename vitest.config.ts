@@ -5,7 +5,6 @@ export default defineConfig({
   plugins: [react()],
   test: {
     include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
-    pool: 'threads',
     testTimeout: 60_000,
     hookTimeout: 60_000,
   },

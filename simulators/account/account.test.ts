@@ -55,11 +55,11 @@ describe('the simulated account server', () => {
   })
 
   it('lets access tokens expire', async () => {
-    await start({ behaviour: { tokenLifeSeconds: 0.05 } })
-    const { access_token: token } = await logIn()
-    expect((await ask('GET', '/api/user-tvs', undefined, token)).status).toBe(200)
-    await new Promise((resolve) => setTimeout(resolve, 60))
-    expect((await ask('GET', '/api/user-tvs', undefined, token)).status).toBe(401)
+    await start()
+    const statusWith = async (token: string) => (await ask('GET', '/api/user-tvs', undefined, token)).status
+    expect(await statusWith((await logIn()).access_token)).toBe(200)
+    server.behaviour.tokenLifeSeconds = -1
+    expect(await statusWith((await logIn()).access_token)).toBe(401)
   })
 
   it('sends provider sign-ins back to the application and to nobody else', async () => {

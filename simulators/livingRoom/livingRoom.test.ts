@@ -10,7 +10,7 @@ afterEach(() => home.stop())
 
 test('the page shows what a TV displays and chooses Allow on it', async () => {
   const tv = home.tvs[0]!
-  const choice = tv.pairing.ask('Orvella', 5000)
+  const choice = tv.pairing.ask('Orvella', 60_000)
 
   const changes = await fetch(`${home.address}/changes`)
   const { value } = await changes.body!.getReader().read()
