@@ -1,3 +1,4 @@
+import { photosAreBeingSaved } from '../../shared/bridge/library'
 import { SerialQueue } from '../../shared/serialQueue'
 
 /** One conversion, append or save while it writes pictures into the folder of a collection. */
@@ -43,7 +44,7 @@ export class PhotoWrites {
   refuseWhileWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {
-      throw new Error('Wait until your photos have been saved, then try again.')
+      throw new Error(photosAreBeingSaved)
     }
   }
 

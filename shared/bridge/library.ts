@@ -258,3 +258,6 @@ export interface FolderImage {
   modifiedAt: string
   size: number
 }
+
+/** Why the host leaves the library where it is. The window passes it on, since waiting helps. */
+export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
+import { photosAreBeingSaved } from '../../shared/bridge/library'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
@@ -7,6 +8,7 @@ import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { chooseSaveFolder } from '../shell/saveFolder'
 import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { toUserMessage } from '../shell/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 
 export async function readCacheSize(): Promise<number> {
@@ -48,7 +50,8 @@ function SaveLocation() {
       toast.success('Save folder updated')
     } catch (error) {
       console.error('Failed to select folder:', error)
-      toast.error('Failed to select folder')
+      const reason = toUserMessage(error)
+      toast.error(reason === photosAreBeingSaved ? reason : 'Failed to select folder')
     }
   }
 

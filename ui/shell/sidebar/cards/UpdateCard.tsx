@@ -1,6 +1,8 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Download } from 'lucide-react'
 import toast from 'react-hot-toast'
+import type { UpdateStatus } from '../../../../shared/bridge/application'
+import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { toUserMessage } from '../../toUserMessage'
@@ -12,6 +14,7 @@ import styles from './SidebarCard.module.css'
 export function UpdateCard() {
   const { status, progress, downloadUpdate, installUpdate } = useUpdater()
   const [isBusy, setBusy] = useState(false)
+  useFailures()
 
   /** Runs a request to the host; `why` words a refusal. */
   const ask = async (
@@ -69,6 +72,21 @@ export function UpdateCard() {
     default:
       return null
   }
+}
+
+/** Tells why an update that the user has asked for doesn't come: its card is gone then. */
+function useFailures() {
+  useEffect(() => {
+    if (!hostBridge || hostBridge.isStoreBuild) return
+    let before: UpdateStatus = 'idle'
+    return hostBridge.updater.onStatusChange(({ status, error }) => {
+      const wasAtWork = before === 'downloading' || before === 'installing'
+      before = status
+      if (status === 'error' && wasAtWork) {
+        toast.error(toUserMessage(error, "The update couldn't be installed."), { duration: 8000 })
+      }
+    })
+  }, [])
 }
 
 const installFailure = ({ message }: { message?: string }) =>
