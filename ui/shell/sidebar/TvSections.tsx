@@ -5,6 +5,7 @@ import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import type { MainConnection } from '../../tv/mainConnection'
+import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
 import { useGo } from '../place'
@@ -41,14 +42,7 @@ export function TvSections({ connection }: { connection: MainConnection }) {
   }
 
   const row = (tv: WindowTv, isNested = false) => (
-    <TvRow
-      key={tvKeyOf(tv)}
-      tv={tv}
-      isPrimary={tv.ip === primaryIp}
-      isConnected={isConnected(tv)}
-      isNested={isNested}
-      onMenu={setMenu}
-    />
+    <TvRow key={tvKeyOf(tv)} tv={tv} isConnected={isConnected(tv)} isNested={isNested} onMenu={setMenu} />
   )
 
   const createWall = async () => {
@@ -107,25 +101,44 @@ export function TvSections({ connection }: { connection: MainConnection }) {
 
 interface TvRowProps {
   tv: WindowTv
-  isPrimary: boolean
   isConnected: boolean
   isNested: boolean
   onMenu(place: MenuPlace): void
 }
 
-const TvRow = memo(function TvRow({ tv, isPrimary, isConnected, isNested, onMenu }: TvRowProps) {
+const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowProps) {
+  const name = tvDisplayName(tv)
   return (
-    <SidebarLink
-      to={`/tv/${encodeURIComponent(tv.ip)}`}
-      icon={<SingleTvIcon orientation={tv.orientation} />}
-      name={tvDisplayName(tv)}
-      isConnected={isConnected}
-      isNested={isNested}
-      marks={isPrimary && <Star className={styles.star} role="img" aria-label="Primary TV" />}
-      onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), tv })}
-    />
+    <div className={styles.tv}>
+      <SidebarLink
+        to={`/tv/${encodeURIComponent(tv.ip)}`}
+        icon={<SingleTvIcon orientation={tv.orientation} />}
+        name={name}
+        isConnected={isConnected}
+        isNested={isNested}
+        onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), tv })}
+      />
+      <PrimaryStar ip={tv.ip} name={name} />
+    </div>
   )
 })
+
+/** Stays on the primary TV; on another one it comes with the pointer or the focus. */
+function PrimaryStar({ ip, name }: { ip: string; name: string }) {
+  const { primaryIp, savePrimary } = usePrimaryTv()
+  const isPrimary = ip === primaryIp
+  return (
+    <IconButton
+      small
+      label={isPrimary ? 'Remove as Primary' : 'Make Primary'}
+      aria-label={isPrimary ? `Remove ${name} as primary TV` : `Make ${name} the primary TV`}
+      pressed={isPrimary}
+      icon={<Star />}
+      className={styles.star}
+      onClick={() => savePrimary(isPrimary ? null : ip)}
+    />
+  )
+}
 
 interface WallRowProps {
   wall: Wall
