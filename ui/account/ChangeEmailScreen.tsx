@@ -34,6 +34,7 @@ export function ChangeEmailScreen() {
         placeholder="Enter new email"
         type="email"
         autoComplete="email"
+        autoFocus
         value={email}
         onChange={setEmail}
       />

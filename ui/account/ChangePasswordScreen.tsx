@@ -65,6 +65,7 @@ export function ChangePasswordScreen() {
           label="Current Password"
           placeholder="Enter current password"
           autoComplete="current-password"
+          autoFocus
           value={current}
           onChange={setCurrent}
         />
@@ -72,6 +73,7 @@ export function ChangePasswordScreen() {
       <PasswordField
         label={isFirst ? 'Password' : 'New Password'}
         placeholder={isFirst ? 'Create a password' : 'Enter new password'}
+        autoFocus={isFirst}
         value={password}
         onChange={setPassword}
       />
@@ -110,6 +112,7 @@ interface PasswordFieldProps {
   label: string
   placeholder: string
   autoComplete?: string
+  autoFocus?: boolean
   value: string
   onChange(value: string): void
 }

@@ -29,12 +29,13 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
 
   if (adding.candidate) return <NamingView adding={adding} />
 
+  const { scanned, total } = scan.progress
   const actions = (
     <>
       <Button onClick={onBack}>Back</Button>
       <Button onClick={onNext}>Skip</Button>
       {hasTvs && (
-        <Button variant="primary" onClick={onNext}>
+        <Button variant="primary" autoFocus onClick={onNext}>
           Continue
         </Button>
       )}
@@ -53,6 +54,9 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
         actions={actions}
       >
         {adding.error && <Notice tone="danger">{adding.error}</Notice>}
+        {scan.isScanning && (
+          <ProgressBar label="Scan" value={scanned / total} className={styles.stillScanning} />
+        )}
         <div className={styles.found}>
           {scan.tvs.map((tv) => (
             <FoundTv key={tv.ip} tv={tv} adding={adding} />
