@@ -1,32 +1,28 @@
 import { useRef, useState, type CSSProperties, type RefObject } from 'react'
-import { LayoutGrid, Monitor, X } from 'lucide-react'
+import { X } from 'lucide-react'
+import type { Orientation } from '../../../shared/bridge/pictures'
 import { CollectionFormModal } from '../../browse/collectionForm/CollectionFormModal'
 import { isStoreBuildGuest } from '../../browse/pickableCollections'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { countColumns, gridMarks } from '../../parts/grid/grids'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { IconButton } from '../../parts/IconButton'
 import { Segments } from '../../parts/Segments'
-import { Spinner } from '../../parts/Spinner'
-import { Dot } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { useStoreState } from '../../shell/store/appStore'
-import { AddTvModal } from '../../tv/adding/AddTvModal'
-import { FIT_OPTIONS, type ImportFit } from '../adjustment'
+import { FIT_OPTIONS, type ImageAdjustment, type ImportFit } from '../adjustment'
 import { CropAdjustModal } from '../crop/CropAdjustModal'
 import { FullDialog } from '../FullDialog'
 import { tvOrientationOr } from '../sendTarget'
-import { TvSelectModal } from '../TvSelectModal'
-import { CollectionSelect, GuestNote } from './CollectionSelect'
+import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
+import { ImportFoot } from './ImportFoot'
 import { importSettings, mostColumns } from './importSettings'
 import { fitsText } from './reviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
 import { useStagedPhotos, type StagedPhoto } from './useStagedPhotos'
-import { useStaging, type Staging } from './useStaging'
+import { useStaging } from './useStaging'
 import { useStagingTarget } from './useStagingTarget'
 import styles from './ImportScreen.module.css'
 
@@ -104,7 +100,7 @@ export function ImportScreen(props: ImportScreenProps) {
             <GuestNote onSignIn={staging.signIn} />
           </div>
         )}
-        <Foot
+        <ImportFoot
           staging={staging}
           count={usable.length}
           hidesCollections={tempOnlyTvSend}
@@ -112,21 +108,12 @@ export function ImportScreen(props: ImportScreenProps) {
         />
       </FullDialog>
       {opened && (
-        <CropAdjustModal
-          isOpen
-          image={{
-            id: `import:${opened.file.path}`,
-            isLocal: true,
-            localPath: opened.file.path,
-            title: opened.file.name,
-            width: opened.review?.width,
-            height: opened.review?.height,
-            urls: { regular: opened.file.thumbnail, thumb: opened.preview ?? opened.file.thumbnail },
-          }}
-          sendToTv={staging.canSend}
-          initialAdjustment={opened.adjustment}
-          forcedOrientation={orientationMode}
-          onApply={(adjustment, { matForAll }) => {
+        <PhotoAdjusting
+          key={openPath}
+          photo={opened}
+          orientationMode={orientationMode}
+          canSend={staging.canSend}
+          onApply={(adjustment, matForAll) => {
             edit(opened.file.path, adjustment, matForAll)
             setOpenPath(null)
           }}
@@ -134,6 +121,39 @@ export function ImportScreen(props: ImportScreenProps) {
         />
       )}
     </>
+  )
+}
+
+interface PhotoAdjustingProps {
+  photo: StagedPhoto
+  orientationMode: Orientation
+  canSend: boolean
+  onApply(adjustment: ImageAdjustment, matForAll: boolean): void
+  onClose(): void
+}
+
+function PhotoAdjusting({ photo, orientationMode, canSend, onApply, onClose }: PhotoAdjustingProps) {
+  const { file, review, preview } = photo
+  // A better crop may arrive meanwhile: it must not undo what the user does.
+  const [start] = useState(photo.adjustment)
+  return (
+    <CropAdjustModal
+      isOpen
+      image={{
+        id: `import:${file.path}`,
+        isLocal: true,
+        localPath: file.path,
+        title: file.name,
+        width: review?.width,
+        height: review?.height,
+        urls: { regular: file.thumbnail, thumb: preview ?? file.thumbnail },
+      }}
+      sendToTv={canSend}
+      initialAdjustment={start}
+      forcedOrientation={orientationMode}
+      onApply={(adjustment, { matForAll }) => onApply(adjustment, matForAll)}
+      onClose={onClose}
+    />
   )
 }
 
@@ -222,122 +242,10 @@ function gridStyle(count: number, orientationMode: Orientation, columns: number 
   const [height, leastWidth] = tileSizes[orientationMode][crowd]
   return {
     '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
-    '--tile-height': height,
+    '--tile-height': columns === null ? height : '80vh',
     '--least-width': `${leastWidth}px`,
+    // In a small window up to three still stand beside each other.
+    '--least-share': `${100 / Math.min(count, 3)}%`,
     '--columns': columns,
   } as CSSProperties
-}
-
-interface FootProps {
-  staging: Staging
-  /** Photos that can be used. */
-  count: number
-  hidesCollections: boolean
-  onCollage?(): void
-}
-
-function Foot({ staging, count, hidesCollections, onCollage }: FootProps) {
-  const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
-  if (!canCollect) {
-    return (
-      <footer className={styles.foot}>
-        <Button variant="primary" className={styles.last} onClick={staging.signIn}>
-          Sign in to continue
-        </Button>
-      </footer>
-    )
-  }
-  const nothingToDo = isConnecting || count === 0
-  const isConnected = target.state === 'connected'
-  return (
-    <footer className={styles.foot}>
-      <TvButton staging={staging} />
-      {!hidesCollections &&
-        (isLoading ? <Spinner label="Loading collections" /> : <CollectionSelect staging={staging} />)}
-      <span className={styles.last} />
-      {onCollage && (
-        <Button
-          icon={<LayoutGrid />}
-          disabled={nothingToDo}
-          {...tooltip(
-            count === 1
-              ? 'Spread this photo across a multi-panel layout'
-              : `Combine these ${count} photos into one collage`,
-          )}
-          onClick={onCollage}
-        >
-          {count === 1 ? 'Polyptych' : 'Collage'}
-        </Button>
-      )}
-      {canSave && (
-        <Button
-          variant={canSend ? 'plain' : 'primary'}
-          disabled={nothingToDo || !hasCollections}
-          onClick={() => choose({ sendToTv: false, isManual: false })}
-        >
-          Save
-        </Button>
-      )}
-      {canSend && (
-        <Button
-          variant="primary"
-          busy={isConnecting}
-          disabled={nothingToDo || (!hidesCollections && !hasCollections)}
-          {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
-          onClick={() => choose({ sendToTv: true, isManual: false })}
-        >
-          {isConnecting ? 'Connecting...' : 'Send'}
-        </Button>
-      )}
-    </footer>
-  )
-}
-
-/** Which TV the photos go to, and how it is. */
-function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
-  const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
-  const close = () => setDialog(null)
-  const state = isConnecting ? 'connecting' : target.state
-  const [tone, status] = (
-    {
-      connected: ['on', 'Connected'],
-      connecting: ['pending', 'Connecting…'],
-      none: ['off', 'Not connected'],
-    } as const
-  )[state]
-  const hint = !hasTvs
-    ? 'Add a Frame TV to send art straight to it'
-    : target.state === 'connected'
-      ? 'Switch TV'
-      : `Connects to ${target.name} first`
-  return (
-    <>
-      <button
-        type="button"
-        className={styles.tv}
-        disabled={isConnecting}
-        {...tooltip(hint)}
-        onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
-      >
-        <Monitor aria-hidden />
-        <span className={styles.tvTexts}>
-          <span className={styles.tvName}>
-            {!hasTvs ? 'Add a TV' : state === 'none' ? 'Choose a TV' : target.name}
-          </span>
-          {hasTvs && (
-            <span className={styles.tvStatus}>
-              <Dot tone={tone} /> {status}
-            </span>
-          )}
-        </span>
-      </button>
-      <TvSelectModal
-        isOpen={dialog === 'choose'}
-        title="Choose a TV"
-        message="Photos you send will go to this TV"
-        onClose={close}
-      />
-      <AddTvModal isOpen={dialog === 'add'} onClose={close} />
-    </>
-  )
 }
