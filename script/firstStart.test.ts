@@ -1,8 +1,10 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { openOrvella } from './openOrvella'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
+  // A scan tells of every address, also after the test.
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 }, 120_000)
 afterAll(() => orvella.end())
