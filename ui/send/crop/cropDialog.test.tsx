@@ -152,6 +152,8 @@ test('a crop marks the picture itself as saved; in a mat it is another picture',
   expect(matted.processingMode).toBe('custom-mat')
   expect(known()).toContain(`variant:${matted.variantKey}`)
   expect(known()).not.toContain('met:9')
+  const [kept] = host.callsTo('settings.updateMatPreferences')[0]!
+  expect(kept).toMatchObject({ lastUsedSettings: { type: 'bevel' } })
 
   cleanup()
   const cropped = open({ image: lake })

@@ -1,5 +1,6 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
+import type { MatSettings } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { imageDownloadKey } from '../../browse/imageDownloadKey'
 import type { WindowTv } from '../../shell/savedTvs'
@@ -62,6 +63,7 @@ export async function deliverPicture(
   const { savedPath } = await saveImageToDownloads(filePath, artwork)
   onSaved(savedPath)
   noteDownload(source, artwork, mat !== null)
+  if (mat) rememberMat(mat)
   if (tv && (await isWithinReach(tv))) {
     if (isInSequence) await hostBridge.image.upload(filePath, tv, artwork)
     else await send(tv)
@@ -83,3 +85,9 @@ function noteDownload(source: Artwork, artwork: Artwork, hasMat: boolean): void 
   appStore.getActions().downloadImages.addImages(hasMat ? [key] : [key, imageDownloadKey(source)])
   void trackImageDownload(source)
 }
+
+/** The next picture's mat begins with it. */
+const rememberMat = (lastUsedSettings: MatSettings) =>
+  void hostBridge.settings
+    .updateMatPreferences({ lastUsedSettings })
+    .catch((error: unknown) => console.warn('Failed to remember the mat:', error))

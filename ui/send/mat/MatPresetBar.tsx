@@ -102,7 +102,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         </span>
         <ChevronDown aria-hidden />
       </button>
-      {isOpen && (
+      {isOpen && !disabled && (
         <ul className={styles.menu} aria-label="Presets">
           {presets.length === 0 && <li className={styles.empty}>Save a mat with + to reuse it later.</li>}
           {presets.map((preset) => (
