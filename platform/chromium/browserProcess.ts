@@ -222,6 +222,8 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept) this.events.onLeavingRefused(tab)
     })
+    // The next page of the same tab is asked again.
+    this.onTab('Page.frameNavigated', (tab) => this.leaving.delete(tab.sessionId))
     this.onTab('Fetch.requestPaused', (tab, { requestId, request }) => {
       const { url } = request as { url: string }
       const isOwn = url.startsWith(`${this.origin}/`)

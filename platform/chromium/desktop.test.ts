@@ -272,7 +272,12 @@ it('a window opens though a crashed browser left its mark under another name of 
 it('a window stays, minimised, while its page has work under way', async () => {
   const opened = await openTestDesktop(html)
   const window = opened.desktop.createWindow(plainWindow)
-  await eventually(() => expect(window.loaded).toBe(true))
+  const loads = vi.fn()
+  window.on('load-finished', loads)
+  await eventually(() => expect(loads).toHaveBeenCalledTimes(1))
+  // The host may reload it at any time; that must not open the way for its user.
+  window.reload()
+  await eventually(() => expect(loads).toHaveBeenCalledTimes(2))
   // Without the usual driver, which answers the page's question itself.
   const [target] = (await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()) as {
     webSocketDebuggerUrl: string
