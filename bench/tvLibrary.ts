@@ -1,11 +1,13 @@
 import { readdir, readFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
 import type { SavedTv } from '../shared/bridge/settings'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
 import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
+import { takeOverQuietly } from './quietPage'
 
 declare const hostBridge: HostBridge
 
@@ -47,36 +49,24 @@ async function openLibraries(...pieces: number[]) {
 
 /** From the answer with the art list to the first screen of cached pictures: 2,000 pieces, and the least with 50. */
 export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
-  const { page, end } = await openLibraries(2000, 50)
+  const { page, folder, end } = await openLibraries(2000, 50)
   try {
-    await page.evaluate(() => {
+    const window = await takeOverQuietly(page, join(folder, 'data'))
+    await window.evaluate(() => {
       const { getArtList } = hostBridge.tvArt
       const noted = async () => {
         const list = await getArtList()
-        window.listedAt = performance.now()
+        globalThis.window.listedAt = performance.now()
         return list
       }
       Object.assign(hostBridge.tvArt, { getArtList: noted })
     })
-    const open = async (name: string) => {
-      await page.evaluate(() => (window.listedAt = 0))
-      await page.getByRole('link', { name }).click()
-      return page.evaluate(async () => {
-        const isComplete = () => {
-          const pictures = [...document.querySelectorAll('[data-zoom-item] button:first-child')]
-          const inSight = pictures.filter((one) => one.getBoundingClientRect().top < innerHeight)
-          return inSight.length > 0 && inSight.every((one) => one.querySelector('img[data-state]'))
-        }
-        while (!window.listedAt || !isComplete()) await new Promise(requestAnimationFrame)
-        return performance.now() - window.listedAt
-      })
-    }
     const sums = { oursMs: 0, leastMs: 0 }
     for (let round = -2; round < 12; round++) {
-      const few = await open('Hallway')
-      const many = await open('Salon')
-      // The rest of a large library may still be on its way.
-      await page.waitForTimeout(1500)
+      const few = await window.evaluate(openLibrary, 'Hallway')
+      const many = await window.evaluate(openLibrary, 'Salon')
+      // The rest of a large library is still on its way.
+      await sleep(3000)
       if (round < 0) continue
       sums.oursMs += many
       sums.leastMs += few
@@ -87,7 +77,24 @@ export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
   }
 }
 
-/** Tiles that are drawn anew while ten thumbnails arrive and four pieces are selected. The least is one for each. */
+/** In the page. Answers how long the pictures in sight took after the list had come. */
+async function openLibrary(name: string): Promise<number> {
+  window.listedAt = 0
+  const links = [...document.querySelectorAll<HTMLElement>('nav [role=link]')]
+  links.find((link) => link.textContent === name)!.click()
+  const isComplete = () => {
+    const pieces = [...document.querySelectorAll('[data-content-id]')]
+    const inSight = pieces.filter((piece) => piece.getBoundingClientRect().top < innerHeight)
+    return inSight.length > 0 && inSight.every((piece) => piece.querySelector('img[data-state]'))
+  }
+  while (!window.listedAt || !isComplete()) await new Promise(requestAnimationFrame)
+  return performance.now() - window.listedAt
+}
+
+/**
+ * Tiles that are drawn anew while ten thumbnails arrive and four pieces are selected, one after the other. The least
+ * is one for each thumbnail and two for each selection, which takes the mark from another tile.
+ */
 export async function redrawnTiles(): Promise<Comparison> {
   const { page, end } = await openLibraries(200)
   const drawn = (event: () => unknown) => countDrawn(page, '[data-zoom-item]', event)
@@ -106,18 +113,16 @@ export async function redrawnTiles(): Promise<Comparison> {
 
     let redrawn = 0
     for (let i = 0; i < 10; i++) redrawn += await drawn(() => page.evaluate(() => window.sendThumbnail()))
-    for (const place of [1, 2, 3, 4]) {
-      const modifiers = place > 1 ? (['ControlOrMeta'] as const) : []
-      const tile = page.locator('[data-content-id]').nth(place)
-      redrawn += await drawn(() => tile.click({ modifiers: [...modifiers] }))
-    }
-    return { oursMs: redrawn, leastMs: 10 + 4 }
+    const tile = (place: number) => page.locator('[data-content-id]').nth(place)
+    await tile(0).click()
+    for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
+    return { oursMs: redrawn, leastMs: 10 + 4 * 2 }
   } finally {
     await end()
   }
 }
 
-/** 2,000 kept thumbnails for the grid, 32 at a time. The least is to read their files in the same way. */
+/** 2,000 kept thumbnails for the grid. The least is to read their files. */
 export async function keptThumbnails(): Promise<Comparison> {
   const { page, home, folder, end } = await openLibraries(2000)
   try {
@@ -127,25 +132,27 @@ export async function keptThumbnails(): Promise<Comparison> {
     const root = join(folder, 'data', 'tv_thumbnails')
     const [place] = await readdir(root)
     const files = (await readdir(join(root, place!))).map((file) => join(root, place!, file))
+    const window = await takeOverQuietly(page, join(folder, 'data'))
     return await compare(
       8,
-      () =>
-        page.evaluate(async (pieces) => {
-          const left = pieces.values()
-          const readOn = async () => {
-            for (const [id, version] of left) await hostBridge.tvArt.getCachedThumbnail(id, version)
-          }
-          await Promise.all(Array.from({ length: 32 }, readOn))
-        }, pieces),
+      () => window.evaluate(readThumbnails, pieces),
       async () => {
         const left = files.values()
         const readOn = async () => {
           for (const file of left) await readFile(file)
         }
-        await Promise.all(Array.from({ length: 32 }, readOn))
+        await Promise.all([readOn(), readOn(), readOn(), readOn()])
       },
     )
   } finally {
     await end()
   }
+}
+
+async function readThumbnails(pieces: (readonly [contentId: string, version: string])[]): Promise<void> {
+  const left = pieces.values()
+  const readOn = async () => {
+    for (const [id, version] of left) await hostBridge.tvArt.getCachedThumbnail(id, version)
+  }
+  await Promise.all([readOn(), readOn(), readOn(), readOn()])
 }

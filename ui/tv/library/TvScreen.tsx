@@ -190,8 +190,9 @@ function NotConnected({ connection }: { connection: ReturnType<typeof useTvConne
           icon={<Spinner size={32} />}
           title={connection.isConnecting ? 'Connecting to TV...' : 'Waiting for approval on your TV...'}
         >
-          {connection.isWaitingForOthers &&
-            'Orvella is busy with another TV. This library opens as soon as that is done.'}
+          {connection.isWaitingForOthers
+            ? 'Orvella is busy with another TV. This library opens as soon as that is done.'
+            : !connection.isConnecting && 'Choose Allow on the TV. Its art then appears here.'}
         </EmptyState>
       </div>
     )

@@ -3,7 +3,7 @@ import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
 /** Enough to keep the host busy. With more, the pictures in sight would wait behind those that nobody sees. */
-const cacheReadsAtOnce = 8
+const cacheReadsAtOnce = 4
 const mostAttempts = 3
 const retryAfterMs = 2000
 
