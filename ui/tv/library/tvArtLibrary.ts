@@ -149,9 +149,10 @@ export class TvArtLibrary {
   /** Asks first. What is no photo of one's own stays. */
   async delete(pieces: readonly LibraryItem[]): Promise<void> {
     const contentIds = pieces.filter(isOwnPhoto).map((item) => item.content_id)
-    if (contentIds.length === 0 || !(await confirmDeletion(contentIds.length))) return
-    this.update({ isDeleting: true })
+    if (contentIds.length === 0) return
     try {
+      if (!(await confirmDeletion(contentIds.length))) return
+      this.update({ isDeleting: true })
       await this.assertConnected()
       const { deleted } = await hostBridge.tvArt.deleteArtList(contentIds)
       if (deleted.length > 0) this.deleted(deleted)

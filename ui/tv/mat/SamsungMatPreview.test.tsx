@@ -1,0 +1,51 @@
+// @vitest-environment jsdom
+import { act, cleanup, render } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { FALLBACK_MATTE_TYPES } from '../library/mattes'
+import { SamsungMatPreview } from './SamsungMatPreview'
+
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+/** Pictures of 3000 by 2000, each loaded when the test says so. */
+function stubPictures() {
+  const loads: (() => void)[] = []
+  vi.stubGlobal(
+    'Image',
+    class {
+      naturalWidth = 3000
+      naturalHeight = 2000
+      set onload(load: () => void) {
+        loads.push(load)
+      }
+    },
+  )
+  return loads
+}
+
+test('one look at a picture tells its size to all mats that show it', async () => {
+  const loads = stubPictures()
+  const { container } = render(
+    FALLBACK_MATTE_TYPES.map(({ matte_type: type }) => (
+      <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
+    )),
+  )
+  // One for each opening, but none in the three squares: they show parts of a picture whose size they need.
+  expect(container.querySelectorAll('img')).toHaveLength(12)
+  await act(async () => loads.forEach((load) => load()))
+  expect(loads).toHaveLength(1)
+  expect(container.querySelectorAll('img')).toHaveLength(15)
+})
+
+test.each([
+  [null, 'rgb(232, 230, 231)'],
+  [' #27354A ', 'rgb(39, 53, 74)'],
+  ['navy', 'rgb(232, 230, 231)'],
+  [{ R: 300, G: '12', B: 'x' }, 'rgb(255, 12, 128)'],
+])('a mat in %j', (matteColor, color) => {
+  stubPictures()
+  const { container } = render(<SamsungMatPreview matteColor={matteColor} showBezel={false} />)
+  expect(container.querySelector<HTMLElement>('[style*=aspect-ratio]')!.style.backgroundColor).toBe(color)
+})
