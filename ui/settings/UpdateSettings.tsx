@@ -7,6 +7,7 @@ import { Card } from '../parts/Card'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
 import { toUserMessage } from '../shell/toUserMessage'
+import { beginStep, refusals } from '../shell/updates/beginStep'
 import { showUpdateOutcome, showUpToDateMessage } from '../shell/updates/checkForUpdates'
 import { promptUpdateDownload } from '../shell/updates/promptUpdateDownload'
 import { useUpdater } from '../shell/updates/useUpdater'
@@ -17,26 +18,9 @@ export function UpdateSettings() {
   const { status, info, error, progress, resolution } = updater
   const check = useCheck(updater)
 
-  const install = async () => {
-    const answer = await updater
-      .installUpdate()
-      .catch((failure: unknown) => ({ ok: false, message: failure }))
-    if (!answer.ok) {
-      toast.error(
-        toUserMessage('message' in answer && answer.message, 'The update is not ready to install yet.'),
-      )
-    }
-  }
+  const install = () => beginStep(updater.installUpdate, refusals.install)
   const move = async () => {
-    if (!(await askToMove(resolution))) return
-    const answer = await updater
-      .moveToApplications()
-      .catch((failure: unknown) => ({ ok: false, message: failure }))
-    if (!answer.ok) {
-      toast.error(
-        toUserMessage('message' in answer && answer.message, 'Could not move Orvella to Applications.'),
-      )
-    }
+    if (await askToMove(resolution)) await beginStep(updater.moveToApplications, refusals.move)
   }
 
   const version = info?.version ? ` v${info.version}` : ''

@@ -1,7 +1,6 @@
-import toast from 'react-hot-toast'
 import type { UpdateInfo } from '../../../shared/bridge/application'
 import { hostBridge } from '../../bridge'
-import { toUserMessage } from '../toUserMessage'
+import { beginStep, refusals } from './beginStep'
 
 const question = 'Download the update now? This may take a few minutes depending on your connection.'
 
@@ -31,11 +30,5 @@ export async function promptUpdateDownload(
     attachToWindow: false,
   })
   if (response !== 1) return { confirmed: false }
-  const result = await hostBridge.updater.download()
-  if (!result.ok) toast.error(downloadFailure(result))
-  return { confirmed: true, started: result.ok }
+  return { confirmed: true, started: await beginStep(hostBridge.updater.download, refusals.download) }
 }
-
-/** Why the host didn't begin. */
-export const downloadFailure = (result: object): string =>
-  toUserMessage('message' in result ? result.message : null, 'Failed to start update download')

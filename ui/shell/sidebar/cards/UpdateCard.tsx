@@ -6,7 +6,7 @@ import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { toUserMessage } from '../../toUserMessage'
-import { downloadFailure } from '../../updates/promptUpdateDownload'
+import { beginStep, refusals } from '../../updates/beginStep'
 import { useUpdater } from '../../updates/useUpdater'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
@@ -16,21 +16,10 @@ export function UpdateCard() {
   const [isBusy, setBusy] = useState(false)
   useFailures()
 
-  /** Runs a request to the host; `why` words a refusal. */
-  const ask = async (
-    request: () => Promise<{ ok: boolean; message?: string }>,
-    why: (result: { message?: string }) => string,
-  ) => {
+  const begin = async (...step: Parameters<typeof beginStep>) => {
     setBusy(true)
-    try {
-      const result = await request()
-      if (!result.ok) toast.error(why(result))
-    } catch (error) {
-      console.error('An update request failed:', error)
-      toast.error(why({ message: error instanceof Error ? error.message : undefined }))
-    } finally {
-      setBusy(false)
-    }
+    await beginStep(...step)
+    setBusy(false)
   }
 
   const icon = <Download aria-hidden />
@@ -42,7 +31,7 @@ export function UpdateCard() {
             small
             busy={isBusy}
             className={styles.action}
-            onClick={() => ask(downloadUpdate, downloadFailure)}
+            onClick={() => begin(downloadUpdate, refusals.download)}
           >
             Download
           </Button>
@@ -63,7 +52,7 @@ export function UpdateCard() {
             variant="primary"
             busy={isBusy}
             className={styles.action}
-            onClick={() => ask(installUpdate, installFailure)}
+            onClick={() => begin(installUpdate, refusals.install)}
           >
             Restart to Update
           </Button>
@@ -88,6 +77,3 @@ function useFailures() {
     })
   }, [])
 }
-
-const installFailure = ({ message }: { message?: string }) =>
-  toUserMessage(message, 'The update is not ready to install yet.')
