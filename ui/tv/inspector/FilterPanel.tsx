@@ -155,7 +155,7 @@ function Chip({ label, name, count, isActive, isDisabled, onChoose }: ChipProps)
       onClick={onChoose}
     >
       {label}
-      {count !== undefined && <span>{count}</span>}
+      {count !== undefined && <span> {count}</span>}
     </button>
   )
 }
