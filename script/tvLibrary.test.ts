@@ -77,7 +77,8 @@ it("each TV has its own settings, and keeps the user's orientation", { timeout: 
   await eventually(() => expect(tvs()[0].art.settings.brightness).toBe('10'))
   await press('Close TV settings')
   expect(await (await openSettings('Hallway')).inputValue()).toBe('5')
-  await orvella.page.getByRole('radio', { name: 'Landscape' }).check({ force: true })
+  await orvella.page.getByText('Landscape', { exact: true }).click()
+  await says('Art sent to this TV is cropped for this, whatever the TV reports.')
 
   await orvella.page.reload()
   await openSettings('Hallway')
