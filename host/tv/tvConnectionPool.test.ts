@@ -32,9 +32,10 @@ describe('At home', () => {
     home.stop()
   })
 
-  async function start(tvs: TvOptions[]) {
+  /** A short silence must not look like a lost TV where the machine is merely busy. */
+  async function start(tvs: TvOptions[], heartbeatSilent = 30_000) {
     home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
-    const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent: 500 })
+    const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent })
     const pushed: Push[] = []
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
@@ -48,7 +49,7 @@ describe('At home', () => {
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
   test('a TV that loses power leaves the others alone and returns without a click', async () => {
-    const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}])
+    const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
     await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
     await allAuthorized()
     await until(() => pool.status()[1]?.orientation === 'portrait')

@@ -6,6 +6,8 @@ export type FaultRule = string
 /** What a route does instead of answering properly. */
 export interface Fault {
   delayMs?: number
+  /** The request waits for this, whatever the clock says. */
+  until?: Promise<unknown>
   /** No answer at all, or one that stops half-way; the connection stays open. */
   silent?: 'at once' | 'in the body'
   /** The connection breaks half-way through the body. */

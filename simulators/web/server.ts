@@ -59,6 +59,7 @@ export async function startWebServer(
     requests.push(request)
     const fault = faultFor(request)
     if (fault?.delayMs) await new Promise((resolve) => setTimeout(resolve, fault.delayMs))
+    await fault?.until
     const refuses = (fault?.status ?? 200) >= 400 || fault?.silent === 'at once'
     const reply = (fault?.carriedOut ?? !refuses) ? await answer(request) : {}
     if (fault?.silent === 'at once') return

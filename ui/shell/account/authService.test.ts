@@ -53,10 +53,13 @@ test('a sign-in with Google comes back as an address, and replaces whoever was s
 
 test('what is told of one user is not kept as the next one', async () => {
   await account.login(ada.email, ada.password)
-  server.fault('/api/user/profile', { delayMs: 60, times: 1 })
+  let answerLate = () => {}
+  const until = new Promise<void>((resolve) => (answerLate = resolve))
+  server.fault('/api/user/profile', { until, times: 1 })
   const late = expect(account.getProfile()).rejects.toThrow()
   await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user/profile'))
   await account.login(bea.email, bea.password)
+  answerLate()
   await late
   expect(account.getUser()?.email).toBe(bea.email)
 })
