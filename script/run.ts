@@ -39,11 +39,11 @@ async function openSimulatedFolder(): Promise<string> {
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
-  if (await callRunningCopy(env.ORVELLA_DATA, process.argv.slice(2))) {
-    console.log(
-      fresh ? 'Orvella is open. Quit it first, then begin anew.' : 'Orvella is open already: here it comes.',
-    )
-    process.exit(fresh ? 1 : 0)
+  const news = await callRunningCopy(env.ORVELLA_DATA, process.argv.slice(2))
+  if (news !== null) {
+    if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
+    console.log(news || 'Orvella is open already: here it comes.')
+    process.exit(0)
   }
   const simulated = join(folder, 'simulated')
   // Only what an earlier run has made here is thrown away.

@@ -173,6 +173,7 @@ describe('without a display', () => {
     origin = new URL(address).origin
     driver = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
     browser = await driver.newContext()
+    await (await browser.newPage()).goto(address)
   })
   afterAll(async () => {
     await driver.close()

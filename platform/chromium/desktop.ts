@@ -126,8 +126,9 @@ export class ChromiumDesktop implements Desktop {
       onLayer: (window, socket) => this.desk.attach(window, socket),
       onLaunch: (message) => {
         const argv = readLaunch(message, this.launchKey)
-        if (argv) setImmediate(() => this.events.fire('second-instance', argv))
-        return argv !== null
+        if (!argv) return null
+        setImmediate(() => this.events.fire('second-instance', argv))
+        return this.stage?.hasDisplay === false ? this.invitation() : ''
       },
     })
   }
@@ -251,11 +252,7 @@ export class ChromiumDesktop implements Desktop {
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
     })
     if (!this.stage.hasDisplay) this.desk.moveOn()
-    if (!this.stage.hasDisplay && options.show) {
-      console.log(
-        `There is no display here. Open Orvella in a browser on this computer: ${this.server.addressWithSecret}`,
-      )
-    }
+    if (!this.stage.hasDisplay && options.show) console.log(this.invitation())
     return window
   }
 
@@ -383,6 +380,11 @@ export class ChromiumDesktop implements Desktop {
   /** A copy of ours is a plain folder, which can be replaced wherever it lies. */
   isInApplicationsFolder(): boolean | null {
     return this.platform === 'darwin' ? true : null
+  }
+
+  private invitation(): string {
+    const address = this.server.addressWithSecret
+    return `There is no display here. Open Orvella in a browser on this computer: ${address}`
   }
 
   private addWindow(options: WindowOptions, stage = this.stage): ChromiumWindow {

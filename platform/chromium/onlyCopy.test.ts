@@ -48,7 +48,7 @@ describe('the only copy', () => {
       const copy = await beOnlyCopy(
         folder,
         ['--me'],
-        listener((message) => (readLaunch(message, key) ? 204 : 403)),
+        listener((message) => (readLaunch(message, key) ? 200 : 403)),
       )
       key = copy.key
       return copy.isOnly

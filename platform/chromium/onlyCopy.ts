@@ -42,10 +42,10 @@ export async function beOnlyCopy(
   }
 }
 
-/** Brings the copy that runs on this data forward; answers whether there is one. */
-export async function callRunningCopy(folder: string, argv: string[]): Promise<boolean> {
+/** Brings the copy that runs on this data forward. Answers what it has to say, or null when there is none. */
+export async function callRunningCopy(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
-  return running !== null && (await knock(running, argv))
+  return running && knock(running, argv)
 }
 
 /** Another program may have taken the port, or a copy that has only just started. */
@@ -58,7 +58,7 @@ async function isRunningCopy(
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
-      if (await knock(running, argv)) return true
+      if ((await knock(running, argv)) !== null) return true
       // It holds the port and is alive, but too busy to answer: a second copy would write over its data.
       if (Date.now() + KNOCK_AGAIN_MS >= end && isAlive(running.pid)) return true
     }
@@ -67,16 +67,17 @@ async function isRunningCopy(
   return false
 }
 
-function knock({ port, key }: Running, argv: string[]): Promise<boolean> {
+function knock({ port, key }: Running, argv: string[]): Promise<string | null> {
   return new Promise((resolve) => {
     const call = request(
       { host: '127.0.0.1', port, path: '/launch', method: 'POST', timeout: KNOCK_MS },
       (answer) => {
-        answer.resume()
-        resolve(answer.statusCode === 204)
+        let news = ''
+        answer.on('data', (part: Buffer) => (news += part.toString()))
+        answer.on('end', () => resolve(answer.statusCode === 200 ? news : null))
       },
     )
-    call.on('error', () => resolve(false))
+    call.on('error', () => resolve(null))
     call.on('timeout', () => call.destroy())
     call.end(JSON.stringify({ key, argv }))
   })

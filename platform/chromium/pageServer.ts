@@ -32,8 +32,8 @@ export interface ServerParts {
   /** The window that a request names, or the one that is open. */
   windowFor(id: string | null): ChromiumWindow | null
   onLayer(window: ChromiumWindow, socket: WebSocket): void
-  /** Another launch of the application; answers whether it knew the right key. */
-  onLaunch(message: string): boolean
+  /** Another launch of the application; answers what to tell its user, or null when it knew no right key. */
+  onLaunch(message: string): string | null
 }
 
 // A picture that someone drops on the window arrives in one frame.
@@ -102,8 +102,8 @@ export class PageServer {
     const { admission, parts } = this
     const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
     if (pathname === '/launch' && request.method === 'POST' && request.headers.origin === undefined) {
-      const known = admission.isAddressed(request.headers) && parts.onLaunch(await readText(request))
-      response.writeHead(known ? 204 : 403).end()
+      const news = admission.isAddressed(request.headers) ? parts.onLaunch(await readText(request)) : null
+      response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
     if (pathname === '/blank' && admission.isAddressed(request.headers)) {
