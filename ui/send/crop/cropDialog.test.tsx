@@ -140,6 +140,31 @@ test('a mere send to a TV that has gone is told, leaves no file, and can be trie
   expect(host.callsTo('collections.saveToDownloads')).toEqual([])
 })
 
+test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
+  const answers = [new Error('No power'), new Error('No power'), null]
+  const host = installHost({
+    image: {
+      upload: () => {
+        const failure = answers.shift()
+        if (failure) throw failure
+        return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
+      },
+    },
+  })
+  const saves = () => host.callsTo('collections.saveToDownloads').length
+  const { onComplete } = open({ sendToTv: true })
+  await press('Send to TV')
+  await waitFor(() => expect(told).toHaveLength(1))
+  await press('Send to TV')
+  await waitFor(() => expect(told).toHaveLength(2))
+  expect(saves()).toBe(1)
+
+  await press('Square')
+  await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
+  expect(saves()).toBe(2)
+})
+
 test('a crop marks the picture itself as saved; in a mat it is another picture', async () => {
   const host = installHost()
   const lake = { ...hills, id: 9 }

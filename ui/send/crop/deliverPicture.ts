@@ -18,6 +18,8 @@ export interface Delivery {
   tv: WindowTv | null
   /** Nothing is kept on this computer. */
   isSendOnly: boolean
+  /** It is on this computer already. */
+  isSaved: boolean
   isInSequence: boolean
   /** Results are told at the end of a sequence only. */
   isLast: boolean
@@ -43,6 +45,7 @@ export async function deliverPicture(
     source,
     tv,
     isSendOnly,
+    isSaved,
     isInSequence,
     isLast,
     isForCollection,
@@ -60,10 +63,12 @@ export async function deliverPicture(
     return send(tv)
   }
 
-  const { savedPath } = await saveImageToDownloads(filePath, artwork)
-  onSaved(savedPath)
-  noteDownload(source, artwork, mat !== null)
-  if (mat) rememberMat(mat)
+  if (!isSaved) {
+    const { savedPath } = await saveImageToDownloads(filePath, artwork)
+    onSaved(savedPath)
+    noteDownload(source, artwork, mat !== null)
+    if (mat) rememberMat(mat)
+  }
   if (tv && (await isWithinReach(tv))) {
     if (isInSequence) await hostBridge.image.upload(filePath, tv, artwork)
     else await send(tv)

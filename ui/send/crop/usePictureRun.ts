@@ -47,6 +47,8 @@ export function usePictureRun({
   const key = `${currentIndex} ${image.id}`
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
+  /** Whoever tries a failed send again, with the same look, gets no second copy. */
+  const lastSave = useRef<{ look: string; path: string | null } | null>(null)
   const hasToldOutOfReach = useRef(false)
   const noteSave = useReloadAfterSaves()
 
@@ -64,10 +66,14 @@ export function usePictureRun({
       const tv = findTv && (await findTv(() => setState({ ...idle, key, phase: 'connecting' })))
       setState({ ...idle, key, phase: 'processing' })
       const rendered = await render()
+      const look = `${key} ${rendered.artwork.variantKey}`
+      const isSaved = lastSave.current?.look === look
+      if (isSaved) savedPath = lastSave.current!.path
       try {
         await deliverPicture(rendered, {
           tv,
           source: image,
+          isSaved,
           isSendOnly: tempOnlyTvSend,
           isForCollection: saveToCollection,
           isInSequence: totalCount > 1,
@@ -75,6 +81,7 @@ export function usePictureRun({
           sendOnCard,
           onSaved(path) {
             savedPath = path
+            lastSave.current = { look, path }
             noteSave()
           },
           onOutOfReach: tellOutOfReach,
