@@ -121,6 +121,18 @@ export function getLinkedBorderPct(
   return (((topPct / 100) * height) / Math.min(width, height)) * 100
 }
 
+/** A linked mat that was made for a screen hanging the other way, with the same border on this one. */
+export function turnLinkedMat<Mat extends MatPresetSettings>(
+  mat: Mat,
+  orientationMode: OrientationMode,
+): Mat {
+  const before = orientationMode === 'portrait' ? 'landscape' : 'portrait'
+  const borderPct = getLinkedBorderPct(mat, before)
+  const made = Object.entries(getLinkedInsetPcts(borderPct, before))
+  const isMadeBefore = made.every(([side, pct]) => Math.abs(mat[side as keyof MatBorders] - pct) < 0.001)
+  return mat.linked && isMadeBefore ? { ...mat, ...getLinkedInsetPcts(borderPct, orientationMode) } : mat
+}
+
 export const createDefaultMatSettings = (orientationMode: OrientationMode = 'landscape'): MatSettings => ({
   ...DEFAULT_MAT_SETTINGS,
   ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),

@@ -3,6 +3,7 @@ import {
   buildArtworkRecipe,
   getMatOpeningAspectRatio,
   toArtworkBackground,
+  turnLinkedMat,
 } from '../../shared/frameMatting'
 import type {
   ArtworkBackground,
@@ -94,9 +95,11 @@ export function turnAdjustment(
   orientationMode: Orientation,
   { width, height }: Size,
 ): ImageAdjustment {
-  const { shape, framing, matSettings, orientationMode: madeFor = orientationMode } = adjustment
-  const turned = { ...adjustment, orientationMode }
-  if (shape !== 'fill' || madeFor === orientationMode) return turned
+  const { shape, framing, orientationMode: madeFor = orientationMode } = adjustment
+  if (madeFor === orientationMode) return { ...adjustment, orientationMode }
+  const matSettings = turnLinkedMat(adjustment.matSettings, orientationMode)
+  const turned = { ...adjustment, matSettings, orientationMode }
+  if (shape !== 'fill') return turned
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
   const cropPct = cropPctForShape('fill', { width, height, roomAspect, framing })
   return { ...turned, cropPct: cropPct ?? FULL_CROP }

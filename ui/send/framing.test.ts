@@ -109,6 +109,17 @@ test('a photo’s own edit wins, and is cut anew for a screen that hangs the oth
   expect(turnAdjustment(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
 })
 
+test('a linked mat stays equally wide on all sides when the screen is turned', () => {
+  const made = { ...fitToAdjustment('mat', null, mat), orientationMode: 'landscape' as const }
+  const size = { width: 3000, height: 2000 }
+  expect(turnAdjustment(made, 'portrait', size).matSettings).toEqual({
+    ...createDefaultMatSettings('portrait'),
+    enabled: true,
+  })
+  const unequal = { ...made, matSettings: { ...mat, linked: false } }
+  expect(turnAdjustment(unequal, 'portrait', size).matSettings).toEqual(unequal.matSettings)
+})
+
 test.each([
   [3840, 2160, 'landscape', 'ready', undefined],
   [1400, 788, 'landscape', 'too_small', /^Too small to upscale cleanly\./],

@@ -1,5 +1,9 @@
 import type { Artwork } from '../../../shared/artwork'
-import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../shared/frameMatting'
+import {
+  createDefaultMatSettings,
+  getMatOpeningAspectRatio,
+  turnLinkedMat,
+} from '../../../shared/frameMatting'
 import type {
   ArtworkBackground,
   ArtworkRecipe,
@@ -88,11 +92,8 @@ export function restoreFraming(
   return { ...editing, ...inferShapeFromCrop(recipe.cropPct, { ...size, roomAspect }), isDrawing: false }
 }
 
-const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings => ({
-  ...createDefaultMatSettings(orientationMode),
-  ...mat,
-  enabled: true,
-})
+const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
+  turnLinkedMat({ ...createDefaultMatSettings(orientationMode), ...mat, enabled: true }, orientationMode)
 
 /** A crop that covers the screen needs no mat; any other looks best in one. */
 export function chooseShape(editing: Editing, shape: CropShape): Editing {

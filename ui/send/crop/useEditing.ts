@@ -1,5 +1,9 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import { getMatOpeningAspectRatio, resolveInitialMatSettings } from '../../../shared/frameMatting'
+import {
+  getMatOpeningAspectRatio,
+  resolveInitialMatSettings,
+  turnLinkedMat,
+} from '../../../shared/frameMatting'
 import type { ArtworkBackground, CropPct, MatSettings } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../adjustment'
@@ -72,7 +76,7 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
       .catch(() => null)
       .then((mat) => {
         if (!isCurrent) return
-        const matSettings = resolveInitialMatSettings(mat, orientationMode)
+        const matSettings = turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode)
         setState((latest) => ({
           ...latest,
           awaitsMat: false,

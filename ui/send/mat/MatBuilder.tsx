@@ -6,6 +6,7 @@ import {
   getLinkedBorderPct,
   getLinkedInsetPcts,
   normalizeHexColor,
+  turnLinkedMat,
 } from '../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { classes } from '../../parts/classes'
@@ -77,7 +78,7 @@ export const MatBuilder = memo(function MatBuilder({
           {showPresets && (
             <MatPresetBar
               matSettings={matSettings}
-              onApplyPreset={set}
+              onApplyPreset={(settings) => set(turnLinkedMat(settings, orientationMode))}
               disabled={disabled}
               imageSrc={imageSrc}
             />

@@ -9,7 +9,7 @@ import type { AppSettings, MatPreferences } from '../../../shared/bridge/setting
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { installBridge } from '../../bridge'
 import { MatBuilder } from './MatBuilder'
-import { createPreset, nextUntitledMatName } from './matPresets'
+import { createPreset, nextUntitledMatName, sameMatSettings } from './matPresets'
 import { constrainView } from './MatPreviewShell'
 import { dominantColors } from './palette'
 import { matColorsFrom } from './suggestMatColors'
@@ -43,6 +43,13 @@ test('the dominant colours of a picture come first, shades of one only once', ()
 test('a preview that is looked at from near still covers its frame', () => {
   expect(constrainView({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
   expect(constrainView({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
+})
+
+test('a preset is known again on a screen that hangs the other way', () => {
+  const [wide, upright] = [createDefaultMatSettings(), createDefaultMatSettings('portrait')]
+  expect(sameMatSettings(wide, upright)).toBe(true)
+  expect(sameMatSettings(wide, { ...upright, topPct: upright.topPct + 1 })).toBe(false)
+  expect(sameMatSettings({ ...wide, linked: false }, { ...upright, linked: false })).toBe(false)
 })
 
 test('new presets get the first free name', () => {

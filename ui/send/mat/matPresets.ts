@@ -1,3 +1,4 @@
+import { turnLinkedMat } from '../../../shared/frameMatting'
 import type { MatSettings } from '../../../shared/bridge/pictures'
 import type { MatPreset, PresetMatSettings } from '../../../shared/bridge/settings'
 
@@ -14,7 +15,10 @@ export const pickPresetSettings = ({
   linked,
 }: PresetMatSettings): PresetMatSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
-export function sameMatSettings(a: PresetMatSettings, b: PresetMatSettings): boolean {
+/** A linked mat is the same one however the screen hangs. */
+export function sameMatSettings(one: PresetMatSettings, other: PresetMatSettings): boolean {
+  const a = turnLinkedMat(one, 'landscape')
+  const b = turnLinkedMat(other, 'landscape')
   const sides = ['topPct', 'rightPct', 'bottomPct', 'leftPct'] as const
   return (
     a.type === b.type &&

@@ -1,5 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { createDefaultMatSettings, resolveInitialMatSettings } from '../../../shared/frameMatting'
+import {
+  createDefaultMatSettings,
+  resolveInitialMatSettings,
+  turnLinkedMat,
+} from '../../../shared/frameMatting'
 import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
 import { inTurns } from '../../../shared/inTurns'
 import { hostBridge } from '../../bridge'
@@ -19,7 +23,10 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
   const [fit, setFit] = useState(importSettings.fit)
   const [matForAll, setMatForAll] = useState<MatSettings | null>(null)
   const savedMat = useSavedMat(orientationMode)
-  const matSettings = matForAll ?? savedMat
+  const matSettings = useMemo(
+    () => (matForAll ? turnLinkedMat(matForAll, orientationMode) : savedMat),
+    [matForAll, savedMat, orientationMode],
+  )
   const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})
   const [included, setIncluded] = useState<ByPath<boolean>>({})
 
@@ -133,7 +140,11 @@ function useSavedMat(orientationMode: Orientation): MatSettings {
     let isCurrent = true
     hostBridge.settings.get().then(
       ({ mat }) =>
-        isCurrent && setSaved({ orientationMode, mat: resolveInitialMatSettings(mat, orientationMode) }),
+        isCurrent &&
+        setSaved({
+          orientationMode,
+          mat: turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode),
+        }),
       (error: unknown) => console.warn('Failed to read the saved mats:', error),
     )
     return () => {
