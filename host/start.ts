@@ -6,6 +6,7 @@ import { livePage } from '../platform/chromium/livePage'
 import { builtPage } from '../platform/chromium/pageServer'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
+import { stayOnThisMachine } from '../platform/lan/thisMachine'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { dataFolderName, readConfiguration, type Configuration } from './configuration'
 import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
@@ -32,6 +33,7 @@ export async function start(
   const packaged = readPackagedSettings(app)
   const env = { ...packaged, ...given }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
+  if (!opensRealNetwork) stayOnThisMachine()
   const desktop = new ChromiumDesktop({
     version,
     isPackaged: packaged !== null,

@@ -28,6 +28,8 @@ if (lan) {
   env.ORVELLA_LAN = 'real'
   await start(env, app)
 } else {
+  // Whatever the user's shell says: only --lan leads there.
+  delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   await start(env, app, startHome(folder))
 }

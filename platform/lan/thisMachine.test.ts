@@ -1,0 +1,25 @@
+import { createServer, get } from 'node:http'
+import { connect, type AddressInfo } from 'node:net'
+import { expect, test } from 'vitest'
+import { WebSocket } from 'ws'
+import { stayOnThisMachine } from './thisMachine'
+
+test('a process that stays on this machine reaches it by every way, and nothing else', async () => {
+  stayOnThisMachine()
+  const server = createServer((_request, response) => response.end('here'))
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const { port } = server.address() as AddressInfo
+  for (const host of ['127.0.0.1', 'localhost']) {
+    expect(await (await fetch(`http://${host}:${port}`)).text()).toBe('here')
+  }
+
+  // Addresses that belong to nobody.
+  const refusal = expect.stringContaining('is not on this machine') as string
+  for (const address of ['http://192.0.2.1/', 'https://pictures.invalid/', 'http://127.0.0.1.invalid/']) {
+    await expect(fetch(address)).rejects.toMatchObject({ cause: { message: refusal } })
+  }
+  const others = [get('http://192.0.2.1/'), new WebSocket('wss://192.0.2.1/'), connect(80, '192.0.2.1')]
+  const errors = others.map((other) => new Promise((resolve) => other.on('error', resolve)))
+  for (const error of await Promise.all(errors)) expect(error).toMatchObject({ message: refusal })
+  server.close()
+})
