@@ -237,7 +237,7 @@ describe('without a display', () => {
       })
     const secretFile = `/local-file/${encodeURIComponent('/etc/passwd')}`
     expect(await status(secretFile, admitted)).toBe(200)
-    for (const path of ['/', '/layer.js', secretFile, '/?key=guess']) {
+    for (const path of ['/', '//', '/layer.js', secretFile, '/?key=guess']) {
       expect(await status(path, {}), path).toBe(403)
     }
     expect(await status(secretFile, { ...admitted, host: 'elsewhere.example:80' })).toBe(403)

@@ -100,6 +100,11 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { admission, parts } = this
+    // Strangers can send addresses that can't even be read.
+    if (!URL.canParse(request.url ?? '/', this.origin)) {
+      response.writeHead(403).end()
+      return
+    }
     const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
     if (pathname === '/launch' && request.method === 'POST' && request.headers.origin === undefined) {
       const news = admission.isAddressed(request.headers) ? parts.onLaunch(await readText(request)) : null
