@@ -46,19 +46,22 @@ export function DropOverlay({ children }: { children: ReactNode }) {
   )
 }
 
-const noticeAfterMs = 400
+const noticeEveryMs = 400
 const notice = { id: 'dropped-photos' }
 
 async function importDropped(dropped: File[]): Promise<void> {
   const photos = dropped.filter(({ name }) => isImportableImage(name))
   const files: StagedFile[] = []
-  const waiting = window.setTimeout(() => toast.loading('Opening your photos...', notice), noticeAfterMs)
+  let place = 1
+  const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
+  const telling = window.setInterval(tell, noticeEveryMs)
   // One after another: memory holds one photo, not fifty.
   for (const photo of photos) {
     const staged = await stage(photo)
     if (staged) files.push(staged)
+    place += 1
   }
-  window.clearTimeout(waiting)
+  window.clearInterval(telling)
   toast.dismiss(notice.id)
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
