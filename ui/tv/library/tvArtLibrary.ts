@@ -105,6 +105,7 @@ export class TvArtLibrary {
       void this.thumbnails.readCached(artList)
     } catch (error) {
       log('Failed to load the art list', error)
+      if (read === this.listRead) this.thumbnails.setList(this.state.get().artList)
     }
     await readingCurrentArt
     if (read === this.listRead) this.update({ isLoading: false })

@@ -26,9 +26,11 @@ function open(cached: Record<string, string> = {}) {
     },
   })
   installBridge(fake.bridge)
+  const thumbnails = new TvArtThumbnails()
+  thumbnails.setList([])
   return {
     ...fake,
-    thumbnails: new TvArtThumbnails(),
+    thumbnails,
     asked: () => fake.callsTo('tvArt.getThumbnail').map(([id]) => id),
     async answer(id: string, picture: string | null) {
       const [request] = waiting.splice(
@@ -65,6 +67,17 @@ test('ten are fetched at a time, in the order of the tiles, each with its date',
   expect(watcher).toHaveBeenCalledOnce()
 })
 
+test('the piece on the TV, known before the list, waits for its date', async () => {
+  const { thumbnails, callsTo } = open()
+  thumbnails.reset()
+  thumbnails.request('MY_F0')
+  await vi.advanceTimersByTimeAsync(0)
+  expect(callsTo('tvArt.getThumbnail')).toEqual([])
+  thumbnails.setList(listed(1))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(callsTo('tvArt.getThumbnail')).toEqual([['MY_F0', { version: 'date of MY_F0' }]])
+})
+
 test('a thumbnail that the TV refuses is asked for three times, with pauses', async () => {
   const { thumbnails, asked, answer } = open()
   thumbnails.request('a')
@@ -84,6 +97,7 @@ test('a thumbnail that the TV refuses is asked for three times, with pauses', as
   expect(asked()).toHaveLength(3)
 
   thumbnails.reset()
+  thumbnails.setList([])
   thumbnails.request('a')
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(4)
@@ -94,6 +108,7 @@ test('what comes after a reset changes nothing', async () => {
   ids(10).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   thumbnails.reset()
+  thumbnails.setList([])
   ids(12).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)

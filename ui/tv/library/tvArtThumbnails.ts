@@ -15,6 +15,8 @@ class Round {
   readonly attempts = new Map<string, number>()
   readonly retries = new Map<string, number>()
   readonly givenUp = new Set<string>()
+  /** Without its date, a piece may get the picture of an earlier one with the same id. */
+  areDatesKnown = false
   isRunning = false
 }
 
@@ -53,8 +55,11 @@ export class TvArtThumbnails {
     this.round = new Round()
   }
 
+  /** From now on pictures are fetched. */
   setList(items: readonly LibraryItem[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
+    this.round.areDatesKnown = true
+    this.pump(this.round)
   }
 
   /** Looks into the host's cache for every piece, and shows what is there at once. */
@@ -118,7 +123,7 @@ export class TvArtThumbnails {
   }
 
   private pump(round: Round): void {
-    if (round !== this.round) return
+    if (round !== this.round || !round.areDatesKnown) return
     for (const contentId of round.queue) {
       if (round.inFlight.size >= fetchesAtOnce) break
       round.queue.delete(contentId)
