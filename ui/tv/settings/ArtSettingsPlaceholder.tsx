@@ -14,10 +14,10 @@ export function ArtSettingsPlaceholder({ note = null }: { note?: string | null }
             {note}
           </p>
         )}
-        {['38%', '30%', '34%'].map((width) => (
-          <div key={width} aria-hidden className={styles.group}>
+        {['22%', '16%', '19%'].map((width) => (
+          <div key={width} aria-hidden className={styles.slider}>
             <Line width={width} />
-            <Line width="100%" />
+            <Line width="44%" />
           </div>
         ))}
       </Card>
