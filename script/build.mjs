@@ -40,17 +40,27 @@ export async function buildAll({ page = true } = {}) {
 
 const isBuiltFrom = (sources) => existsSync(stamp) && readFileSync(stamp, 'utf8') === sources
 
-/** One build at a time, also when several programs want one. A turn that nobody gave back ends after a minute. */
+/** One build at a time, also when several programs want one. One that was broken off holds up nobody. */
 async function takeTurn(lock) {
   for (;;) {
     try {
-      mkdirSync(lock)
-      return () => rmSync(lock, { recursive: true, force: true })
-    } catch {
-      const since = existsSync(lock) ? Date.now() - statSync(lock).mtimeMs : 0
-      if (since > 60_000) rmSync(lock, { recursive: true, force: true })
+      writeFileSync(lock, String(process.pid), { flag: 'wx' })
+      return () => rmSync(lock, { force: true })
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error
+      if (!isHeld(lock)) rmSync(lock, { recursive: true, force: true })
       await new Promise((resolve) => setTimeout(resolve, 100))
     }
+  }
+}
+
+function isHeld(lock) {
+  try {
+    // After minutes its number may belong to another program.
+    if (Date.now() - statSync(lock).mtimeMs > 300_000) return false
+    return process.kill(Number(readFileSync(lock, 'utf8')), 0)
+  } catch (error) {
+    return error.code === 'EPERM'
   }
 }
 
