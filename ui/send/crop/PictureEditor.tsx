@@ -29,6 +29,8 @@ interface PictureEditorProps extends Pick<
   /** Nothing can be changed now. */
   isBusy?: boolean
   canClose?: boolean
+  /** Where the picture was saved, if it got no further. */
+  savedPath?: string | null
   /** What can be done with the picture, at the right end of the tools. */
   buttons: ReactNode
 }
@@ -39,6 +41,7 @@ export function PictureEditor({
   orientationMode,
   isBusy = false,
   canClose = true,
+  savedPath = null,
   onClose,
   buttons,
   currentIndex = 0,
@@ -115,7 +118,7 @@ export function PictureEditor({
         )}
       </div>
       <SidePanel
-        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, onSkip }}
+        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, savedPath, onSkip }}
         place={totalCount > 1 ? `${currentIndex + 1} / ${totalCount}` : null}
         background={editing.background}
         imageSrc={preview.smallSrc ?? preview.src}
@@ -189,6 +192,7 @@ interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSetti
   imageSrc: string | null
   /** Such as "2 / 3". */
   place: string | null
+  savedPath: string | null
   onSkip: OpenedPicture['onSkip']
 }
 
@@ -204,6 +208,7 @@ const SidePanel = memo(function SidePanel({
   size,
   imageSrc,
   place,
+  savedPath,
   onSkip,
 }: SidePanelProps) {
   const hasMat = matSettings.enabled
@@ -213,7 +218,7 @@ const SidePanel = memo(function SidePanel({
         <div className={styles.sequence}>
           <Tag>{place}</Tag>
           {onSkip && (
-            <Button small disabled={isBusy} onClick={() => onSkip(null)}>
+            <Button small disabled={isBusy} onClick={() => onSkip(savedPath)}>
               Skip
             </Button>
           )}

@@ -152,12 +152,15 @@ test('a send that is tried again saves no second copy, unless the picture looks 
     },
   })
   const saves = () => host.callsTo('collections.saveToDownloads').length
-  const { onComplete } = open({ sendToTv: true })
+  const onSkip = vi.fn()
+  const { onComplete } = open({ sendToTv: true, totalCount: 2, onSkip })
   await press('Send to TV')
   await waitFor(() => expect(told).toHaveLength(1))
   await press('Send to TV')
   await waitFor(() => expect(told).toHaveLength(2))
   expect(saves()).toBe(1)
+  await press('Skip')
+  expect(onSkip).toHaveBeenCalledWith('/library/1.jpg')
 
   await press('Square')
   await press('Send to TV')

@@ -48,7 +48,7 @@ export function usePictureRun({
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
-  const lastSave = useRef<{ look: string; path: string | null } | null>(null)
+  const lastSave = useRef<{ key: string; look?: string | null; path: string | null } | null>(null)
   const hasToldOutOfReach = useRef(false)
   const noteSave = useReloadAfterSaves()
 
@@ -60,20 +60,19 @@ export function usePictureRun({
   const start = async ({ findTv, render, isByHand }: Run) => {
     if (running.current === key) return
     running.current = key
-    let savedPath: string | null = null
+    const earlier = lastSave.current?.key === key ? lastSave.current : null
+    let savedPath = earlier?.path ?? null
 
     const makeAndDeliver = async () => {
       const tv = findTv && (await findTv(() => setState({ ...idle, key, phase: 'connecting' })))
       setState({ ...idle, key, phase: 'processing' })
       const rendered = await render()
-      const look = `${key} ${rendered.artwork.variantKey}`
-      const isSaved = lastSave.current?.look === look
-      if (isSaved) savedPath = lastSave.current!.path
+      const look = rendered.artwork.variantKey
       try {
         await deliverPicture(rendered, {
           tv,
           source: image,
-          isSaved,
+          isSaved: earlier !== null && earlier.look === look,
           isSendOnly: tempOnlyTvSend,
           isForCollection: saveToCollection,
           isInSequence: totalCount > 1,
@@ -81,7 +80,7 @@ export function usePictureRun({
           sendOnCard,
           onSaved(path) {
             savedPath = path
-            lastSave.current = { look, path }
+            lastSave.current = { key, look, path }
             noteSave()
           },
           onOutOfReach: tellOutOfReach,
@@ -102,7 +101,7 @@ export function usePictureRun({
         // Whoever tries again wants to know again.
         if (isByHand) hasToldOutOfReach.current = false
         tellOutOfReach(failure.tv)
-        setState({ ...idle, key, error: couldNotConnectMessage(failure.tv) })
+        setState({ key, phase: null, error: couldNotConnectMessage(failure.tv), savedPath })
       } else {
         const error = renderErrorMessage(failure)
         toast.error(error)
