@@ -21,3 +21,9 @@ export async function compare(
   }
   return result
 }
+
+/** Without a display Orvella waits for a browser that somebody opens, and a measurement would wait with it. */
+export function needDisplay(): void {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new Error('this needs a display')
+}

@@ -10,6 +10,8 @@ import { fileURLToPath } from 'node:url'
 import { readConfiguration } from '../host/configuration'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { trackedPieces } from './store'
+import { needDisplay } from './compare'
+import type { Comparison } from './compare'
 
 const STARTS = 5
 
@@ -17,7 +19,8 @@ const STARTS = 5
  * From the command to the first window, with a store that holds thousands of pieces. The least is the same start
  * with an empty store. Needs a display.
  */
-export async function startWithALargeStore(): Promise<{ oursMs: number; leastMs: number }> {
+export async function startWithALargeStore(): Promise<Comparison> {
+  needDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({
@@ -48,7 +51,7 @@ async function msToFirstWindow(data: string): Promise<number> {
   })
   const ended = new Promise((resolve) => host.once('exit', resolve))
   while (!(await hasWindow(port))) {
-    if (host.exitCode !== null) throw new Error('Orvella opened no window. It needs a display.')
+    if (host.exitCode !== null) throw new Error('Orvella opened no window.')
     await setTimeout(5)
   }
   const ms = performance.now() - start

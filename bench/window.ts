@@ -13,7 +13,7 @@ import { WebSocketServer } from 'ws'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
-import { compare } from './compare'
+import { compare, needDisplay } from './compare'
 import type { Comparison } from './compare'
 import { freePort, median } from './start'
 
@@ -69,6 +69,7 @@ export function pictureToThePage(): Promise<Comparison> {
  * is an empty window of the same browser. Needs a display.
  */
 export async function commandToFirstPaint(): Promise<Comparison> {
+  needDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const browser = findBrowser()!
   const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
@@ -106,7 +107,7 @@ async function msToPaint(
   const child = spawn(program, args, { env: { ...process.env, ...env }, stdio: 'ignore' })
   const ended = once(child, 'exit')
   while (!(await pages(port)).some((url) => url.includes(address) && !url.includes('/blank'))) {
-    if (child.exitCode !== null) throw new Error('No window opened. This needs a display.')
+    if (child.exitCode !== null) throw new Error('No window opened.')
     await sleep(20)
   }
   // The browser itself knows when it painted, so there is time until it has come to rest.
