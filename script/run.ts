@@ -82,7 +82,7 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
 /** On Debian, root may fetch what the window needs. Everybody else gets told. */
 function installBrowser(): void {
   const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
-  if (findBrowser() || !mayInstall || !env.DISPLAY) return
+  if (findBrowser() || env.ORVELLA_BROWSER || !mayInstall || !env.DISPLAY) return
   console.log('Installing Chromium, which shows the window …')
   const quietly = { stdio: ['ignore', 'ignore', 'inherit'] as ('ignore' | 'inherit')[] }
   spawnSync('apt-get', ['update', '-qq'], quietly)

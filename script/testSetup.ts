@@ -1,0 +1,3 @@
+import { stayOnThisMachine } from '../platform/lan/thisMachine'
+
+stayOnThisMachine()
