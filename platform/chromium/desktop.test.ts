@@ -188,6 +188,20 @@ describe('without a display', () => {
     expect(opened.desktop.windows()[0]!.loaded).toBe(true)
   })
 
+  it('a page that stays on this machine asks no other one, whatever browser it is in', async () => {
+    const page = await browser.newPage()
+    await page.goto(origin)
+    const refused = await page.evaluate(async () => {
+      const addresses: string[] = []
+      document.addEventListener('securitypolicyviolation', ({ blockedURI }) => addresses.push(blockedURI))
+      new Image().src = 'https://pictures.invalid/1'
+      await fetch('https://catalogue.invalid/2').catch(() => {})
+      while (addresses.length < 2) await new Promise((resolve) => setTimeout(resolve, 10))
+      return addresses.sort()
+    })
+    expect(refused).toEqual(['https://catalogue.invalid/2', 'https://pictures.invalid/1'])
+  })
+
   it('the page goes on as the next window when the first is closed, as after onboarding', async () => {
     opened.desktop.windows()[0]!.close()
     const next = opened.desktop.createWindow(plainWindow)

@@ -121,6 +121,7 @@ export class ChromiumDesktop implements Desktop {
       secret: randomBytes(24).toString('base64url'),
       source: options.source,
       app: options.app,
+      loopbackOnly: options.loopbackOnly,
       traffic: () => this.traffic!,
       windowFor: (id) => this.windowFor(id),
       onLayer: (window, socket) => this.desk.attach(window, socket),
@@ -167,8 +168,11 @@ export class ChromiumDesktop implements Desktop {
     const { display = isThereADisplay(this.platform) ? 'screen' : 'none' } = this.options
     const browser = findBrowser()
     if (display !== 'none' && !browser) {
+      const named = process.env.ORVELLA_BROWSER
       throw new Error(
-        'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
+        named
+          ? `ORVELLA_BROWSER names a browser that isn't there: ${named}`
+          : 'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
       )
     }
     if (display === 'screen') {

@@ -19,15 +19,16 @@ export const newNonce = (): string => randomBytes(12).toString('base64url')
  * Pictures and catalogues come from many places; scripts only from here. Without a nonce, scripts within the page
  * are allowed, as a page that is built while it is written needs them.
  */
-export function contentPolicy(origin: string, nonce: string | null): string {
+export function contentPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
+  const places = `${loopbackOnly ? '' : 'https: '}http://127.0.0.1:* http://localhost:* data: blob:`
   const scripts = nonce ? `'nonce-${nonce}'` : "'unsafe-inline'"
   return [
     "default-src 'self'",
     `script-src 'self' ${scripts}`,
     "style-src 'self' 'unsafe-inline'",
     "font-src 'self' data:",
-    'img-src * data: blob:',
-    `connect-src 'self' ${origin.replace('http', 'ws')} https: http://127.0.0.1:* http://localhost:* data: blob:`,
+    loopbackOnly ? `img-src 'self' ${places}` : 'img-src * data: blob:',
+    `connect-src 'self' ${origin.replace('http', 'ws')} ${places}`,
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",

@@ -28,6 +28,8 @@ export interface ServerParts {
   source: PageSource
   /** The folder with the layer of menus and dialogs, and the icons. */
   app: string
+  /** Its pages reach this machine only, also in a browser that the application did not start. */
+  loopbackOnly: boolean
   traffic(): PageTraffic
   /** The window that a request names, or the one that is open. */
   windowFor(id: string | null): ChromiumWindow | null
@@ -165,6 +167,7 @@ export class PageServer {
         'content-security-policy': contentPolicy(
           this.origin,
           parts.source.allowsInlineScripts ? null : nonce,
+          parts.loopbackOnly,
         ),
       })
       response.end(
