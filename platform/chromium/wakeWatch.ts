@@ -21,8 +21,10 @@ export function watchForWake(
 /** Linux desktops tell on their message bus when the screen is no longer locked. */
 export function watchForUnlock(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
-  const monitor = spawn('dbus-monitor', ['--session', "type='signal',member='ActiveChanged'"], {
-    stdio: ['ignore', 'pipe', 'ignore'],
+  // It would outlive a host that is killed, so its shell ends it when our end of the pipe closes, after Ctrl+C too.
+  const script = 'trap "" INT; dbus-monitor --session "$1" & cat; kill $!'
+  const monitor = spawn('sh', ['-c', script, 'unlock', "type='signal',member='ActiveChanged'"], {
+    stdio: ['pipe', 'pipe', 'ignore'],
   })
   let isScreenSaver = false
   createInterface({ input: monitor.stdout }).on('line', (line) => {
@@ -30,5 +32,5 @@ export function watchForUnlock(onUnlock: () => void): () => void {
     else if (isScreenSaver && line.trim() === 'boolean false') onUnlock()
   })
   monitor.on('error', () => {})
-  return () => void monitor.kill()
+  return () => void monitor.stdin.end()
 }
