@@ -75,6 +75,7 @@ const readySteps: Step[] = [
     name: 'report daily that this installation is in use',
     run: ({ installation }) => installation.startHeartbeatTimer(),
   },
+  { name: 'delete forgotten copies of photos', run: ({ files }) => void files.deleteForgottenCopies() },
 ]
 
 /** Once quitting is certain. Started, not waited for. */

@@ -200,6 +200,16 @@ describe('on every other build', () => {
     expect(await files.readAsDataURL(write(name, 'hi'))).toBe(`data:${type};base64,aGk=`)
   })
 
+  it('deletes the copies that a closed window has left, a day later', async () => {
+    const { temp } = desktop.paths
+    const fresh = await files.copyToTemp(write('photo.jpg', 'photo'))
+    const old = fresh.replace(/-\d+-/, '-1700000000000-')
+    const foreign = join(temp, 'holiday-1700000000000-1.jpg')
+    for (const path of [old, foreign]) writeFileSync(path, '')
+    await files.deleteForgottenCopies()
+    expect([fresh, old, foreign].map((path) => existsSync(path))).toEqual([true, false, true])
+  })
+
   it('makes temp copies and deletes only those', async () => {
     const source = write('photo.JPG', 'photo')
     const copy = await files.copyToTemp(source)

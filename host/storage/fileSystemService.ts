@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, copyFile, mkdir, readFile, unlink, writeFile } from 'node:fs/promises'
+import { access, copyFile, mkdir, readdir, readFile, unlink, writeFile } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve, sep } from 'node:path'
 import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
 import type { AtomicStorageService } from './atomicStorageService'
@@ -8,6 +8,7 @@ import { isPathInside } from './isPathInside'
 
 const GRANTS_KEY = 'masSecurityScopedBookmarks'
 const TEMP_PREFIX = 'orvella-copy'
+const DAY = 24 * 60 * 60 * 1000
 const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif'] }
 const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
 const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
@@ -273,6 +274,17 @@ export class FileSystemService {
       () => true,
       () => false,
     )
+  }
+
+  /** A window that closes in the middle of an import leaves its copies behind. Nobody needs them a day later. */
+  async deleteForgottenCopies(): Promise<void> {
+    const { temp } = this.desktop.paths
+    const isForgotten = (name: string) => {
+      const [, madeAt] = new RegExp(`^${TEMP_PREFIX}-(\\d+)-`).exec(name) ?? []
+      return madeAt !== undefined && this.now() - Number(madeAt) > DAY
+    }
+    const names = await readdir(temp).catch(() => [])
+    await Promise.all(names.filter(isForgotten).map((name) => this.deleteTemp(join(temp, name))))
   }
 
   private async choose(options: OpenDialogOptions): Promise<string[] | null> {
