@@ -70,7 +70,7 @@ const words = process.argv.slice(2)
 const width = 56
 // What the application says while it is measured is of no interest here.
 const say = console.log
-for (const way of ['log', 'info', 'warn', 'debug'] as const) console[way] = () => {}
+for (const way of ['log', 'info', 'warn', 'debug', 'error'] as const) console[way] = () => {}
 say(`${'what a user waits for'.padEnd(width)}  times the least  at most    ours / least`)
 for (const { subject, measure } of subjects) {
   if (words.length > 0 && !words.some((word) => subject.includes(word))) continue
