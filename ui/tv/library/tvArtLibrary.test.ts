@@ -179,6 +179,31 @@ test('the badge follows what this TV says, and no other', async () => {
   expect(state().currentArt?.content_id).toBe('MY_F1')
 })
 
+test('a photo that was sent since the list was read joins it when the TV shows it', async () => {
+  const sent = piece('MY_F9', { title: 'New', image_date: '2026:01:02 03:04:05' })
+  let onTv = art[4]!
+  const { ids, state, fire, callsTo } = await open({ tvArt: { getCurrentArt: () => onTv as never } })
+  const show = (content_id: string) =>
+    fire('tvArt.onCurrentArtChange', {
+      updatedAt: 1,
+      tvIp,
+      currentArt: { content_id, category_id: 'MY-C0002' },
+    })
+
+  // The TV still tells of the piece before.
+  show('MY_F8')
+  await settle()
+  expect(state().currentArt?.content_id).toBe('MY_F8')
+  expect(ids()).toHaveLength(4)
+
+  onTv = sent
+  show('MY_F9')
+  await settle()
+  expect(state().currentArt).toMatchObject({ content_id: 'MY_F9', title: 'New' })
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F9'])
+  expect(callsTo('tvArt.getArtList')).toHaveLength(1)
+})
+
 test('the TV is asked about each piece once, when nobody selects', async () => {
   const { library, listed, callsTo } = await open()
   const asked = () => callsTo('tvArt.getArtItemSettings').map(([ids]) => ids)

@@ -280,7 +280,28 @@ export class TvArtLibrary {
   private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
     if (!this.isUsable || (tvIp && tvIp !== this.tvIp)) return
     if (currentArt === undefined) void this.readCurrentArt()
-    else this.setCurrentArt(currentArt)
+    else if (currentArt && !this.state.get().isLoading && !this.isListed(currentArt)) {
+      void this.showNewPiece(currentArt)
+    } else this.setCurrentArt(currentArt)
+  }
+
+  private isListed({ content_id }: Pick<TvArtItem, 'content_id'>): boolean {
+    return this.state.get().artList.some((item) => item.content_id === content_id)
+  }
+
+  /** Sent since the list was read. The TV describes it, so that it joins the others. */
+  private async showNewPiece(told: CurrentArt): Promise<void> {
+    const read = ++this.currentArtRead
+    const answer = await hostBridge.tvArt.getCurrentArt().catch(() => null)
+    if (read !== this.currentArtRead) return
+    const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
+    if (piece && isOwnPhoto(piece) && !this.isListed(piece)) {
+      const artList = [...this.state.get().artList, { ...piece, id: piece.content_id }]
+      this.thumbnails.setList(artList)
+      this.update({ artList })
+      this.scopeChanged()
+    }
+    this.setCurrentArt(piece ?? told)
   }
 
   /** An answer that is still on its way is older. */
