@@ -134,10 +134,8 @@ test('two pictures at the same moment both arrive, and one picture twice hangs t
   const [first, second] = [await pictureFile(), await pictureFile()]
   const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
   expect(sent.map((result) => result.skippedDuplicate)).toEqual([false, false, true])
-  expect(tv.gallery.pieces.map(({ contentId }) => contentId)).toEqual([
-    sent[0]!.content_id,
-    sent[1]!.content_id,
-  ])
+  const hanging = tv.gallery.pieces.map(({ contentId }) => contentId)
+  expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
 })
 
 test('what two connections send to one TV is not mixed up', async () => {
