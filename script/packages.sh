@@ -7,8 +7,8 @@ case $(node --version 2>&1) in
     ;;
 esac
 if ! cmp -s package-lock.json node_modules/.installed-from; then
-  # What is there already stays in use meanwhile.
-  if [ -d node_modules ]; then command=install; else command=ci; fi
+  # What is whole already stays in use meanwhile.
+  if [ -f node_modules/.installed-from ]; then command=install; else command=ci; fi
   npm $command --no-audit --no-fund --loglevel=error
   cp package-lock.json node_modules/.installed-from
 fi
