@@ -1,5 +1,6 @@
 import { Button } from '../../parts/Button'
 import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import type { ImageAdjustment } from '../adjustment'
 import type { OpenedPicture } from './CropAdjustModal'
 import { TvOutOfReach } from './deliverPicture'
 import { PictureEditor } from './PictureEditor'
@@ -20,6 +21,7 @@ export function PictureProcessing(opened: OpenedPicture) {
     picture.actions.endDrawing()
     void start({
       isByHand: true,
+      look: lookOf(adjustment),
       render: () => renderAdjusted(image, adjustment, orientationMode),
       findTv: send
         ? async (onConnecting) => {
@@ -56,4 +58,17 @@ export function PictureProcessing(opened: OpenedPicture) {
       }
     />
   )
+}
+
+/** Without the crop, which gets finer while the picture sharpens. */
+function lookOf({
+  shape,
+  framing,
+  customPct,
+  matSettings,
+  background,
+  orientationMode,
+}: ImageAdjustment): string {
+  const mat = matSettings.enabled ? matSettings : null
+  return JSON.stringify([shape, framing, customPct, mat, background, orientationMode])
 }

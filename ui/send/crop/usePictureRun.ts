@@ -16,6 +16,8 @@ export interface Run {
   render(): Promise<Rendered>
   /** Somebody has clicked for this very picture. */
   isByHand: boolean
+  /** The user's choices for it, so that the same ones are known again. */
+  look?: string
 }
 
 interface State {
@@ -48,7 +50,7 @@ export function usePictureRun({
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
-  const lastSave = useRef<{ key: string; look?: string | null; path: string | null } | null>(null)
+  const lastSave = useRef<{ key: string; look?: string; path: string | null } | null>(null)
   const hasToldOutOfReach = useRef(false)
   const noteSave = useReloadAfterSaves()
 
@@ -57,7 +59,7 @@ export function usePictureRun({
     hasToldOutOfReach.current = true
   }
 
-  const start = async ({ findTv, render, isByHand }: Run) => {
+  const start = async ({ findTv, render, isByHand, look }: Run) => {
     if (running.current === key) return
     running.current = key
     const earlier = lastSave.current?.key === key ? lastSave.current : null
@@ -67,7 +69,6 @@ export function usePictureRun({
       const tv = findTv && (await findTv(() => setState({ ...idle, key, phase: 'connecting' })))
       setState({ ...idle, key, phase: 'processing' })
       const rendered = await render()
-      const look = rendered.artwork.variantKey
       try {
         await deliverPicture(rendered, {
           tv,
