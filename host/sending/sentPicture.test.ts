@@ -133,7 +133,9 @@ test('two pictures at the same moment both arrive, and one picture twice hangs t
   const { tv, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
   const [first, second] = [await pictureFile(), await pictureFile()]
   const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
-  expect(sent.map((result) => result.skippedDuplicate)).toEqual([false, false, true])
+  // Whichever of the equal ones was read first is the one that is sent.
+  expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
+  expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
   const hanging = tv.gallery.pieces.map(({ contentId }) => contentId)
   expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
 })

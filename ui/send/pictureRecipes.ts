@@ -48,20 +48,4 @@ export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropD
 }
 
 /** The renderer needs no `linked`. */
-export const matForRender = ({
-  enabled,
-  type,
-  color,
-  topPct,
-  rightPct,
-  bottomPct,
-  leftPct,
-}: MatSettings): Omit<MatSettings, 'linked'> => ({
-  enabled,
-  type,
-  color,
-  topPct,
-  rightPct,
-  bottomPct,
-  leftPct,
-})
+export const matForRender = ({ linked: _, ...mat }: MatSettings): Omit<MatSettings, 'linked'> => mat
