@@ -17,8 +17,8 @@ export async function usableFrame(): Promise<Comparison> {
         await page.getByRole('link', { name: 'Settings' }).waitFor()
       },
       async () => {
-        await page.goto(new URL('/blank', address).href, { waitUntil: 'commit' })
-        await page.locator('body').waitFor({ state: 'attached' })
+        await page.goto(new URL('/icon.svg', address).href, { waitUntil: 'commit' })
+        await page.locator('svg').waitFor({ state: 'attached' })
       },
     )
   } finally {

@@ -32,7 +32,7 @@ const one = (subject: string, atMost: number, measure: () => Promise<Comparison>
 const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a request of the window, there and back', 2, requestThereAndBack),
   one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
-  one('from the command to the first picture of the window', 2, commandToFirstPaint),
+  one('from the command to the first picture of the window', 1, commandToFirstPaint),
   one('the frame of the window without an account server', 1.2, firstFrameWithoutServer),
   one('the frame of the window, ready to use', 3, usableFrame),
   one('a key in the search box, of 1,000 names, not of 10', 1.5, keyInTheSearchBox),

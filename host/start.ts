@@ -10,7 +10,6 @@ import { stayOnThisMachine } from '../platform/lan/thisMachine'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { dataFolderName, readConfiguration, type Configuration } from './configuration'
 import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
-import { startOrvella } from './main'
 import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 
@@ -45,7 +44,9 @@ export async function start(
     loopbackOnly: !opensRealNetwork,
     devToolsPort: env.ORVELLA_DEVTOOLS_PORT ? Number(env.ORVELLA_DEVTOOLS_PORT) : undefined,
   })
-  if (!smokeTest) void desktop.startAhead(argv)
+  if (!smokeTest) await desktop.startAhead(argv)
+  // While the browser starts, there is time to read the larger part of the program.
+  const { startOrvella } = await import('./main')
 
   const all = { ...env, ...(await later) }
   const configuration = readConfiguration(all)

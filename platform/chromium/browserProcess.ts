@@ -40,7 +40,7 @@ const START_MS = 30_000
 export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
-  private readonly awaited = new Map<string, (target: TargetInfo) => void>()
+  private readonly awaited = new Set<(target: TargetInfo) => void>()
   private readonly leaving = new Set<string>()
   private readonly exited: Promise<void>
   private ending = false
@@ -87,9 +87,9 @@ export class BrowserProcess {
     )
   }
 
-  /** Settles once the page at this address is there; its address names it. */
-  async tabAt(address: string): Promise<Tab> {
-    const { targetId } = await this.targetAt(address)
+  /** Settles once the new page is there, on its way from one of these addresses to the next. */
+  async newTabAt(...addresses: string[]): Promise<Tab> {
+    const { targetId } = await this.newTargetAt(addresses)
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
       flatten: true,
@@ -187,16 +187,18 @@ export class BrowserProcess {
     )
   }
 
-  private async targetAt(address: string): Promise<TargetInfo> {
-    const known = [...this.targets.values()].find(({ url }) => url === address)
-    if (known) return known
+  private newTargetAt(addresses: string[]): Promise<TargetInfo> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => reject(new Error('The browser opened no window')), START_MS)
-      this.awaited.set(address, (target) => {
+      const look = (target: TargetInfo) => {
+        const isNew = this.tabs.every(({ targetId }) => targetId !== target.targetId)
+        if (!isNew || !addresses.includes(target.url)) return
         clearTimeout(timer)
-        this.awaited.delete(address)
+        this.awaited.delete(look)
         resolve(target)
-      })
+      }
+      this.awaited.add(look)
+      this.targets.forEach(look)
     })
   }
 
@@ -205,7 +207,7 @@ export class BrowserProcess {
       const target = targetInfo as TargetInfo
       if (target.type !== 'page') return
       this.targets.set(target.targetId, target)
-      this.awaited.get(target.url)?.(target)
+      this.awaited.forEach((look) => look(target))
       if (this.isStranger(target)) void this.turnOut(target)
     }
     this.tools.on('Target.targetCreated', noteTarget)

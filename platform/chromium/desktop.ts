@@ -22,6 +22,7 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
+import { Entrance } from './entrance'
 import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
@@ -74,6 +75,7 @@ export class ChromiumDesktop implements Desktop {
   private readonly loginItem: LoginItem
   private readonly server: PageServer
   private readonly desk: LayerDesk
+  private readonly entrance = new Entrance(() => this.server.origin)
   private readonly open: ChromiumWindow[] = []
   private stage!: ChromiumStage
   /** For questions that no open window can show. The pages of hidden windows live on beside them. */
@@ -119,6 +121,7 @@ export class ChromiumDesktop implements Desktop {
     })
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
+      entrance: this.entrance,
       source: options.source,
       app: options.app,
       loopbackOnly: options.loopbackOnly,
@@ -195,6 +198,7 @@ export class ChromiumDesktop implements Desktop {
       return new ChromiumStage({
         origin,
         cookie,
+        entrance: this.entrance,
         start:
           display === 'none'
             ? null

@@ -8,8 +8,9 @@ import type { WebSocket } from 'ws'
 import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
 import { answerWithFile } from './fileAnswer'
-import { blankPage, contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
+import { contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
 import { QUESTION_PAGE } from './stage'
+import type { Entrance } from './entrance'
 import type { ChromiumWindow } from './window'
 
 /** Where the page itself comes from: the built one, or one that is built while it is written. */
@@ -25,6 +26,7 @@ export interface PageSource {
 
 export interface ServerParts {
   secret: string
+  entrance: Entrance
   source: PageSource
   /** The folder with the layer of menus and dialogs, and the icons. */
   app: string
@@ -113,8 +115,9 @@ export class PageServer {
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
-    if (pathname === '/blank' && admission.isAddressed(request.headers)) {
-      response.writeHead(200, { 'content-type': 'text/html' }).end(blankPage)
+    const page = admission.isAddressed(request.headers) && (await parts.entrance.pageBehind(pathname))
+    if (page) {
+      response.writeHead(302, { location: page, 'cache-control': 'no-store' }).end()
       return
     }
     if (pathname === '/' && admission.isAddressed(request.headers) && searchParams.has('key')) {

@@ -1,11 +1,13 @@
 import type { BrowserProcess } from './browserProcess'
 import type { Bounds, BrowserEvents, Tab, WindowState } from './browserProcess'
 import type { BrowserStart } from './browserFlags'
+import type { Door, Entrance } from './entrance'
 import type { ChromiumWindow, WindowStage } from './window'
 
 export interface StageOptions {
   origin: string
   cookie: { name: string; value: string }
+  entrance: Entrance
   /**
    * Starts the browser on an address; rejects while an earlier one still holds the profile. Null without a
    * display: then people open the windows' pages in a browser of their own.
@@ -56,7 +58,7 @@ export class ChromiumStage implements WindowStage {
   private asked = false
   private restarts: number[] = []
   /** A browser that waits for its first window. */
-  private early: { browser: Promise<BrowserProcess | null>; bounds: Bounds } | null = null
+  private early: { browser: Promise<BrowserProcess | null>; door: Door; bounds: Bounds } | null = null
 
   constructor(private readonly options: StageOptions) {}
 
@@ -69,7 +71,8 @@ export class ChromiumStage implements WindowStage {
     const last = this.options.memory.read()
     if (!last || !this.hasDisplay || this.browser) return
     const bounds = centred(last.size, last.screen)
-    this.early = { browser: this.start(this.emptyPage(1), bounds).catch(() => null), bounds }
+    const door = this.options.entrance.add()
+    this.early = { browser: this.start(door.address, bounds).catch(() => null), door, bounds }
   }
 
   add(window: ChromiumWindow): void {
@@ -195,26 +198,29 @@ export class ChromiumStage implements WindowStage {
     }
   }
 
-  /** First an empty page: the real one needs the cookie that lets it in. */
+  /** By way of the entrance: the page itself is only for who has the cookie. */
   private async open(window: ChromiumWindow): Promise<void> {
-    const empty = this.emptyPage(window.id)
     const joins = this.browser !== null
-    const { early } = this
+    const { early, headless } = this
     const last = this.options.memory.read()
     const standsAt = window.bounds ?? early?.bounds ?? boundsOf(window.options, last?.screen)
-    const browser = (this.browser ??= (await early?.browser) ?? (await this.start(empty, standsAt)))
+    const started = await early?.browser
+    const { address, open } = started ? early!.door : this.options.entrance.add()
+    const browser = (this.browser ??= started ?? (await this.start(address, standsAt)))
     this.early = null
-    if (joins && !this.headless && this.options.openAnother) this.options.openAnother(empty)
-    else if (joins) await browser.createTab(empty)
+    if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
+    else if (joins) await browser.createTab(address)
 
-    const [tab] = await Promise.all([browser.tabAt(empty), browser.setCookie(this.cookie())])
+    await browser.setCookie(this.cookie())
+    const page = withWindow(this.options.origin + window.options.page, window.id)
+    if (!headless) open(page)
+    const tab = await browser.newTabAt(address, page)
     window.tab = tab
     try {
-      if (this.headless) await browser.hideThatItIsHeadless(tab)
+      if (headless) await browser.hideThatItIsHeadless(tab)
       else await this.place(browser, tab, window, joins ? null : standsAt)
-      const url = withWindow(this.options.origin + window.options.page, window.id)
-      await browser.command(tab, 'Page.navigate', { url })
-      if (window.options.openDevTools && !this.headless) await browser.openDevTools(tab)
+      open(page)
+      if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
       // Its user may have closed it before it was there.
       if (window.tab === tab) throw error
@@ -239,10 +245,6 @@ export class ChromiumStage implements WindowStage {
     const isThere = standsAt?.left === bounds.left && standsAt.width === bounds.width
     if (!isThere) await browser.setBounds(tab, bounds)
     if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
-  }
-
-  private emptyPage(windowId: number): string {
-    return `${this.options.origin}/blank?window=${windowId}`
   }
 
   private async endEarly(): Promise<void> {

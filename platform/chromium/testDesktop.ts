@@ -80,7 +80,7 @@ export async function driveWindow(
   for (;;) {
     const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile))
     const pages = browser.contexts().flatMap((context) => context.pages())
-    const page = pages.find((candidate) => !candidate.url().includes('/blank'))
+    const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
     // A driver that comes while a page is changing never hears of the new one.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
       return { browser, page }

@@ -29,8 +29,10 @@ export class TrayIcon {
   /** Null without yad. */
   static create(icon: string, onClick: () => void): TrayIcon | null {
     if (!isOnPath('yad')) return null
-    // yad goes on without us, unless it is told to quit when our end of its pipe closes.
-    const script = '{ cat; echo quit; } | yad --notification --listen --image="$1" --command="echo icon"'
+    // yad goes on without us, unless it is told to quit when our end of its pipe closes. The first window needs the
+    // machine for itself.
+    const script =
+      '{ cat; echo quit; } | { sleep 1; exec yad --notification --listen --image="$1" --command="echo icon"; }'
     const yad = spawn('sh', ['-c', script, 'tray', icon], { stdio: ['pipe', 'pipe', 'ignore'] })
     return new TrayIcon(yad, onClick)
   }

@@ -1,0 +1,28 @@
+/** The first address of a new window. */
+export interface Door {
+  readonly address: string
+  /** Leads on to the page behind it. */
+  open(page: string): void
+}
+
+/**
+ * Where each new window begins. Its browser may ask for a page before it has the secret that lets it in, and before
+ * there is a page for it: the answer waits for both, then leads on.
+ */
+export class Entrance {
+  private readonly pages = new Map<string, Promise<string>>()
+
+  constructor(private readonly origin: () => string) {}
+
+  add(): Door {
+    const path = `/enter/${this.pages.size + 1}`
+    let open!: Door['open']
+    this.pages.set(path, new Promise((resolve) => (open = resolve)))
+    return { address: this.origin() + path, open }
+  }
+
+  /** Nothing when no window begins there. */
+  pageBehind(path: string): Promise<string> | undefined {
+    return this.pages.get(path)
+  }
+}
