@@ -21,7 +21,7 @@ export interface PictureComparison {
 
 /**
  * What every send and save waits for, with a photo of 24 megapixels. The least is to decode it, turn it upright, fit it
- * to the panel and encode it, with the same encoder and as many threads.
+ * to the panel and encode it, with the same encoder and one thread on either side.
  */
 export async function picturesForThePanel(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -29,6 +29,8 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await pictureOf(findWork('sea-23')!))
     const images = new ImageLibraryService()
+    // The application uses two threads. They help the least more than the work that has two steps.
+    images.getImageLibrary().concurrency(1)
     const everywhere = {
       promptToGrantFolderAccess: (path: string) => Promise.resolve(path),
       withScopedAccess: async <T>(_paths: unknown, operation: () => T | Promise<T>) => operation(),
@@ -58,13 +60,19 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
       ['on its blur', 4, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'blur' })],
     ]
 
-    const least = () =>
-      images
-        .getImageLibrary()(original)
-        .autoOrient()
-        .resize(PANEL)
-        .jpeg({ quality: 90, optimiseCoding: false })
-        .toFile(join(folder, 'least.jpg'))
+    // A new file each time, as ours is.
+    const least = async () => {
+      const path = join(folder, `least-${performance.now()}.jpg`)
+      const picture = images.getImageLibrary()(original).autoOrient().resize(PANEL)
+      await picture.jpeg({ quality: 90, optimiseCoding: false }).toFile(path)
+      return path
+    }
+
+    // The first pictures of a process pay for the memory that the later ones use again.
+    for (let i = 0; i < 10; i++) {
+      copyFileSync(original, join(folder, 'warm-up.jpg'))
+      rmSync(await pictures.resizeImage(join(folder, 'warm-up.jpg'), PANEL))
+    }
 
     const comparisons: PictureComparison[] = []
     for (const [name, atMost, operation] of operations) {
@@ -77,9 +85,10 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
         const start = performance.now()
         const result = await operation(photo)
         const between = performance.now()
-        await least()
+        const leastResult = await least()
         const end = performance.now()
         rmSync(result)
+        rmSync(leastResult)
         if (round < 0) continue
         ours.push(between - start)
         leasts.push(end - between)

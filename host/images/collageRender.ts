@@ -7,7 +7,7 @@ import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
 import { layDepth, layFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
-import { openFilling, readCrop } from './source'
+import { cropOf, openFilling, readHeader } from './source'
 import { buildRoundedMaskSvg } from './svgLayers'
 
 /** Several pictures in one mat. An empty slot shows plain mat. The sources' files are consumed. */
@@ -32,8 +32,9 @@ export async function renderCollage(
     const layers: OverlayOptions[] = []
     // One after another, so that only one source is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
-      const crop = await readCrop(images, imagePath, cropData)
-      const art = await toRaw(await openFilling(images, imagePath, place, crop))
+      const header = await readHeader(images, imagePath)
+      const crop = cropOf(header, cropData)
+      const art = await toRaw(await openFilling(images, imagePath, place, { header, crop }))
       const { below, above } = await layDepth(library, { place, canvas, radius }, detail)
       const { left, top } = place
       layers.push(
@@ -44,7 +45,7 @@ export async function renderCollage(
     }
     if (detail.outerShadow) layers.push(...(await layFrameShadow(library, canvas, detail.outerShadow)))
     const mat = library({ create: { ...canvas, channels: 3, background: settings.mat.color } })
-    await files.save(target, await encodeForPanel(mat.composite(layers)).toBuffer())
+    await files.save(target, await encodeForPanel(mat.composite(layers)))
     for (const source of sources) await files.discard(source, 'Could not delete collage source:')
   })
   return target.outputPath

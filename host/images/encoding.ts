@@ -23,7 +23,8 @@ export function encodeCutOut(picture: Sharp, { format, compression }: Metadata):
   if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
-  return picture
+  // Named always, or the name of the file would decide.
+  return format === 'gif' ? picture.gif() : picture.png()
 }
 
 /** Pixels on their way to the next step. */

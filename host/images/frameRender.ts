@@ -12,7 +12,7 @@ import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
 import { layDepth, layFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
-import { openFilling, readCrop } from './source'
+import { cropOf, openFilling, readHeader } from './source'
 
 /** The finished picture of a panel: filling it, in a mat, or whole on a surround. The source's file is consumed. */
 export async function renderForFrame(
@@ -23,11 +23,12 @@ export async function renderForFrame(
 ): Promise<string> {
   const target = await files.resolveSavePath('frame-final', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
-    const crop = await readCrop(images, imagePath, options.cropData)
+    const header = await readHeader(images, imagePath)
+    const crop = cropOf(header, options.cropData)
     const layout = layOut(options, crop)
-    const art = await openFilling(images, imagePath, layout.place, crop)
+    const art = await openFilling(images, imagePath, layout.place, { header, crop })
     const finished = await mount(images.getImageLibrary(), art, layout)
-    await files.save(target, await finished.toBuffer())
+    await files.save(target, finished)
     await files.discard(imagePath, 'Could not delete render source:')
   })
   return target.outputPath

@@ -1,7 +1,7 @@
 import { createRequire } from 'node:module'
 import { stat } from 'node:fs/promises'
 import type Sharp from 'sharp'
-import type { SharpInput, SharpOptions } from 'sharp'
+import type { Metadata, SharpInput, SharpOptions } from 'sharp'
 import { HeicDecoder } from './heicDecoder'
 
 export type ImageLibrary = typeof Sharp
@@ -62,8 +62,8 @@ export class ImageLibraryService {
    * What the library can decode, from any picture. It reads an iPhone's HEIC only as far as the header, so such a
    * photo is decoded here. Everything that opens a person's own file passes it through this.
    */
-  async toDecodable(source: ImageSource): Promise<ImageSource> {
-    const { compression, icc } = await this.getImageLibrary()(source).metadata()
+  async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
+    const { compression, icc } = header ?? (await this.getImageLibrary()(source).metadata())
     return compression === 'hevc' ? this.heic.decode(source, icc) : source
   }
 
@@ -95,7 +95,10 @@ export class ImageLibraryService {
 
   private loadCapped(): ImageLibrary {
     try {
-      return new Proxy(this.load(), {
+      const uncapped = this.load()
+      // Its own choice on Linux is one. The second makes a picture a quarter quicker, more only cost memory.
+      uncapped.concurrency(2)
+      return new Proxy(uncapped, {
         apply: (library, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
           isOptions(input)
             ? library({ limitInputPixels: MAX_INPUT_PIXELS, ...input })

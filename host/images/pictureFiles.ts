@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { mkdir, rm, unlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { Sharp } from 'sharp'
 import type { FileSystemService } from '../storage/fileSystemService'
 
 export type FolderAccess = Pick<FileSystemService, 'promptToGrantFolderAccess' | 'withScopedAccess'>
@@ -16,7 +17,7 @@ export class PictureFiles {
   constructor(
     private readonly access: FolderAccess,
     private readonly tempFolder = tmpdir(),
-    private readonly write: (path: string, bytes: Uint8Array) => Promise<void> = writeFile,
+    private readonly write = writePicture,
   ) {}
 
   /** A new name in the folder, or in the temp folder. May ask the user for access to the folder. */
@@ -31,10 +32,10 @@ export class PictureFiles {
   }
 
   /** All of the picture or nothing: a full disk leaves no piece of it. */
-  async save({ saveDir, outputPath }: SavePath, bytes: Uint8Array): Promise<void> {
+  async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
     await mkdir(saveDir, { recursive: true })
     try {
-      await this.write(outputPath, bytes)
+      await this.write(outputPath, picture)
     } catch (error) {
       await rm(outputPath, { force: true }).catch(() => {})
       throw error
@@ -45,4 +46,10 @@ export class PictureFiles {
   async discard(path: string, warning: string): Promise<void> {
     await unlink(path).catch((error: unknown) => console.warn(warning, error))
   }
+}
+
+/** A picture that is still to be encoded goes to disk meanwhile. */
+async function writePicture(path: string, picture: Sharp | Uint8Array): Promise<void> {
+  if (picture instanceof Uint8Array) await writeFile(path, picture)
+  else await picture.toFile(path)
 }

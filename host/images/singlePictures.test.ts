@@ -62,8 +62,8 @@ describe('A source', () => {
 
   test('stays when the disk is full, and no half picture does', async () => {
     const { pictures, put, folder } = createTestPictures({
-      write: async (path, bytes) => {
-        writeFileSync(path, bytes.subarray(0, 100))
+      write: async (path) => {
+        writeFileSync(path, 'half a picture')
         throw new Error('ENOSPC: no space left on device')
       },
     })

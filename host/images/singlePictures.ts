@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path'
 import type { CropData, CropPct, OrientationMode, Size } from '../../shared/frameMatting'
 import { encodeCutOut, encodeForPanel, encodeForUpload } from './encoding'
 import type { PictureTools } from './pictureTools'
-import { getOrientedDimensions, openFilling, openUpright, readHeader, validateCropData } from './source'
+import { cropOf, getOrientedDimensions, openFilling, openUpright, readHeader } from './source'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
 const MIN_THUMBNAIL_EDGE_PX = 64
@@ -21,10 +21,8 @@ export async function cropImage(
   const target = await files.resolveSavePath('frame-cropped', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
     const header = await readHeader(images, imagePath)
-    const { width, height } = getOrientedDimensions(header)
-    const cutOut = await openUpright(images, imagePath, validateCropData(cropData, width, height))
-    // To memory first: written straight to its ".jpg" name, everything would become a JPEG.
-    await files.save(target, await encodeCutOut(cutOut, header).toBuffer())
+    const cutOut = await openUpright(images, imagePath, { header, crop: cropOf(header, cropData) })
+    await files.save(target, encodeCutOut(cutOut, header))
     await files.discard(imagePath, 'Could not delete original file:')
   })
   return target.outputPath
@@ -39,9 +37,9 @@ export async function resizeImage(
 ): Promise<string> {
   const target = await files.resolveSavePath('frame-final', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
-    await readHeader(images, imagePath)
-    const filled = await openFilling(images, imagePath, dimensions)
-    await files.save(target, await encodeForPanel(filled).toBuffer())
+    const header = await readHeader(images, imagePath)
+    const filled = await openFilling(images, imagePath, dimensions, { header })
+    await files.save(target, encodeForPanel(filled))
     await files.discard(imagePath, 'Could not delete cropped file:')
   })
   return target.outputPath

@@ -35,13 +35,9 @@ export function validateCropData(
 export const readHeader = async (images: ImageLibraryService, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getImageLibrary()(imagePath).metadata())
 
-/** The crop in the picture's own pixels, once its header has shown that it may be opened. */
-export async function readCrop(
-  images: ImageLibraryService,
-  imagePath: string,
-  cropData: CropData | null | undefined,
-): Promise<Rect | null> {
-  const { width, height } = getOrientedDimensions(await readHeader(images, imagePath))
+/** The crop in the pixels of the upright picture. */
+export function cropOf(header: Metadata, cropData: CropData | null | undefined): Rect | null {
+  const { width, height } = getOrientedDimensions(header)
   return validateCropData(cropData, width, height)
 }
 
@@ -49,10 +45,10 @@ export async function readCrop(
 export async function openUpright(
   images: ImageLibraryService,
   imagePath: string,
-  crop: Rect | null = null,
+  { header, crop }: { header?: Metadata; crop?: Rect | null } = {},
 ): Promise<Sharp> {
   const picture = images
-    .getImageLibrary()(await images.toDecodable(imagePath))
+    .getImageLibrary()(await images.toDecodable(imagePath, header))
     .autoOrient()
   return crop ? picture.extract(crop) : picture
 }
@@ -62,9 +58,9 @@ export const openFilling = async (
   images: ImageLibraryService,
   imagePath: string,
   { width, height }: Size,
-  crop: Rect | null = null,
+  { header, crop }: { header: Metadata; crop?: Rect | null },
 ): Promise<Sharp> =>
-  (await openUpright(images, imagePath, crop)).resize(width, height, {
+  (await openUpright(images, imagePath, { header, crop })).resize(width, height, {
     fit: 'cover',
     position: crop ? 'centre' : 'attention',
   })
