@@ -1,4 +1,7 @@
+import { spawnSync } from 'node:child_process'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
@@ -62,4 +65,18 @@ it('closing the window leaves the host at work, and the window comes back', asyn
   await eventually(() => expect(window.loaded).toBe(true))
   const back = await orvella.nextPage()
   expect(await back.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
+})
+
+it('a start that finds no room for its data says so', () => {
+  const file = join(orvella.folder, 'a-file')
+  writeFileSync(file, '')
+  const program = fileURLToPath(new URL('../dist/orvella.js', import.meta.url))
+  const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
+  const { stderr, status } = spawnSync(process.execPath, [program], {
+    env: { ...env, ORVELLA_DATA: join(file, 'data') },
+    encoding: 'utf8',
+    timeout: 20_000,
+  })
+  expect(stderr).toContain("Orvella couldn't start")
+  expect(status).not.toBe(0)
 })

@@ -22,10 +22,10 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
-import { Entrance } from './entrance'
 import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
+import { Entrance } from './entrance'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
 import type { LayerRequest, Question } from './layer/messages'
@@ -153,11 +153,14 @@ export class ChromiumDesktop implements Desktop {
 
   /** Starts the browser for the first window while the host still makes itself ready. */
   async startAhead(argv: string[]): Promise<void> {
-    if (argv.includes(LOGIN_FLAG) || !(await this.requestSingleInstance(argv))) return
-    await this.whenReady().then(
-      () => this.stage?.startAhead(),
-      () => {},
-    )
+    if (argv.includes(LOGIN_FLAG)) return
+    try {
+      if (!(await this.requestSingleInstance(argv))) return
+      await this.whenReady()
+      this.stage?.startAhead()
+    } catch {
+      // The host meets the same when it gets there, and tells the user.
+    }
   }
 
   whenReady(): Promise<void> {

@@ -1,8 +1,5 @@
 import { randomBytes } from 'node:crypto'
 
-/** Keeps the window dark until the browser has its secret and may ask for the real page. */
-export const blankPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
-
 /** Leaves the address with the secret behind, in the history too. */
 export const enterPage =
   '<!doctype html><title>Orvella</title><body style="background:#1a1f28"><script>location.replace("/")</script>'

@@ -7,10 +7,10 @@ import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
+import type { Entrance } from './entrance'
 import { answerWithFile } from './fileAnswer'
 import { contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
 import { QUESTION_PAGE } from './stage'
-import type { Entrance } from './entrance'
 import type { ChromiumWindow } from './window'
 
 /** Where the page itself comes from: the built one, or one that is built while it is written. */

@@ -213,13 +213,17 @@ export class ChromiumStage implements WindowStage {
 
     await browser.setCookie(this.cookie())
     const page = withWindow(this.options.origin + window.options.page, window.id)
+    // Without windows, the browser first has to learn what it calls itself.
     if (!headless) open(page)
     const tab = await browser.newTabAt(address, page)
     window.tab = tab
     try {
-      if (headless) await browser.hideThatItIsHeadless(tab)
-      else await this.place(browser, tab, window, joins ? null : standsAt)
-      open(page)
+      if (headless) {
+        await browser.hideThatItIsHeadless(tab)
+        open(page)
+      } else {
+        await this.place(browser, tab, window, joins ? null : standsAt)
+      }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
       // Its user may have closed it before it was there.
