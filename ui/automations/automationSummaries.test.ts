@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
+import { formatTimeLabel, parseCronExpression } from '../../shared/automationTiming'
 import type { Schedule } from '../../shared/bridge/automations'
-import { describeAutomationSchedule, formatTimeLabel } from './automationSummaries'
-import { parseCronExpression } from './cronExpression'
+import { describeAutomationSchedule } from './automationSummaries'
 
 const nine = formatTimeLabel('09:00')
 const evening = formatTimeLabel('21:05')

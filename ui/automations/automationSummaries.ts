@@ -1,16 +1,11 @@
 import type { Schedule } from '../../shared/bridge/automations'
-import { parseCronExpression } from './cronExpression'
-
-/** In the order of their numbers in a cron text. */
-export const weekdayOptions = [
-  'Sunday',
-  'Monday',
-  'Tuesday',
-  'Wednesday',
-  'Thursday',
-  'Friday',
-  'Saturday',
-].map((label, number) => ({ label, value: String(number) }))
+import {
+  formatDateTimeLabel,
+  formatTimeLabel,
+  intervalLabel,
+  parseCronExpression,
+  weekdaysLabel,
+} from '../../shared/automationTiming'
 
 const pills: Record<string, { color: string; label: string }> = {
   'show-scene': { color: '#c4b5fd', label: 'Scene' },
@@ -46,36 +41,10 @@ export function describeAutomationSchedule(
     case 'hourly':
       return 'Every hour'
     case 'weekly':
-      return `${dayLabels(timing)} at ${formatTimeLabel(timing.time)}`
+      return `${weekdaysLabel(timing)} at ${formatTimeLabel(timing.time)}`
     case 'daily':
       return `Every day at ${formatTimeLabel(timing.time)}`
     default:
       return record.cronExpression
   }
-}
-
-export function intervalLabel(minutes: string | undefined): string {
-  const count = parseInt(minutes || '60', 10)
-  return count > 0 && count !== 60 ? `Every ${count} min` : 'Every hour'
-}
-
-export function formatTimeLabel(time: string | undefined): string {
-  const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  const moment = new Date()
-  moment.setHours(hours, minutes, 0, 0)
-  return moment.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' })
-}
-
-export function formatDateTimeLabel(moment: string | null | undefined): string {
-  const date = new Date(moment ?? '')
-  if (Number.isNaN(date.getTime())) return ''
-  return date.toLocaleString([], { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
-}
-
-function dayLabels({ weekday, weekdays }: { weekday?: string; weekdays?: string[] }): string {
-  const days = weekdays?.length ? weekdays : [weekday || '1']
-  const labels = days.flatMap(
-    (day) => weekdayOptions.find(({ value }) => value === day)?.label.slice(0, 3) ?? [],
-  )
-  return labels.join(', ') || 'Selected days'
 }

@@ -1,0 +1,65 @@
+import type { ScheduleConfig } from './bridge/automations'
+
+export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
+
+/** In the order of their numbers in a cron text. */
+export const weekdayOptions = [
+  'Sunday',
+  'Monday',
+  'Tuesday',
+  'Wednesday',
+  'Thursday',
+  'Friday',
+  'Saturday',
+].map((label, number) => ({ label, value: String(number) }))
+
+const monday = { weekday: '1', weekdays: ['1'] }
+
+/** Reads the cron texts that the window writes; whatever else there is counts as daily. */
+export function parseCronExpression(text: string | null | undefined): RecurringConfig {
+  const fields = (text ?? '').trim().split(/\s+/)
+  const [minute = '', hour = '', day, month, weekday = ''] = fields
+  if (fields.length !== 5) return { scheduleKind: 'daily', time: '09:00', ...monday }
+
+  const isEveryDay = day === '*' && month === '*'
+  const interval = minute === '0' ? '60' : /^\*\/(\d+)$/.exec(minute)?.[1]
+  if (interval && hour === '*' && isEveryDay && weekday === '*') {
+    return { scheduleKind: 'interval', intervalMinutes: interval, time: '00:00', ...monday }
+  }
+  const time = `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`
+  if (!isEveryDay || weekday === '*') return { scheduleKind: 'daily', time, ...monday }
+  const weekdays = weekday
+    .split(',')
+    .map((one) => one.trim())
+    .filter(Boolean)
+  return weekdays.length
+    ? { scheduleKind: 'weekly', time, weekday: weekdays[0]!, weekdays }
+    : { scheduleKind: 'weekly', time, ...monday }
+}
+
+export function intervalLabel(minutes: string | undefined): string {
+  const count = parseInt(minutes || '60', 10)
+  return count > 0 && count !== 60 ? `Every ${count} min` : 'Every hour'
+}
+
+export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekdays?: string[] }): string {
+  const days = weekdays?.length ? weekdays : [weekday || '1']
+  const labels = days.flatMap(
+    (day) => weekdayOptions.find(({ value }) => value === day)?.label.slice(0, 3) ?? [],
+  )
+  return labels.join(', ') || 'Selected days'
+}
+
+export function formatTimeLabel(time: string | undefined, locale?: string): string {
+  const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
+  // Any day on which no clock is changed.
+  const moment = new Date(2000, 0, 1, hours, minutes)
+  return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
+}
+
+/** Empty for what is no moment. */
+export function formatDateTimeLabel(moment: string | null | undefined, locale?: string): string {
+  const date = new Date(moment ?? '')
+  if (Number.isNaN(date.getTime())) return ''
+  return date.toLocaleString(locale, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' })
+}
