@@ -1,6 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { DisplayLabels } from '../../shared/bridge/tv'
 import type { HostTvKey } from '../../shared/tvKeys'
+import { isMyPhotosArtItem } from '../tv/artItems'
 import { isObject } from '../tv/jsonObject'
 import { isLater } from './trackingLookups'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
@@ -29,8 +30,10 @@ const contentIdOf = (item: TvItem) => item.content_id || item.contentId || null
 export const isSamsungGeneratedArtId = (text: unknown): boolean => /^(MY[_-]|SAM-)/i.test(trimmed(text))
 
 export const isUploadedArtItem = (item: TvItem): boolean =>
-  /^MY[_-]/.test(trimmed(contentIdOf(item))) ||
-  trimmed(item.category_id || item.categoryId).startsWith('MY-C')
+  isMyPhotosArtItem({
+    content_id: trimmed(contentIdOf(item)),
+    category_id: trimmed(item.category_id || item.categoryId),
+  })
 
 export function getReadableArtworkTitle(artwork: Artwork): string | null {
   const { title, metadata, file_name, name, username, localPath } = artwork
