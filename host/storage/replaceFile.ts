@@ -3,11 +3,11 @@ import { closeSync, openSync, renameSync, rmSync } from 'node:fs'
 import { rename, rm, writeFile } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** The new text takes the old one's place whole or not at all. */
-export async function replaceFile(path: string, text: string): Promise<void> {
+/** The new content takes the old one's place whole or not at all. */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
-    await writeFile(temp, text)
+    await writeFile(temp, content)
     await renameOnceFree(temp, path)
   } catch (error) {
     await rm(temp, { force: true }).catch(() => {})

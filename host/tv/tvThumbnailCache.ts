@@ -1,9 +1,10 @@
 import { mkdirSync, type Dirent } from 'node:fs'
-import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CachedThumbnail } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { HostTvKey } from '../../shared/tvKeys'
+import { replaceFile } from '../storage/replaceFile'
 import {
   belongsTo,
   fileSafe,
@@ -179,19 +180,11 @@ export class TvThumbnailCache {
     }
   }
 
-  /** No listing takes the unfinished file for a thumbnail. */
   private async write(tvKey: HostTvKey, file: string, picture: Buffer): Promise<string> {
     const folder = this.folderOf(tvKey)
     const path = join(folder, file)
-    const temp = `${path}.tmp`
     await mkdir(folder, { recursive: true })
-    try {
-      await writeFile(temp, picture)
-      await rename(temp, path)
-    } catch (error) {
-      await rm(temp, { force: true })
-      throw error
-    }
+    await replaceFile(path, picture)
     const contents = await this.contentsOf(folder)
     const files = contents.get(pieceOf(file)) ?? []
     if (!files.includes(file)) contents.set(pieceOf(file), [...files, file])
