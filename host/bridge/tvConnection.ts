@@ -3,7 +3,7 @@ import { getDialogIcon } from '../desktop/dialogIcon'
 import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
 import { checkArtMode } from '../tv/artModeCheck'
-import { asSavedTv } from '../tv/identity'
+import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/simpleTvConnection'
 import { TvUnreachableError } from '../tv/tvErrors'
 import { makeConnection } from '../tv/tvLink'
@@ -34,7 +34,7 @@ export const tvConnectionHandlers = (host: Host): Handlers => ({
   'tvConnection.getStatus': () => {
     const connection = mainConnectionOf(host)
     const { connectionState: state, currentTv: tv, inUse } = connection
-    const tvName = tv && (tv.customName || tv.name || tv.ip || 'TV')
+    const tvName = tv && getTvDisplayName(tv)
     return { state, ip: tv?.ip ?? null, tvKey: connection.getTvKey(), tvName, inUse }
   },
   'tvConnection.sendCommand': (_context, command) => mainConnectionOf(host).sendCommand(command),

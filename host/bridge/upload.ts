@@ -1,6 +1,5 @@
 import type { Host } from '../host'
-import { getTvDisplayName } from '../sending/tvArtworkTrackingService'
-import { asSavedTv } from '../tv/identity'
+import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { messageOf } from '../tv/tvErrors'
 import type { Handlers } from './registry'
 

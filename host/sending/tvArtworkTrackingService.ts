@@ -5,7 +5,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { HostTvKey } from '../../shared/tvKeys'
 import { buildArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
+import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../tv/jsonObject'
 import { messageOf } from '../tv/tvErrors'
 import { snapshotOf } from './artworkSnapshot'
@@ -38,9 +38,6 @@ export interface TrackingMirror {
 }
 
 const STORE_KEY = 'tvArtworkTracking'
-
-export const getTvDisplayName = ({ customName, name, ip }: TrackedTv): string =>
-  customName || name || ip || 'TV'
 
 /** The host's own record of which artwork is on which TV. */
 export class TvArtworkTrackingService {

@@ -5,6 +5,9 @@ import type { HostTvKey, TvDeviceKey } from '../../shared/tvKeys'
 /** Any record of a TV, as far as it tells which TV it is. */
 export type TvIdentity = Partial<Pick<TvRecord, 'ip' | 'id' | 'deviceKey' | 'deviceInfo'>>
 
+export const getTvDisplayName = ({ customName, name, ip }: Partial<TvRecord>): string =>
+  customName || name || ip || 'TV'
+
 const deviceIdOf = (tv: TvIdentity): string | null => tv.deviceInfo?.id || tv.id || null
 
 /** The key under which the host keeps what it knows about a TV: its uploads, its tracked art, its thumbnails. */

@@ -10,6 +10,7 @@ import type {
 } from '../../shared/bridge/tv'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { Pushes } from '../bridge/pushes'
+import { getTvDisplayName } from './identity'
 import { textOf } from './jsonObject'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { messageOf } from './tvErrors'
@@ -152,7 +153,7 @@ export class TvConnectionPool {
       const connectedForMs = stats.connectedSince === null ? 0 : now - stats.connectedSince
       return {
         tvKey,
-        name: tv.customName || tv.name || tv.ip,
+        name: getTvDisplayName(tv),
         ip: tv.ip,
         model: tv.modelName || null,
         state,

@@ -2,8 +2,7 @@ import { readTarget, SCENE_ACTION, stepsOf } from '../../automations/scheduleAct
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import { getTvDisplayName } from '../../sending/tvArtworkTrackingService'
-import { buildTvDeviceKey, isSameTv } from '../../tv/identity'
+import { buildTvDeviceKey, getTvDisplayName, isSameTv } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 
 export interface TrayTv {
