@@ -4,7 +4,7 @@ import { startAccountServer, type AccountServer } from '../../simulators/account
 import { signIn } from '../../simulators/account/tokens'
 import { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { soon } from '../testWait'
-import { testStore } from './testStore'
+import { testStore } from '../storage/testStore'
 import { TvArtCloudRecord } from './tvArtCloudRecord'
 import { TvArtworkTrackingService } from './tvArtworkTrackingService'
 

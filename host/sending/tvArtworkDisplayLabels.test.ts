@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
-import { testStore } from './testStore'
+import { testStore } from '../storage/testStore'
 import { TvArtworkTrackingService } from './tvArtworkTrackingService'
 
 const hall = { ip: '192.168.77.21' }
@@ -24,8 +24,8 @@ test.each<[string, Record<string, unknown>, object]>([
   ],
   ['store art', { content_id: 'SAM-S1', title: 'Lilies' }, label('Lilies', 'tv')],
   [
-    'store art with a generated title',
-    { content_id: 'SAM-S1', title: 'sam-s1-a' },
+    'store art among the favourites, with a generated title',
+    { content_id: 'SAM-S1', title: 'sam-s1-a', category_id: 'MY-C0008' },
     label('SAM-S1', 'fallback'),
   ],
   ['a piece without anything', { content_id: null }, label(null, 'fallback')],

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
-import { testStore } from './testStore'
+import { testStore } from '../storage/testStore'
 import { TvArtworkTrackingService } from './tvArtworkTrackingService'
 
 const hall = { ip: '192.168.77.21', name: 'Hall' }

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testFolder } from '../storage/testFolder'
-import { testStore } from './testStore'
+import { testStore } from '../storage/testStore'
 import { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
 
 const hall = { ip: '192.168.77.21' }

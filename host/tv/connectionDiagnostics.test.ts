@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 
 const tvRecord = { ip: '192.168.77.21', name: 'Living Room' }
@@ -90,7 +91,7 @@ test.each([
 test('a failed question leaves its error and the next ones are asked', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await vi.waitFor(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.next('get_current_artwork', { error: '-9' })
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })

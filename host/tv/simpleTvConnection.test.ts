@@ -2,8 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { startHome } from '../../simulators/home'
-import { AtomicStorageService } from '../storage/atomicStorageService'
-import { testFolder } from '../storage/testFolder'
+import { testStore } from '../storage/testStore'
 import { soon } from '../testWait'
 import { createTestLink } from './testLink'
 import type { TvTimeLimits } from './timeLimits'
@@ -296,8 +295,7 @@ test('a sleeping TV is connected by the attempt that wakes it', async () => {
   const { link, tv, main, lan } = await start([
     { kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 350 },
   ])
-  const storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
-  storage.open()
+  const storage = testStore()
   const waker = new WakeOnLanService(lan, storage)
   Object.assign(link.services, { waker })
   const woken = link.connection()

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
+import { soon } from '../testWait'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
 import { createTestLink } from './testLink'
 import { TvConnectionPool } from './tvConnectionPool'
@@ -45,7 +46,7 @@ describe('At home', () => {
     return { pushed, tvs: home.tvs }
   }
 
-  const until = (holds: () => boolean) => vi.waitFor(() => expect(holds()).toBe(true), 5000)
+  const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
   test('a TV that loses power leaves the others alone and returns without a click', async () => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lan, LanAddress } from '../../platform/lan'
-import { AtomicStorageService } from '../storage/atomicStorageService'
-import { testFolder } from '../storage/testFolder'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { testStore } from '../storage/testStore'
 import { macIn, normalizeMac, WakeOnLanService } from './wakeOnLanService'
 
 const IP = '192.168.77.21'
@@ -9,8 +9,7 @@ const IP = '192.168.77.21'
 let storage: AtomicStorageService
 
 beforeEach(() => {
-  storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
-  storage.open()
+  storage = testStore()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 

@@ -1,5 +1,5 @@
-import { AtomicStorageService } from '../storage/atomicStorageService'
-import { testFolder } from '../storage/testFolder'
+import { AtomicStorageService } from './atomicStorageService'
+import { testFolder } from './testFolder'
 
 /** An empty key-value store of the running test's own. */
 export function testStore(): AtomicStorageService {
