@@ -85,6 +85,17 @@ test.each([
   ])
 })
 
+test('photos that were saved before the dialog was closed still reach their collection', async () => {
+  const add = vi
+    .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
+    .mockResolvedValue({} as never)
+  const { result, complete } = await begin({ collection: holiday, addToCollection: true })
+  await complete('/library/a.jpg')
+  await act(async () => result.current.dialog.onClose())
+  expect(add.mock.calls[0]?.[0].imagesArray).toMatchObject([{ localPath: '/library/a.jpg' }])
+  expect(told.at(-1)).toBe('Image saved to Holiday')
+})
+
 test('what ends after its import was closed changes nothing in the next', async () => {
   const { result, start, complete } = await begin({ sendToTv: true })
   const late = result.current.dialog.onComplete!

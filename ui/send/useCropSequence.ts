@@ -69,15 +69,12 @@ export function useCropSequence() {
     }
   }
 
-  const end = (sequence: Sequence) => {
+  /** After the last photo, or when the dialog is closed: what has been saved until then reaches its collection. */
+  const finish = (sequence: Sequence) => {
     running.current = null
     setShown(null)
     sequence.release()
     deleteCopies(sequence.files)
-  }
-
-  const finish = (sequence: Sequence) => {
-    end(sequence)
     const { completed, saved, choice } = sequence
     if (completed === 0) return
     const { collection } = choice
@@ -106,7 +103,7 @@ export function useCropSequence() {
     totalCount: shown?.sequence.files.length,
     onComplete: (savedPath) => shown && goOn(shown, savedPath, true),
     onSkip: (savedPath) => shown && goOn(shown, savedPath, savedPath !== null),
-    onClose: () => shown && end(shown.sequence),
+    onClose: () => shown && finish(shown.sequence),
   }
   return { start, isRunning: () => running.current !== null, dialog }
 }
