@@ -39,7 +39,6 @@ export function TvSelectModal({
 }: TvSelectModalProps) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
-  const saveFolderPath = useStoreState((state) => state.saveFolderPath.value)
   const setSendTarget = useStoreActions((actions) => actions.sendTargetTvIp.set)
   const [work, setWork] = useState<'Connecting...' | 'Sending...' | null>(null)
   const { sendImageToTV } = useSingleSend()
@@ -53,7 +52,7 @@ export function TvSelectModal({
         if (error) throw new Error(couldNotConnectMessage(tv))
         if (!image) return
         setWork('Sending...')
-        const wanted = { image, orientationMode: orientation ?? orientationMode, saveFolderPath, tvs: [tv] }
+        const wanted = { image, orientationMode: orientation ?? orientationMode, tvs: [tv] }
         announceSendResults((await sendImageToTV(wanted)).uploads)
         onSendComplete?.()
       })

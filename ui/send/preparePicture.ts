@@ -1,21 +1,18 @@
 import type { Artwork } from '../../shared/artwork'
+import { sentUrlOf } from '../../shared/artworkReaders'
 import { computeCoverCropPct, resolveCropPctToPixels } from '../../shared/frameMatting'
 import type { CropPct, FrameRenderOptions, Size } from '../../shared/bridge/pictures'
 import type { SavedDownload } from '../../shared/bridge/library'
-import { normalizeUnsplashSourceUrl as toFullSizePhotoUrl } from '../../shared/unsplashUrl'
 import { hostBridge } from '../bridge'
 import { downloadTracker } from '../browse/clients/downloadTracker'
 import { unsplashApi } from '../browse/clients/unsplashApi'
 import { withoutTransportPrefix } from '../shell/toUserMessage'
 import { cropPctToCropData } from './pictureRecipes'
 
-export { toFullSizePhotoUrl }
-
 /** A file to work on, which the next step consumes: never the user's own one. */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
-  const { raw, full } = image.urls ?? {}
-  return hostBridge.image.downloadOriginal(toFullSizePhotoUrl(raw || full || image.url || ''), null)
+  return hostBridge.image.downloadOriginal(sentUrlOf(image) ?? '')
 }
 
 /** A step that consumes its file also when it fails. */
@@ -42,7 +39,7 @@ export const cropToScreen = (filePath: string, cropPct: CropPct, screen: Size): 
     return resizeToScreen(cropped, screen)
   })
 
-const resizeToScreen = (filePath: string, screen: Size) =>
+export const resizeToScreen = (filePath: string, screen: Size) =>
   consuming(filePath, () => hostBridge.image.resize(filePath, screen))
 
 /** In its mat or on its surround. Without a crop the host chooses what of the picture fills the opening. */

@@ -28,7 +28,6 @@ export interface ImageToSend {
   image: Artwork
   /** For a TV that doesn't tell how it hangs. */
   orientationMode: Orientation
-  saveFolderPath?: string | null
   tvs: readonly WindowTv[]
 }
 
