@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { Size } from '../../shared/bridge/pictures'
-import { pictureAddress } from '../parts/pictureAddress'
+import { measurePicture } from '../parts/measurePicture'
 import { toDisplayImageUrl } from '../shell/imageUrls'
 import { withoutTransportPrefix } from '../shell/toUserMessage'
 
@@ -29,18 +29,9 @@ export const collageImageKey = (image: Artwork, otherwise: string | number): str
   String(image.assetId || image.image_id || image.id || image.localPath || otherwise)
 
 /** A picture's own size; null for one that can't be loaded. */
-export function measureImageSize(image: Artwork): Promise<Size | null> {
+export async function measureImageSize(image: Artwork): Promise<Size | null> {
   const url = collageCellImageUrl(image)
-  if (!url) return Promise.resolve(null)
-  return new Promise((resolve) => {
-    const picture = new Image()
-    picture.onload = () => {
-      const { naturalWidth: width, naturalHeight: height } = picture
-      resolve(width > 0 ? { width, height } : null)
-    }
-    picture.onerror = () => resolve(null)
-    picture.src = pictureAddress(url)
-  })
+  return url ? measurePicture(url) : null
 }
 
 export function collageRenderErrorMessage(error: unknown): string {

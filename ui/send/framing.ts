@@ -117,6 +117,13 @@ export function rectToCropPct(rect: CropRect | null, width: number, height: numb
   )
 }
 
+export const cropPctToRect = (crop: CropPct, { width, height }: Size): CropRect => ({
+  x: crop.xPct * width,
+  y: crop.yPct * height,
+  width: crop.widthPct * width,
+  height: crop.heightPct * height,
+})
+
 /** The crop that a choice stands for; null while the picture's size isn't known. */
 export function cropPctForShape(
   shape: CropShape,

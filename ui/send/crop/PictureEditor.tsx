@@ -8,7 +8,7 @@ import { Segments } from '../../parts/Segments'
 import { Slider } from '../../parts/Slider'
 import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
-import { CROP_SHAPES, FULL_CROP, MAX_FRAMING_ZOOM } from '../framing'
+import { CROP_SHAPES, FULL_CROP, MAX_FRAMING_ZOOM, cropPctToRect } from '../framing'
 import { FullDialog } from '../FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
 import { stretchText, type OutputSharpness } from '../outputSharpness'
@@ -52,13 +52,7 @@ export function PictureEditor({
   const { isDrawing, shape, matSettings, framing } = editing
   const { size } = preview
   const canMove = isMovable && size !== null
-  const crop = cropPct &&
-    size && {
-      x: cropPct.xPct * size.width,
-      y: cropPct.yPct * size.height,
-      width: cropPct.widthPct * size.width,
-      height: cropPct.heightPct * size.height,
-    }
+  const crop = cropPct && size && cropPctToRect(cropPct, size)
   return (
     <FullDialog
       label="Crop and adjust"

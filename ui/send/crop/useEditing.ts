@@ -1,11 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
-import {
-  getMatOpeningAspectRatio,
-  resolveInitialMatSettings,
-  turnLinkedMat,
-} from '../../../shared/frameMatting'
+import { getMatOpeningAspectRatio } from '../../../shared/frameMatting'
 import type { ArtworkBackground, CropPct, MatSettings } from '../../../shared/bridge/pictures'
-import { hostBridge } from '../../bridge'
 import type { ImageAdjustment } from '../adjustment'
 import {
   FULL_CROP,
@@ -16,6 +11,7 @@ import {
   type CropShape,
   type Framing,
 } from '../framing'
+import { readInitialMat } from '../mat/readInitialMat'
 import { estimateOutputSharpness, sharpnessOpening } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
 import {
@@ -70,19 +66,10 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
   useEffect(() => {
     if (!awaitsMat) return
     let isCurrent = true
-    void hostBridge.settings
-      .get()
-      .then(({ mat }) => mat)
-      .catch(() => null)
-      .then((mat) => {
-        if (!isCurrent) return
-        const matSettings = turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode)
-        setState((latest) => ({
-          ...latest,
-          awaitsMat: false,
-          editing: { ...latest.editing, matSettings },
-        }))
-      })
+    void readInitialMat(orientationMode).then((matSettings) => {
+      if (!isCurrent) return
+      setState((latest) => ({ ...latest, awaitsMat: false, editing: { ...latest.editing, matSettings } }))
+    })
     return () => {
       isCurrent = false
     }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Size } from '../../../shared/bridge/pictures'
-import { pictureAddress } from '../../parts/pictureAddress'
+import { measurePicture } from '../../parts/measurePicture'
 import { routeArticImageUrl } from '../../shell/imageUrls'
 import { canBrowserDraw, thumbnailUrl } from '../photoFiles'
 
@@ -38,7 +38,7 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
   useEffect(() => {
     let isCurrent = true
     const show = (src: string, set: (loaded: Loaded) => void) =>
-      measure(src).then((size) => {
+      measurePicture(src).then((size) => {
         if (isCurrent && size) set({ id, src, size })
       })
     if (smallSrc) void show(smallSrc, setSmall)
@@ -64,12 +64,3 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
 
 /** Local files keep their path in their address. */
 const drawable = (address: string | null) => (address && canBrowserDraw(address) ? address : null)
-
-function measure(src: string): Promise<Size | null> {
-  return new Promise((resolve) => {
-    const picture = new Image()
-    picture.onload = () => resolve({ width: picture.naturalWidth, height: picture.naturalHeight })
-    picture.onerror = () => resolve(null)
-    picture.src = pictureAddress(src)
-  })
-}

@@ -1,6 +1,6 @@
 import { memo, type CSSProperties } from 'react'
 import { Crop, X } from 'lucide-react'
-import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Orientation, Size } from '../../../shared/bridge/pictures'
 import { Button } from '../../parts/Button'
 import { gridMarks } from '../../parts/grid/grids'
 import { IconButton } from '../../parts/IconButton'
@@ -8,6 +8,7 @@ import { Spinner } from '../../parts/Spinner'
 import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { resolveAdjustment, type ImageAdjustment } from '../adjustment'
+import { cropPctToRect } from '../framing'
 import { estimateOutputSharpness, sharpnessOpening, stretchText } from '../outputSharpness'
 import { TvComposer } from '../TvComposer'
 import type { PhotoReview } from './reviews'
@@ -142,20 +143,11 @@ export const StagingTile = memo(Tile, (before, after) =>
 )
 
 /** How the photo is drawn on the screen, and how sharp it will be there. */
-function lookOf(
-  adjustment: ImageAdjustment,
-  size: { width: number; height: number },
-  orientationMode: Orientation,
-) {
+function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const matSettings = { ...adjustment.matSettings, enabled: matOn }
   const fills = adjustment.shape === 'fill'
-  const crop = {
-    x: cropPct.xPct * size.width,
-    y: cropPct.yPct * size.height,
-    width: cropPct.widthPct * size.width,
-    height: cropPct.heightPct * size.height,
-  }
+  const crop = cropPctToRect(cropPct, size)
   const artAspect = crop.width / crop.height
   return {
     drawn: {

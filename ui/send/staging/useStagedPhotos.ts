@@ -1,13 +1,10 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import {
-  createDefaultMatSettings,
-  resolveInitialMatSettings,
-  turnLinkedMat,
-} from '../../../shared/frameMatting'
+import { createDefaultMatSettings, turnLinkedMat } from '../../../shared/frameMatting'
 import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
 import { inTurns } from '../../../shared/inTurns'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment, ImportFit } from '../adjustment'
+import { readInitialMat } from '../mat/readInitialMat'
 import { thumbnailUrl } from '../photoFiles'
 import { importSettings } from './importSettings'
 import { adjustmentOf, isSkipped, reviewPhoto, type ByPath } from './reviews'
@@ -138,15 +135,7 @@ function useSavedMat(orientationMode: Orientation): MatSettings {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
   useEffect(() => {
     let isCurrent = true
-    hostBridge.settings.get().then(
-      ({ mat }) =>
-        isCurrent &&
-        setSaved({
-          orientationMode,
-          mat: turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode),
-        }),
-      (error: unknown) => console.warn('Failed to read the saved mats:', error),
-    )
+    void readInitialMat(orientationMode).then((mat) => isCurrent && setSaved({ orientationMode, mat }))
     return () => {
       isCurrent = false
     }

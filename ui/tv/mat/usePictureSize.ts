@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { pictureAddress } from '../../parts/pictureAddress'
+import { measurePicture } from '../../parts/measurePicture'
 import type { PictureSize } from './matGeometry'
 
 /** Addresses of thumbnails are whole pictures, so only the latest stay. */
@@ -10,7 +10,7 @@ const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 function sizeOf(src: string): PictureSize | Promise<PictureSize> {
   const known = sizes.get(src)
   if (known) return known
-  const reading = read(src)
+  const reading = measurePicture(src).then((size) => size ?? { width: 0, height: 0 })
   remember(src, reading)
   void reading.then((size) => sizes.has(src) && sizes.set(src, size))
   return reading
@@ -20,16 +20,6 @@ function remember(src: string, size: Promise<PictureSize>) {
   sizes.set(src, size)
   const [oldest] = sizes.keys()
   if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
-}
-
-async function read(src: string): Promise<PictureSize> {
-  const image = new Image()
-  await new Promise((resolve) => {
-    image.onload = resolve
-    image.onerror = resolve
-    image.src = pictureAddress(src)
-  })
-  return { width: image.naturalWidth, height: image.naturalHeight }
 }
 
 /** A picture's natural size; until it is known that of the picture before it, at first null. */

@@ -1,0 +1,12 @@
+import type { Size } from '../../shared/bridge/pictures'
+import { pictureAddress } from './pictureAddress'
+
+/** The size of the picture at an address; null for one that can't be loaded. */
+export function measurePicture(address: string): Promise<Size | null> {
+  return new Promise((resolve) => {
+    const picture = new Image()
+    picture.onload = () => resolve({ width: picture.naturalWidth, height: picture.naturalHeight })
+    picture.onerror = () => resolve(null)
+    picture.src = pictureAddress(address)
+  })
+}
