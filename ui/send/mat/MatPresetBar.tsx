@@ -21,7 +21,8 @@ interface MatPresetBarProps {
 
 /** Mats that the user has kept: apply, keep another one, rename, star, delete. */
 export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }: MatPresetBarProps) {
-  const { presets, defaultPresetId, savePreset, updatePreset, deletePreset, setDefault } = useMatPreferences()
+  const { presets, defaultPresetId, loaded, savePreset, updatePreset, deletePreset, setDefault } =
+    useMatPreferences()
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const [isOpen, setOpen] = useState(false)
   const [renamedId, setRenamedId] = useState<string | null>(null)
@@ -98,7 +99,9 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
       >
         <MatThumb settings={matSettings} imageSrc={imageSrc} size={28} />
         <span className={styles.name}>
-          {named ? `${named.name}${isModified ? '*' : ''}` : presets.length ? 'Custom mat' : 'No presets yet'}
+          {named
+            ? `${named.name}${isModified ? '*' : ''}`
+            : loaded && (presets.length ? 'Custom mat' : 'No presets yet')}
         </span>
         <ChevronDown aria-hidden />
       </button>

@@ -10,11 +10,12 @@ import { useStoreState } from '../../shell/store/appStore'
 import { CollectionSelect, GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
 import { useStaging, type Staging } from './useStaging'
+import { useStagingTarget } from './useStagingTarget'
 import styles from './Chooser.module.css'
 
 /** What shall become of one catalogue picture. */
 export function Chooser(props: ImageStagingProps) {
-  const staging = useStaging(props, null)
+  const staging = useStaging(props, useStagingTarget(), null)
   const isGuest = useStoreState(isStoreBuildGuest)
   const { form, canCollect, canSend } = staging
   const isSendOnly = Boolean(props.tempOnlyTvSend)

@@ -33,12 +33,13 @@ export function ImportScreen(props: ImportScreenProps) {
   const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isGuest = useStoreState(isStoreBuildGuest)
-  const orientationMode = tvOrientationOr(useStagingTarget().tv, appOrientation)
+  const target = useStagingTarget()
+  const orientationMode = tvOrientationOr(target.tv, appOrientation)
   const { photos, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(files, orientationMode)
   const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
     adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
   )
-  const staging = useStaging(props, usable)
+  const staging = useStaging(props, target, usable)
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
   const [openPath, setOpenPath] = useState<string | null>(null)

@@ -1,7 +1,7 @@
 import { createElement, useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
-import type { CollectionFormData } from '../../browse/collectionForm/CollectionFormModal'
+import type { CollectionData } from '../../browse/collectionStore/saveCollection'
 import { isMissingFromAccount } from '../../browse/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../browse/pickableCollections'
 import type { UserCollection } from '../../browse/userCollection'
@@ -14,7 +14,7 @@ import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
-import { useStagingTarget } from './useStagingTarget'
+import type { StagingTarget } from './useStagingTarget'
 
 interface Wish {
   sendToTv: boolean
@@ -35,6 +35,7 @@ export function useStaging(
     onSelectAuto,
     onClose,
   }: ImageStagingProps,
+  target: StagingTarget,
   photos: StagedFile[] | null,
 ) {
   const go = useGo()
@@ -42,7 +43,6 @@ export function useStaging(
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useCollections()
-  const target = useStagingTarget()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
   /** Waits for a collection to be made. */
@@ -118,7 +118,7 @@ export function useStaging(
     go('/auth')
   }
 
-  const createCollection = async (data: CollectionFormData) => {
+  const createCollection = async (data: CollectionData) => {
     try {
       const saved = { ...data, ...(await saveCollection(data)) }
       setChosenId(saved.id)
