@@ -27,3 +27,5 @@ export function needDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new Error('this needs a display')
 }
+
+export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!

@@ -1,13 +1,11 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ImageLibraryService } from '../host/images/imageLibraryService'
-import { ImageProcessor } from '../host/images/imageProcessor'
-import { PictureFiles } from '../host/images/pictureFiles'
 import { inTurns } from '../shared/inTurns'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
 import { compare, type Comparison } from './compare'
+import { picturesIn } from './pictures'
 
 const PHOTOS = 12
 const AT_ONCE = 4
@@ -24,16 +22,7 @@ export async function previewsOfAnImport(): Promise<Comparison> {
     const paths = Array.from({ length: PHOTOS }, (_, number) => join(folder, `${number}.jpg`))
     for (const path of paths) writeFileSync(path, photo)
 
-    const images = new ImageLibraryService()
-    const everywhere = {
-      promptToGrantFolderAccess: (path: string) => Promise.resolve(path),
-      withScopedAccess: async <T>(_paths: unknown, operation: () => T | Promise<T>) => operation(),
-    }
-    const pictures = new ImageProcessor({
-      images,
-      files: new PictureFiles(everywhere, folder),
-      accountServer: '',
-    })
+    const { images, pictures } = picturesIn(folder)
     const library = images.getImageLibrary()
     return await compare(
       3,

@@ -3,10 +3,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { ImageLibraryService } from '../host/images/imageLibraryService'
 import { ImageProcessor } from '../host/images/imageProcessor'
-import { PictureFiles } from '../host/images/pictureFiles'
+import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
+import { median } from './compare'
 
 const PANEL = { width: 3840, height: 2160 }
 const ROUNDS = 7
@@ -28,15 +29,9 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
   try {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await pictureOf(findWork('sea-23')!))
-    const images = new ImageLibraryService()
+    const { images, pictures } = picturesIn(folder)
     // The application uses two threads. They help the least more than the work that has two steps.
     images.getImageLibrary().concurrency(1)
-    const everywhere = {
-      promptToGrantFolderAccess: (path: string) => Promise.resolve(path),
-      withScopedAccess: async <T>(_paths: unknown, operation: () => T | Promise<T>) => operation(),
-    }
-    const files = new PictureFiles(everywhere, folder)
-    const pictures = new ImageProcessor({ images, files, accountServer: '' })
 
     const { width, height } = await pictures.getImageDimensions(original)
     const mat = { ...createDefaultMatSettings(), enabled: true }
@@ -101,4 +96,13 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
   }
 }
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!
+/** What the host does with pictures, in a folder that needs no grant. */
+export function picturesIn(folder: string): { images: ImageLibraryService; pictures: ImageProcessor } {
+  const images = new ImageLibraryService()
+  const everywhere: FolderAccess = {
+    promptToGrantFolderAccess: (path) => Promise.resolve(path),
+    withScopedAccess: async (_paths, operation) => operation(),
+  }
+  const files = new PictureFiles(everywhere, folder)
+  return { images, pictures: new ImageProcessor({ images, files, accountServer: '' }) }
+}

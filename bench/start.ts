@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url'
 import { readConfiguration } from '../host/configuration'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { trackedPieces } from './store'
-import { needDisplay } from './compare'
+import { median, needDisplay } from './compare'
 import type { Comparison } from './compare'
 
 const STARTS = 5
@@ -73,5 +73,3 @@ export async function freePort(): Promise<number> {
   server.close()
   return port
 }
-
-export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!

@@ -1,10 +1,9 @@
 import { chromium } from 'playwright-core'
-import type { Page } from 'playwright-core'
 import { showMainWindow } from '../host/desktop/windows'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { openOrvella } from '../script/openOrvella'
-import type { Comparison } from './compare'
-import { median } from './start'
+import { median, type Comparison } from './compare'
+import { paintedAt } from './window'
 
 const OPENINGS = 5
 
@@ -38,12 +37,3 @@ export async function windowFromTheTray(): Promise<Comparison> {
     await orvella.end()
   }
 }
-
-const paintedAt = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    for (;;) {
-      const [paint] = performance.getEntriesByName('first-contentful-paint')
-      if (paint) return performance.timeOrigin + paint.startTime
-      await new Promise((resolve) => setTimeout(resolve, 10))
-    }
-  })

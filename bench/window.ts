@@ -13,9 +13,9 @@ import { WebSocketServer } from 'ws'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
-import { compare, needDisplay } from './compare'
+import { compare, median, needDisplay } from './compare'
 import type { Comparison } from './compare'
-import { freePort, median } from './start'
+import { freePort } from './start'
 
 declare const hostBridge: HostBridge
 
@@ -114,17 +114,20 @@ async function msToPaint(
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!
-  const painted = await page.evaluate(async () => {
+  const painted = await paintedAt(page)
+  child.kill()
+  await ended
+  return painted - start
+}
+
+export const paintedAt = (page: Page): Promise<number> =>
+  page.evaluate(async () => {
     for (;;) {
       const [paint] = performance.getEntriesByName('first-contentful-paint')
       if (paint) return performance.timeOrigin + paint.startTime
       await new Promise((resolve) => setTimeout(resolve, 10))
     }
   })
-  child.kill()
-  await ended
-  return painted - start
-}
 
 const pages = (port: number): Promise<string[]> =>
   fetch(`http://127.0.0.1:${port}/json/list`).then(

@@ -25,7 +25,6 @@ import { EventListeners } from '../events'
 import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { BrowserProcess } from './browserProcess'
-import { Entrance } from './entrance'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
 import type { LayerRequest, Question } from './layer/messages'
@@ -75,7 +74,6 @@ export class ChromiumDesktop implements Desktop {
   private readonly loginItem: LoginItem
   private readonly server: PageServer
   private readonly desk: LayerDesk
-  private readonly entrance = new Entrance(() => this.server.origin)
   private readonly open: ChromiumWindow[] = []
   private stage!: ChromiumStage
   /** For questions that no open window can show. The pages of hidden windows live on beside them. */
@@ -121,7 +119,6 @@ export class ChromiumDesktop implements Desktop {
     })
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
-      entrance: this.entrance,
       source: options.source,
       app: options.app,
       loopbackOnly: options.loopbackOnly,
@@ -185,7 +182,7 @@ export class ChromiumDesktop implements Desktop {
       watchForWake(() => this.events.fire('resume'))
       this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
     }
-    const { origin, cookie } = this.server
+    const { origin, cookie, entrance } = this.server
     const { devToolsPort } = this.options
     const flags = (start: Omit<BrowserStart, 'loopbackOnly'>) =>
       browserFlags(
@@ -201,7 +198,7 @@ export class ChromiumDesktop implements Desktop {
       return new ChromiumStage({
         origin,
         cookie,
-        entrance: this.entrance,
+        entrance,
         start:
           display === 'none'
             ? null

@@ -1,6 +1,6 @@
-/** The first address of a new window. */
+/** The first address of a new window, on our own server. */
 export interface Door {
-  readonly address: string
+  readonly path: string
   /** Leads on to the page behind it. */
   open(page: string): void
 }
@@ -12,13 +12,11 @@ export interface Door {
 export class Entrance {
   private readonly pages = new Map<string, Promise<string>>()
 
-  constructor(private readonly origin: () => string) {}
-
   add(): Door {
     const path = `/enter/${this.pages.size + 1}`
     let open!: Door['open']
     this.pages.set(path, new Promise((resolve) => (open = resolve)))
-    return { address: this.origin() + path, open }
+    return { path, open }
   }
 
   /** Nothing when no window begins there. */

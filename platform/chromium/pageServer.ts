@@ -7,7 +7,7 @@ import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
-import type { Entrance } from './entrance'
+import { Entrance } from './entrance'
 import { answerWithFile } from './fileAnswer'
 import { contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
 import { QUESTION_PAGE } from './stage'
@@ -26,7 +26,6 @@ export interface PageSource {
 
 export interface ServerParts {
   secret: string
-  entrance: Entrance
   source: PageSource
   /** The folder with the layer of menus and dialogs, and the icons. */
   app: string
@@ -46,6 +45,7 @@ const LARGEST_QUESTION = 16 * 1024 * 1024
 
 /** Serves the page, its bridge and local pictures on this machine, and to this run's own pages only. */
 export class PageServer {
+  readonly entrance = new Entrance()
   private readonly server: Server
   private readonly sockets = new WebSocketServer({
     noServer: true,
@@ -115,7 +115,7 @@ export class PageServer {
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
-    const page = admission.isAddressed(request.headers) && (await parts.entrance.pageBehind(pathname))
+    const page = admission.isAddressed(request.headers) && (await this.entrance.pageBehind(pathname))
     if (page) {
       response.writeHead(302, { location: page, 'cache-control': 'no-store' }).end()
       return

@@ -72,7 +72,11 @@ export class ChromiumStage implements WindowStage {
     if (!last || !this.hasDisplay || this.browser) return
     const bounds = centred(last.size, last.screen)
     const door = this.options.entrance.add()
-    this.early = { browser: this.start(door.address, bounds).catch(() => null), door, bounds }
+    this.early = {
+      browser: this.start(this.options.origin + door.path, bounds).catch(() => null),
+      door,
+      bounds,
+    }
   }
 
   add(window: ChromiumWindow): void {
@@ -205,7 +209,8 @@ export class ChromiumStage implements WindowStage {
     const last = this.options.memory.read()
     const standsAt = window.bounds ?? early?.bounds ?? boundsOf(window.options, last?.screen)
     const started = await early?.browser
-    const { address, open } = started ? early!.door : this.options.entrance.add()
+    const { path, open } = started ? early!.door : this.options.entrance.add()
+    const address = this.options.origin + path
     const browser = (this.browser ??= started ?? (await this.start(address, standsAt)))
     this.early = null
     if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
