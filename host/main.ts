@@ -10,7 +10,6 @@ import {
   listenToQuitting,
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
-import { gateWindowServices, mainWindowServices } from './desktop/windowServices'
 import { openFirstWindow } from './desktop/windows'
 import { createHost } from './host'
 import type { Ground, Host } from './host'
@@ -97,8 +96,7 @@ export async function startOrvella(ground: Ground): Promise<Host | null> {
   const host = createHost(ground)
   try {
     if ((await runSteps(loadSteps, host)) === 'end') return null
-    const places = [loadSteps, readySteps, gateWindowServices, mainWindowServices, quitSteps, lastSteps]
-    logSkipped(places.flat())
+    logSkipped([...loadSteps, ...readySteps, ...quitSteps, ...lastSteps])
     await host.desktop.whenReady()
     await runSteps(readySteps, host)
     return host

@@ -26,7 +26,7 @@ export function startSteps(steps: Step[], host: Host): void {
   for (const step of steps) void runSteps([step], host).catch(() => {})
 }
 
-export function logSkipped(steps: { name: string; run: unknown }[]): void {
+export function logSkipped(steps: Step[]): void {
   const names = steps.filter(({ run }) => !run).map(({ name }) => name)
   if (names.length > 0) console.info(`[Start] Left out, not built yet: ${names.join('; ')}`)
 }

@@ -23,26 +23,15 @@ export interface WindowServices {
   artLibrary: TvArtLibraryService | null
 }
 
-export interface WindowService {
-  name: string
-  /** Null until the service exists. Runs in the turn that opens the window, so no request comes too early. */
-  run: ((host: Host, window: DesktopWindow) => void) | null
+/** Runs in the turn that opens the window, so that no request comes too early. */
+export function makeMainWindowServices(host: Host, window: DesktopWindow): void {
+  const { testBuildReporter, settings, ofWindow } = host
+  // The earlier connection would go on reconnecting for nobody.
+  ofWindow.mainConnection?.disconnect()
+  makeMainConnection(host, window)
+  makeConnectionPool(host)
+  testBuildReporter.start(() => ({ ...ofWindow, walls: () => settings.current().walls }))
+  makeDiscovery(host, window)
+  makeThumbnailCache(host)
+  makeArtLibrary(host)
 }
-
-export const mainWindowServices: WindowService[] = [
-  { name: 'make the main TV connection', run: makeMainConnection },
-  { name: 'make the pool of TV connections', run: makeConnectionPool },
-  {
-    name: 'tell the reporter of test builds of its TVs',
-    run: ({ testBuildReporter, settings, ofWindow }) =>
-      testBuildReporter.start(() => ({ ...ofWindow, walls: () => settings.current().walls })),
-  },
-  { name: 'make the discovery of TVs', run: makeDiscovery },
-  { name: 'make the thumbnail cache', run: makeThumbnailCache },
-  { name: 'make the art library', run: makeArtLibrary },
-]
-
-/** Onboarding only looks for TVs. */
-export const gateWindowServices: WindowService[] = [
-  { name: 'make the discovery of TVs for onboarding', run: makeDiscovery },
-]

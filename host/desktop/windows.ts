@@ -1,8 +1,8 @@
 import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
 import type { Host } from '../host'
+import { makeDiscovery } from '../tv/tvLink'
 import { checkGateFlags, removeFlag, writeFlag } from './flags'
-import { gateWindowServices, mainWindowServices } from './windowServices'
-import type { WindowService } from './windowServices'
+import { makeMainWindowServices } from './windowServices'
 
 const everyWindow = {
   page: '/',
@@ -23,7 +23,8 @@ export function createGateWindow(host: Host): DesktopWindow {
     openDevTools: host.configuration.developmentMode,
   })
   host.windows.gateWindow = window
-  startServices(gateWindowServices, host, window)
+  // Onboarding only looks for TVs.
+  makeDiscovery(host, window)
   window.on('closed', () => {
     if (host.windows.gateWindow === window) host.windows.gateWindow = null
   })
@@ -44,9 +45,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     openDevTools: host.configuration.developmentMode && !startHidden,
   })
   host.windows.mainWindow = window
-  // The earlier connection would go on reconnecting for nobody.
-  host.ofWindow.mainConnection?.disconnect()
-  startServices(mainWindowServices, host, window)
+  makeMainWindowServices(host, window)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
   window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))
@@ -60,10 +59,6 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     if (host.windows.mainWindow === window) host.windows.mainWindow = null
   })
   return window
-}
-
-function startServices(services: WindowService[], host: Host, window: DesktopWindow): void {
-  for (const { run } of services) run?.(host, window)
 }
 
 /** The main window once onboarding is done, before that the onboarding window. */
