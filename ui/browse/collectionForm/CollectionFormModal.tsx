@@ -1,52 +1,38 @@
 import { useState } from 'react'
 import { Check } from 'lucide-react'
-import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
+import type { CollectionData } from '../collectionStore/saveCollection'
+import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
-import {
-  collectionColorSwatches,
-  collectionEmojiCategories,
-  collectionTint,
-  defaultCollectionEmoji,
-} from './collectionLook'
+import { collectionColorSwatches, collectionEmojiCategories, collectionTint } from './collectionLook'
 import styles from './CollectionFormModal.module.css'
 
 const longestName = 50
-
-export interface CollectionFormData {
-  id?: string
-  name: string
-  description: string
-  emoji: string
-  color: string
-  images: Artwork[]
-}
 
 interface CollectionFormModalProps {
   isOpen: boolean
   /** None for a new one. */
   collection?: UserCollection | null
   /** Tells of its own failures, and closes the form after a success. */
-  onSave(data: CollectionFormData): Promise<unknown>
+  onSave(data: CollectionData): Promise<unknown>
   onClose(): void
 }
 
 export function CollectionFormModal({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  // A form that is opened again begins anew.
-  const [opened, setOpened] = useState({ isOpen, collection, count: 0 })
-  if (opened.isOpen !== isOpen || opened.collection !== collection) {
-    setOpened({ isOpen, collection, count: opened.count + (isOpen ? 1 : 0) })
-  }
+  // A form that is opened again begins anew. While it is open, a sync may renew the collection's record.
+  const subject = isOpen ? (collection?.id ?? 'new') : null
+  const [opened, setOpened] = useState({ subject, count: 0 })
+  if (opened.subject !== subject) setOpened({ subject, count: opened.count + (subject ? 1 : 0) })
   return <CollectionForm key={opened.count} {...{ isOpen, collection, onSave, onClose }} />
 }
 
 function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
   const [name, setName] = useState(collection?.name ?? '')
-  const [emoji, setEmoji] = useState(collection?.emoji || defaultCollectionEmoji)
+  const [emoji, setEmoji] = useState(collection?.emoji || defaultCollection.emoji)
   const [color, setColor] = useState<string>(collection?.color || collectionColorSwatches[0])
   const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   const [isSaving, setSaving] = useState(false)

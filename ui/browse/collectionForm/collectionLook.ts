@@ -14,8 +14,6 @@ export const collectionColorSwatches = [
   '#FF6AC7',
 ] as const
 
-export const defaultCollectionEmoji = '🖼️'
-
 const categories = {
   Seasons: '🌸 ☀️ 🍂 ❄️ 🌷 🌻 🍁 ⛄ 🌼 🌞 🌤️ 🍃 🌨️ 🧣',
   Nature: '🌿 🌊 🏔️ 🌅 🌙 ⭐ 🌈 🔥 🌲 🍄 🌵 🪵 🌧️ 🌋',

@@ -2,8 +2,9 @@ import { memo, useEffect, useMemo, useState } from 'react'
 import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
-import { CollectionFormModal, type CollectionFormData } from '../../browse/collectionForm/CollectionFormModal'
+import { CollectionFormModal } from '../../browse/collectionForm/CollectionFormModal'
 import { collectionTint } from '../../browse/collectionForm/collectionLook'
+import type { CollectionData } from '../../browse/collectionStore/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../browse/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../browse/pickableCollections'
 import type { UserCollection } from '../../browse/userCollection'
@@ -36,7 +37,7 @@ export function CollectionSection() {
 
   const create = () => (mayCreate ? setCreating(true) : go('/auth'))
 
-  const save = async (data: CollectionFormData) => {
+  const save = async (data: CollectionData) => {
     try {
       await saveCollection(data)
       setCreating(false)
