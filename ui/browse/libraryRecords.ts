@@ -2,7 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
 import { findMirroredServerRow } from '../../shared/mirroredRows'
 import { localFileUrl } from '../parts/pictureAddress'
-import type { UserCollection } from './userCollection'
+import { rowsOf, type UserCollection } from './userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 
@@ -73,7 +73,7 @@ export function findServerRowForArtifact(
   collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
   artifact: Artwork,
 ): Artwork | null {
-  return findMirroredServerRow(artifact, collection?.remoteImages ?? collection?.images ?? [])
+  return findMirroredServerRow(artifact, rowsOf(collection ?? {}))
 }
 
 export function serverRowIdForArtifact(

@@ -2,14 +2,14 @@ import type { Artwork } from '../../shared/artwork'
 import type { CollectionState } from '../../shared/bridge/library'
 import { MirroredRows } from '../../shared/mirroredRows'
 import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
-import type { UserCollection } from './userCollection'
+import { rowsOf, type UserCollection } from './userCollection'
 
 /** Puts what this computer holds of a collection into the window's record of it. */
 export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,
 ): UserCollection {
-  const rows = collection.remoteImages ?? collection.images ?? []
+  const rows = rowsOf(collection)
   const isAccounts = Boolean(collection.userId && !desktop?.isSystemCollection && !desktop?.isLocalOnly)
   const field = (name: 'name' | 'emoji' | 'description' | 'color', otherwise: string) =>
     pickCollectionField(desktop?.[name], collection[name], otherwise, isAccounts) || otherwise

@@ -4,6 +4,7 @@ import { apiPath } from '../../shell/account/apiPath'
 import { logged } from '../../shell/account/logged'
 import { serverText } from '../../shell/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from '../accountCollection'
+import { defaultCollection } from '../libraryRecords'
 import { fieldOf, findList } from './answers'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
@@ -54,7 +55,7 @@ export class UserCollectionsApi {
     name: string,
     emoji: string,
     description = '',
-    color = '#4E637D',
+    color = defaultCollection.color,
   ): Promise<AccountCollection> {
     return logged('Error creating collection:', async () => {
       const fields = { name, description, emoji, color }

@@ -4,20 +4,15 @@ import { inTurns } from '../../../shared/inTurns'
 import type { UserCollections } from '../../shell/store/userCollections'
 import { unwrapList } from '../clients/answers'
 import { featuredCollectionsApi } from '../clients/featuredCollectionsApi'
-
-interface Featured {
-  collection_id?: string | null
-  slug?: string | null
-  id?: string | null
-}
+import type { FeaturedCollection } from '../featuredCollections'
 
 /** A few at a time: whatever the user asks for meanwhile must not wait behind them. */
 export const prefetchCollectionThumbnails: UserCollections['prefetchCollectionThumbnails'] = thunk(
   async (actions) => {
     try {
       const body = await featuredCollectionsApi.getFeaturedCollections()
-      await inTurns(4, unwrapList<Featured>(body, ['collections', 'results']), async (featured) => {
-        const slug = featured.collection_id || featured.slug || featured.id
+      await inTurns(4, unwrapList<FeaturedCollection>(body, ['collections', 'results']), async (featured) => {
+        const slug = String(featured.collection_id || featured.slug || featured.id || '')
         const thumbnailUrl = slug && (await firstThumbnail(slug))
         if (slug && thumbnailUrl) actions.setCollectionThumbnail({ slug, thumbnailUrl })
       })
