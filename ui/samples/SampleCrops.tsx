@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { StoreProvider } from 'easy-peasy'
 import { MemoryRouter } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
 import { Button } from '../parts/Button'
@@ -15,13 +14,11 @@ import styles from './Samples.module.css'
 
 /** Catalogue pictures that can be framed, saved and sent, when this page is open in a running Orvella. */
 export const SampleCrops = ({ pictures }: { pictures: SamplePicture[] }) => (
-  <StoreProvider store={appStore}>
-    <MemoryRouter>
-      <PlaceProvider>
-        <Crops pictures={pictures.slice(0, 6)} />
-      </PlaceProvider>
-    </MemoryRouter>
-  </StoreProvider>
+  <MemoryRouter>
+    <PlaceProvider>
+      <Crops pictures={pictures.slice(0, 6)} />
+    </PlaceProvider>
+  </MemoryRouter>
 )
 
 interface Cropped extends Partial<StagingChoice> {

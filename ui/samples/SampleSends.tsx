@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
@@ -7,7 +6,7 @@ import { SendCards } from '../send/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/StepProgress'
 import { TvSelectModal } from '../send/TvSelectModal'
 import { useSingleSend } from '../send/useSingleSend'
-import { appStore, useStoreActions, useStoreState } from '../shell/store/appStore'
+import { useStoreActions, useStoreState } from '../shell/store/appStore'
 import { toUserMessage } from '../shell/toUserMessage'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
@@ -15,11 +14,11 @@ import styles from './Samples.module.css'
 
 /** Pictures that can really be sent, when this page is open in a running Orvella. */
 export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
-  <StoreProvider store={appStore}>
+  <>
     <Sends pictures={pictures} />
     <Cards pictures={pictures} />
     <SendCards />
-  </StoreProvider>
+  </>
 )
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {

@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { AssistantStatus } from '../../shared/bridge/assistant'
+import type { StartupPreferences } from '../../shared/bridge/settings'
 import { AiAgentsSettings } from '../assistant/AiAgentsSettings'
 import { hostBridge } from '../bridge'
 import { Screen } from '../parts/Screen'
 import { AboutSettings } from './AboutSettings'
 import { DisplaySettings } from './DisplaySettings'
-import { readStartup, StartupSettings, type Startup } from './StartupSettings'
+import { readStartup, StartupSettings } from './StartupSettings'
 import { readCacheSize, StorageSettings } from './StorageSettings'
 import { SupportSettings } from './SupportSettings'
 import { TvConnectionSettings } from './TvConnectionSettings'
@@ -14,7 +15,7 @@ import styles from './SettingsScreen.module.css'
 
 interface Answers {
   assistant: AssistantStatus | null
-  startup: Startup
+  startup: StartupPreferences
   cacheSize: number
 }
 

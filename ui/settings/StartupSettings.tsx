@@ -6,14 +6,12 @@ import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 
-export type Startup = StartupPreferences
-
-const normalized = (answer: Partial<Startup>): Startup => ({
+const normalized = (answer: Partial<StartupPreferences>): StartupPreferences => ({
   launchAtLogin: Boolean(answer.launchAtLogin),
   startHidden: answer.startHidden !== false,
 })
 
-export async function readStartup(): Promise<Startup> {
+export async function readStartup(): Promise<StartupPreferences> {
   try {
     return normalized((await hostBridge?.startup.getSettings()) ?? {})
   } catch (error) {
@@ -22,11 +20,11 @@ export async function readStartup(): Promise<Startup> {
   }
 }
 
-export function StartupSettings({ first }: { first: Startup }) {
+export function StartupSettings({ first }: { first: StartupPreferences }) {
   const [startup, setStartup] = useState(first)
-  const [saving, setSaving] = useState<keyof Startup | null>(null)
+  const [saving, setSaving] = useState<keyof StartupPreferences | null>(null)
 
-  const change = async (key: keyof Startup, value: boolean) => {
+  const change = async (key: keyof StartupPreferences, value: boolean) => {
     setStartup({ ...startup, [key]: value })
     setSaving(key)
     try {
@@ -40,7 +38,7 @@ export function StartupSettings({ first }: { first: Startup }) {
     setSaving(null)
   }
 
-  const preference = (key: keyof Startup) => (
+  const preference = (key: keyof StartupPreferences) => (
     <Switch checked={startup[key]} disabled={saving === key} onChange={(value) => change(key, value)} />
   )
   return (
