@@ -1,7 +1,7 @@
 import type { SessionSync } from '../../shared/bridge/application'
 import type { SessionUser } from '../../shared/bridge/settings'
 import type { SchedulerPort } from '../automations/schedulerPort'
-import type { TrayPort } from '../desktop/tray/trayPort'
+import type { Tray } from '../desktop/tray/tray'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
@@ -15,7 +15,7 @@ interface Services {
   accountState: AccountState
   callbacks: Pick<SignInCallbacks, 'forgetPending'>
   scheduler: SchedulerPort
-  tray: TrayPort
+  tray: Pick<Tray, 'updateTrayContextMenu'>
 }
 
 /** Who is signed in, as the window reports it after each sign-in, token refresh and sign-out. */

@@ -3,7 +3,7 @@ import type { Schedule } from '../../shared/bridge/automations'
 import type { AppSettings, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerPort } from '../automations/schedulerPort'
-import type { TrayPort } from '../desktop/tray/trayPort'
+import type { Tray } from '../desktop/tray/tray'
 import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
@@ -34,7 +34,7 @@ interface Services {
   settings: AppSettingsService
   owed: OwedTvs
   scheduler: SchedulerPort
-  tray: TrayPort
+  tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: WallSyncPort
   ofWindow: Pick<WindowServices, 'mainConnection'>
 }

@@ -28,7 +28,6 @@ export class SignInCallbacks {
 
   /** It stays pending after the push too: the user may have left the sign-in screen. */
   queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
-    if (!payload || typeof payload !== 'object') return
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
     if (!window || window.destroyed || !window.loaded) return

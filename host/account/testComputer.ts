@@ -63,7 +63,6 @@ export function createComputer({
   const settings = new AppSettingsService(storage)
   const account = new AccountCloudSyncService({ baseUrl: accountServer, timeoutMs })
   const tray = {
-    exists: true,
     updates: 0,
     async updateTrayContextMenu() {
       this.updates += 1

@@ -36,7 +36,6 @@ export class AutoUpdater {
     checkedAt: null,
     resolution: null,
   }
-  private hasDownloadedUpdate = false
   /** An install request has begun to end the application. */
   private isInstalling = false
   private updaterCheckTimer: NodeJS.Timeout | undefined
@@ -61,7 +60,6 @@ export class AutoUpdater {
       this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() }),
     )
     updater.on('update-available', (info) => {
-      this.hasDownloadedUpdate = false
       this.setUpdaterState({
         status: 'available',
         info: { ...info },
@@ -72,7 +70,6 @@ export class AutoUpdater {
       pushes.toActiveWindow('updater.onUpdateAvailable', { ...info })
     })
     updater.on('update-not-available', (info) => {
-      this.hasDownloadedUpdate = false
       this.setUpdaterState({ status: 'idle', info: { ...info }, progress: 0, ...calm, checkedAt: Date.now() })
     })
     updater.on('download-progress', (progress) => {
@@ -80,7 +77,6 @@ export class AutoUpdater {
       pushes.toActiveWindow('updater.onDownloadProgress', { ...progress })
     })
     updater.on('update-downloaded', (info) => {
-      this.hasDownloadedUpdate = true
       this.setUpdaterState({
         status: 'ready',
         info: { ...info },
@@ -139,7 +135,7 @@ export class AutoUpdater {
     if (issue) {
       return { ok: false, reason: issue.code, message: issue.message, resolution: resolutionOf(issue) }
     }
-    if (!this.hasDownloadedUpdate || this.state.status !== 'ready') return { ok: false, reason: 'not-ready' }
+    if (this.state.status !== 'ready') return { ok: false, reason: 'not-ready' }
 
     const { quitting } = this.context
     this.isInstalling = true
@@ -189,7 +185,6 @@ export class AutoUpdater {
   }
 
   private setUpdaterLocationIssue(issue: UpdaterLocationIssue): void {
-    this.hasDownloadedUpdate = false
     this.setUpdaterState({
       status: 'error',
       info: null,
@@ -210,7 +205,6 @@ export class AutoUpdater {
   }
 
   private fail({ message }: Error): void {
-    this.hasDownloadedUpdate = false
     this.setUpdaterState({ status: 'error', error: message, resolution: null, checkedAt: Date.now() })
   }
 }

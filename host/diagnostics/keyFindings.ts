@@ -19,8 +19,6 @@ interface Probe {
   elapsedMs?: number
 }
 
-const MOST = 12
-
 /** What somebody who reads many reports looks for first. */
 export function buildKeyFindings(facts: ReportFacts): string[] {
   const { artDiagnostics: art } = facts
@@ -37,9 +35,7 @@ export function buildKeyFindings(facts: ReportFacts): string[] {
     thumbnailFinding(art),
     uploadFinding(art),
     libraryFinding(art),
-  ]
-    .filter((finding) => finding !== null)
-    .slice(0, MOST)
+  ].filter((finding) => finding !== null)
 }
 
 function connectionFinding({ connection }: ReportFacts): string {

@@ -2,7 +2,6 @@ import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { Host } from '../../host'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
-import type { TrayPort } from './trayPort'
 import { showMainWindow } from '../windows'
 import { createTrayIcon } from './icon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './menu'
@@ -11,9 +10,10 @@ import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
 import { enableArtMode, togglePower } from './tvActions'
 
 /** The icon in the system's tray: the way back to a host that works on without a window. */
-export class Tray implements TrayPort {
+export class Tray {
   private icon: DesktopTray | null = null
 
+  /** False on a system without a place for one. */
   get exists(): boolean {
     return this.icon?.isSeen ?? false
   }
@@ -26,6 +26,7 @@ export class Tray implements TrayPort {
     this.icon.setMenu(() => buildMenu(host))
   }
 
+  /** After every change that its menu shows. */
   async updateTrayContextMenu(): Promise<void> {
     this.icon?.refreshMenu()
   }
