@@ -296,9 +296,9 @@ export class TvArtLibrary {
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
     if (piece && isOwnPhoto(piece) && !this.isListed(piece)) {
-      const artList = [...this.state.get().artList, { ...piece, id: piece.content_id }]
-      this.thumbnails.setList(artList)
-      this.update({ artList })
+      const item = { ...piece, id: piece.content_id }
+      this.thumbnails.add(item)
+      this.update({ artList: [...this.state.get().artList, item] })
       this.scopeChanged()
     }
     this.setCurrentArt(piece ?? told)

@@ -125,7 +125,7 @@ test('what comes after a reset changes nothing', async () => {
 })
 
 test('a deleted piece gets no picture any more, and makes room for others', async () => {
-  const { thumbnails, asked, answer } = open()
+  const { thumbnails, asked, answer, callsTo } = open()
   ids(11).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   thumbnails.forget(['MY_F4'])
@@ -135,6 +135,12 @@ test('a deleted piece gets no picture any more, and makes room for others', asyn
   await vi.advanceTimersByTimeAsync(0)
   expect(thumbnails.get('MY_F4')).toBeUndefined()
   expect(asked()).toHaveLength(11)
+
+  // The TV has given its id to a photo that was sent since.
+  thumbnails.add({ ...listed(5)[4]!, image_date: 'new' })
+  thumbnails.request('MY_F4')
+  await answer('MY_F0', 'picture')
+  expect(callsTo('tvArt.getThumbnail')[11]).toEqual(['MY_F4', { version: 'new' }])
 })
 
 test('what the host has kept is there in one go, and the TV is not asked for it', async () => {

@@ -62,6 +62,12 @@ export class TvArtThumbnails {
     this.pump(this.round)
   }
 
+  /** A piece that was sent since. It may have the id of one that was deleted. */
+  add({ content_id: contentId, image_date: version = null }: LibraryItem): void {
+    this.versions.set(contentId, version)
+    this.round.givenUp.delete(contentId)
+  }
+
   /** Looks into the host's cache for every piece, and shows what is there at once. */
   async readCached(items: readonly LibraryItem[]): Promise<void> {
     const { round } = this
