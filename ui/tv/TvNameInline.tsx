@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { tooltip } from '../parts/Tooltip'
 import type { WindowTv } from '../shell/savedTvs'
 import { useStoreActions } from '../shell/store/appStore'
@@ -61,7 +61,9 @@ export function TvNameInline({ tv, displayName, startEditing = 0 }: TvNameInline
       onFocus={(event) => event.target.select()}
       onChange={(event) => setText(event.target.value)}
       onBlur={() => finish(true)}
-      onKeyDown={(event: KeyboardEvent) => {
+      onKeyDown={(event) => {
+        // These keys then belong to a Japanese or Chinese word that isn't finished.
+        if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') finish(true)
         if (event.key === 'Escape') finish(false)
       }}

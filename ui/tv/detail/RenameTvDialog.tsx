@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { Check } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
+import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import type { WindowTv } from '../../shell/savedTvs'
 import { useStoreActions } from '../../shell/store/appStore'
@@ -52,7 +53,7 @@ export function RenameTvDialog({ tv, name, onClose }: RenameTvDialogProps) {
         value={text}
         onChange={setText}
         onFocus={(event) => event.target.select()}
-        onKeyDown={(event) => event.key === 'Enter' && save()}
+        onKeyDown={onEnter(save)}
       />
     </Dialog>
   )
