@@ -29,8 +29,8 @@ import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { tvDisplayName, type WindowTv } from '../../shell/savedTvs'
 import { useStoreState } from '../../shell/store/appStore'
-import { decodedAddress } from '../decodedAddress'
 import { availabilityOf, useMainConnection, type TvAvailability } from '../mainConnection'
+import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTv } from '../usePrimaryTv'
 import { useRemoveTv } from '../useRemoveTv'
@@ -40,7 +40,7 @@ import styles from './TvDetailScreen.module.css'
 
 /** One saved TV: what it shows, its settings, and what is known of it. */
 export function TvDetailScreen() {
-  const tvIp = decodedAddress(useParams().tvIp)
+  const tvIp = useParams().tvIp
   const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
   const navigate = useNavigate()
   if (tv) return <TvDetails key={tvIp} tv={tv} />
@@ -211,7 +211,7 @@ function NowShowing({ isReady, portrait }: { isReady: boolean; portrait: boolean
         {preview ? (
           <>
             <Picture src={preview} alt="Current art" fit={portrait ? 'contain' : 'cover'} eager />
-            <span className={styles.badge}>Current</span>
+            <PictureBadge>Current</PictureBadge>
             {isLoading && <Spinner label="Loading" size={24} />}
           </>
         ) : isLoading ? (

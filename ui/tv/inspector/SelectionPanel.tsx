@@ -17,6 +17,7 @@ import { formatMatteLabel, getTvArtMetadataRows } from '../library/tvArtDisplay'
 import { useThumbnail } from '../library/useThumbnail'
 import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
 import { SamsungMatPreview } from '../mat/SamsungMatPreview'
+import { PictureBadge } from '../PictureBadge'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
@@ -77,9 +78,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
     <>
       <section className={styles.preview}>
         {previewOf(type)}
-        {inspectorState.totalCount > 1 && (
-          <span className={styles.badge}>{inspectorState.totalCount} Selected</span>
-        )}
+        {inspectorState.totalCount > 1 && <PictureBadge>{inspectorState.totalCount} Selected</PictureBadge>}
       </section>
       {first && inspectorState.singleSelected && <Details item={first} />}
       <Actions art={art} />

@@ -1,7 +1,7 @@
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
-import { getArtModeStatusLabel } from '../library/artModeStatusLabel'
 import { isShuffled, slideshowMinutes } from '../settings/artmodeSettings'
 import { colorToneSwatch, formatSlideshowInterval } from '../settings/settingOptions'
+import { getArtModeStatusLabel } from './artModeStatusLabel'
 import type { TvStatus } from './useTvStatusFeed'
 
 /** A TV that shows a piece and tells its settings is in Art Mode, even when it doesn't answer that question. */

@@ -14,6 +14,7 @@ import type { useImageSelection } from '../../parts/grid/useImageSelection'
 import { screenAspect } from '../mat/matGeometry'
 import { matteIdOf } from './artItems'
 import type { LibraryItem, SettingsMap } from './artTypes'
+import { TV_GRID_GAP } from './gridColumns'
 import { gridHeight, layOutGrid, rowHeight, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
 import type { TvArtThumbnails } from './tvArtThumbnails'
@@ -138,6 +139,7 @@ export function TvArtGrid({
       {...gridMarks.grid}
       className={styles.grid}
       style={{
+        gap: TV_GRID_GAP,
         gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
         gridAutoRows: layout.tileHeight,
         height: gridHeight(layout),

@@ -7,6 +7,7 @@ import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
 import { SamsungMatPreview } from '../mat/SamsungMatPreview'
 import { screenAspect } from '../mat/matGeometry'
+import { PictureBadge } from '../PictureBadge'
 import type { LibraryItem } from './artTypes'
 import { findMatteColor } from './mattes'
 import { getTvArtDisplayMeta, getTvArtDisplayTitle, parseMatteId } from './tvArtDisplay'
@@ -56,7 +57,7 @@ export const TvArtTile = memo(function TvArtTile({
     <div
       {...gridMarks.item}
       data-keeps-selection
-      className={classes(styles.tile, isSelected && styles.selected, isCurrent && styles.current)}
+      className={classes(styles.tile, isSelected && styles.selected)}
       onContextMenu={(event) => actions.onContextMenu(item, event)}
     >
       <button
@@ -72,7 +73,7 @@ export const TvArtTile = memo(function TvArtTile({
       >
         <TilePicture contentId={item.content_id} {...{ thumbnails, matteId, portrait }} />
       </button>
-      {isCurrent && <span className={styles.badge}>Current</span>}
+      {isCurrent && <PictureBadge>Current</PictureBadge>}
       <IconButton
         small
         label="More"

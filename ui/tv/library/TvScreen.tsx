@@ -7,7 +7,6 @@ import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { useStoreState } from '../../shell/store/appStore'
-import { decodedAddress } from '../decodedAddress'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
@@ -25,7 +24,7 @@ import styles from './TvScreen.module.css'
 /** Another TV gets another screen, so that nothing of one is left when the next one opens. */
 export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string | null }) {
   const params = useParams()
-  const tvIp = decodedAddress(tvIpOverride ?? params.tvIp)
+  const tvIp = tvIpOverride ?? params.tvIp ?? ''
   return <TvScreen key={tvIp} tvIp={tvIp} />
 }
 

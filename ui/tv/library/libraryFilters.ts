@@ -1,5 +1,5 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
-import { DEFAULT_TV_ART_FILTERS, isOwnPhoto, isStoreArt } from './artItems'
+import { isOwnPhoto, isStoreArt } from './artItems'
 import type { LibraryItem, TvArtLibraryFilterOptions, TvArtLibraryFilters } from './artTypes'
 import { photoFilterOptions } from './photoFilters'
 
@@ -41,4 +41,4 @@ export function withoutMissingChoices(
 }
 
 export const isFiltered = (filters: TvArtLibraryFilters): boolean =>
-  Object.values({ ...DEFAULT_TV_ART_FILTERS, ...filters }).some((value) => value !== 'all')
+  Object.values(filters).some((value) => value !== 'all')

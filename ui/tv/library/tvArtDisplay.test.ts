@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { getArtModeStatusLabel } from './artModeStatusLabel'
 import type { ArtItemSettingsEntry, LibraryItem } from './artTypes'
 import {
   buildTvArtInspectorState,
@@ -168,16 +167,4 @@ describe('the library', () => {
   ] as const)('filtered by %j shows %s', (filters, ids) => {
     expect(filterTvArtLibraryItems(items, filters, known).map(({ id }) => id)).toEqual([...ids])
   })
-})
-
-test.each([
-  [null, 'Unknown'],
-  [{ value: ' ON ' }, 'On'],
-  [{ value: 1, status: 'off' }, 'Off'],
-  [{ data: { status: 'on' } }, 'On'],
-  [{ data: '{"value":"on"}' }, 'On'],
-  [{ data: 'standby' }, 'Standby'],
-  [{ value: 3 }, 'Unknown'],
-])('the TV answers %j: Art Mode is %s', (answer, word) => {
-  expect(getArtModeStatusLabel(answer)).toBe(word)
 })

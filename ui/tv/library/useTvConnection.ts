@@ -102,7 +102,6 @@ export function useTvConnection(tvIp: string, tv: WindowTv | undefined) {
     isAwaitingApproval: state === 'awaiting_authorization',
     /** The TV is there, and its library opens as soon as the others are done. */
     isWaitingForOthers: poolState === 'authorized' && !isOnThisTv && isNeededElsewhere,
-    connect,
     connectNow,
   }
 }

@@ -1,12 +1,11 @@
 import { useNavigate, useParams } from 'react-router'
 import { BackButton } from '../../parts/BackButton'
 import { Screen } from '../../parts/Screen'
-import { decodedAddress } from '../decodedAddress'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
 /** The art settings of one TV as a screen of their own. */
 export function ArtSettings() {
-  const tvIp = decodedAddress(useParams().tvIp)
+  const tvIp = useParams().tvIp ?? ''
   const navigate = useNavigate()
   return (
     <Screen
