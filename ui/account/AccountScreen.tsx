@@ -9,7 +9,6 @@ import { ConfirmModal } from '../parts/ConfirmModal'
 import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
 import { authService } from '../shell/account/authService'
-import { syncSessionToMain } from '../shell/account/hostSession'
 import { isOAuthUser, needsPasswordSetup } from '../shell/account/identities'
 import type { AccountUser } from '../shell/accountUser'
 import { ProfilePicture } from '../shell/ProfilePicture'
@@ -42,8 +41,7 @@ type Question = 'sign out' | 'delete' | 'really delete'
 
 function Account({ user }: { user: AccountUser }) {
   const navigate = useNavigate()
-  const { logout, setUser } = useStoreActions((actions) => actions.auth)
-  const resetCollections = useStoreActions((actions) => actions.userCollections.resetState)
+  const { logout, forgetUser } = useStoreActions((actions) => actions.auth)
   const [question, setQuestion] = useState<Question | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
@@ -65,10 +63,7 @@ function Account({ user }: { user: AccountUser }) {
     setDeleting(true)
     try {
       await authService.deleteAccount()
-      // Nothing of it may stay behind: neither its collections here nor its token on the host.
-      await syncSessionToMain(null)
-      setUser(null)
-      resetCollections()
+      await forgetUser()
       toast.success('Account deleted successfully')
       void navigate('/')
     } catch (error) {

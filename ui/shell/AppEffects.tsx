@@ -10,13 +10,10 @@ import { useSessionRefresh } from './useSessionRefresh'
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { loadUser, setUser, setResolvedSession, resyncMainProcessSession } = useStoreActions(
-    (actions) => actions.auth,
-  )
-  const { prefetchCollectionThumbnails, resetState } = useStoreActions((actions) => actions.userCollections)
+  const { loadUser, forgetUser, resyncMainProcessSession } = useStoreActions((actions) => actions.auth)
+  const { prefetchCollectionThumbnails } = useStoreActions((actions) => actions.userCollections)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
-  const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
-  const { isAuthenticated, user } = useStoreState((state) => state.auth)
+  const { hasResolvedSession, isAuthenticated, user } = useStoreState((state) => state.auth)
   const userId = user?.id
 
   useEffect(() => {
@@ -60,16 +57,11 @@ export function AppEffects() {
   useEffect(() => {
     const onExpired = () => {
       console.log('Session expired - clearing auth state')
-      hostBridge?.auth
-        .clearSessionUser()
-        .catch((error: unknown) => console.error('Failed to clear main-process auth session:', error))
-      setUser(null)
-      setResolvedSession(true)
-      resetState()
+      void forgetUser()
     }
     window.addEventListener('auth:session-expired', onExpired)
     return () => window.removeEventListener('auth:session-expired', onExpired)
-  }, [setUser, setResolvedSession, resetState])
+  }, [forgetUser])
 
   return null
 }

@@ -29,6 +29,8 @@ export interface Auth {
   /** Completes a sign-in with Google or Apple. */
   handleOAuthCallback: Operation<SignInResult, SessionResponse>
   logout: Operation<void, void>
+  /** Once the session is gone: nothing of its user stays behind, neither here nor on the host. */
+  forgetUser: Operation<void, void>
   /** The session check at start. */
   loadUser: Operation<void, void>
   /** Gives the host the access token that is good now. */
@@ -43,14 +45,14 @@ async function adopt(
   resetCollections: () => void,
 ): Promise<void> {
   if (isDifferentUser(previousId, user.id)) resetCollections()
-  await tellHost(user, actions)
+  if (await tellHost(user)) actions.setUser(user)
 }
 
-/** The host may ask the account server first. Whoever signs in or out meanwhile has the last word. */
-async function tellHost(user: AccountUser | null, actions: Actions<Auth>): Promise<void> {
+/** The host may ask the account server first. False when somebody has signed in or out meanwhile: that counts. */
+async function tellHost(user: AccountUser | null): Promise<boolean> {
   const { signIn } = sessionStore
   await syncSessionToMain(user)
-  if (!signIn.aborted) actions.setUser(user)
+  return !signIn.aborted
 }
 
 /** A sign-in by whatever road. Its failure stays readable for the sign-in screen. */
@@ -72,11 +74,7 @@ function signIn<Payload>(
         return response
       } catch (error) {
         // It may have got as far as to replace the tokens of whoever was signed in.
-        if (previousId && !authService.getUser()) {
-          actions.setUser(null)
-          getStoreActions().userCollections.resetState()
-          await syncSessionToMain(null)
-        }
+        if (previousId && !authService.getUser()) await actions.forgetUser()
         actions.setError(serverText(error, 'message') ?? ((error as Error).message || fallback))
         throw error
       } finally {
@@ -127,26 +125,29 @@ export const auth = (): Auth => ({
   login: signIn('Login failed', ({ email, password }) => authService.login(email, password)),
   handleOAuthCallback: signIn('OAuth failed', (result) => authService.handleOAuthCallback(result)),
 
-  logout: thunk(async (actions, _, { getStoreActions }) => {
+  logout: thunk(async (actions) => {
     actions.setLoading(true)
     actions.setResolvedSession(false)
     await authService.logout()
-    await syncSessionToMain(null)
-    actions.setUser(null)
+    await actions.forgetUser()
     actions.setResolvedSession(true)
     actions.setLoading(false)
+  }),
+
+  forgetUser: thunk(async (actions, _, { getStoreActions }) => {
+    if (!(await tellHost(null))) return
+    actions.setUser(null)
     getStoreActions().userCollections.resetState()
   }),
 
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
     const resetCollections = getStoreActions().userCollections.resetState
     const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, actions, resetCollections)
-    const signOut = () => tellHost(null, actions)
 
     actions.setLoading(true)
     actions.setResolvedSession(false)
     try {
-      if (!authService.getToken()) return await signOut()
+      if (!authService.getToken()) return await actions.forgetUser()
       const stored = authService.getUser()
       // Whoever was signed in sees that at once. The host, too, asks the server before it answers.
       if (stored) {
@@ -169,10 +170,10 @@ export const auth = (): Auth => ({
       if (user) await adoptUser(user)
       else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {
         console.log('Session refresh did not complete; keeping the stored session for retry.')
-      } else await signOut()
+      } else await actions.forgetUser()
     } catch (error) {
       console.error('Load user error:', error)
-      await signOut()
+      await actions.forgetUser()
     } finally {
       actions.setResolvedSession(true)
       actions.setLoading(false)

@@ -23,7 +23,7 @@ beforeEach(async () => {
   told = createFakeBridge({
     auth: {
       syncSession: () => hostAnswers,
-      clearSessionUser: () => ({ ok: true }),
+      clearSessionUser: () => hostAnswers.then(() => ({ ok: true })),
       readSavedSession: () => ({ ok: true, session: null }),
       saveSession: () => ({ ok: true }),
       clearSavedSession: () => ({ ok: true }),
@@ -60,10 +60,24 @@ test('whoever signs out while the host is told of them stays signed out', async 
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
   const signingIn = actions().login(ada)
   await vi.waitFor(() => expect(sessionStore.getUser()?.email).toBe(ada.email))
+  hostAnswers = Promise.resolve(null)
   await actions().logout()
   answer()
   await signingIn
   expect(auth()).toMatchObject({ user: null, isAuthenticated: false })
+})
+
+test('whoever signs in while the host is told of a sign-out stays signed in', async () => {
+  await actions().login(ada)
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  const signingOut = actions().logout()
+  await vi.waitFor(() => expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1))
+  hostAnswers = Promise.resolve(null)
+  await actions().login(bea)
+  answer()
+  await signingOut
+  expect(auth().user?.email).toBe(bea.email)
 })
 
 test('a refused sign-in says why, and leaves nobody waiting', async () => {
