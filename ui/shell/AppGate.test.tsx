@@ -1,13 +1,10 @@
 // @vitest-environment jsdom
-import { StoreProvider } from 'easy-peasy'
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFakeBridge } from '../../shared/bridge/fake'
-import { installBridge } from '../bridge'
 import { AppGate } from './AppGate'
 import { jsonStorage } from './jsonStorage'
-import { createAppStore } from './store/appStore'
+import { openTestWindow } from './testWindow'
 
 vi.mock('./MainLayout', () => ({ MainLayout: () => 'The main layout' }))
 
@@ -33,26 +30,21 @@ function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {})
     answer = resolve
     refuse = reject
   })
-  const fake = createFakeBridge({
-    isStoreBuild,
-    settings: {
-      get: async () => ({ library: { saveFolderPath: await asked } }) as never,
-      updateLibraryPreferences: () => ({}) as never,
+  const { store, callsTo } = openTestWindow(<AppGate />, {
+    bridge: {
+      isStoreBuild,
+      settings: {
+        get: async () => ({ library: { saveFolderPath: await asked } }) as never,
+        updateLibraryPreferences: () => ({}) as never,
+      },
+      file: { getDownloadsPath: () => downloads },
+      window: { onboardingReset: () => undefined },
     },
-    file: { getDownloadsPath: () => downloads },
-    window: { onboardingReset: () => undefined },
   })
-  installBridge(fake.bridge)
-  const store = createAppStore()
-  render(
-    <StoreProvider store={store}>
-      <AppGate />
-    </StoreProvider>,
-  )
   const settle = (change: () => void) => act(async () => change())
   return {
     store,
-    callsTo: fake.callsTo,
+    callsTo,
     names: (folder: string | null) => settle(() => answer(folder)),
     fails: () => settle(() => refuse(new Error('The disk is asleep'))),
   }

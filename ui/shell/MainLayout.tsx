@@ -17,8 +17,8 @@ export function MainLayout() {
   return (
     <MemoryRouter initialEntries={[firstPlace()]}>
       <ScrollReset />
-      <MenuBridge />
       <PlaceProvider>
+        <MenuBridge />
         <DropOverlay>
           <div className={styles.frame}>
             <TitleBar />

@@ -1,16 +1,10 @@
 // @vitest-environment jsdom
-import { StoreProvider } from 'easy-peasy'
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { MemoryRouter, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { UpdaterState } from '../../shared/bridge/application'
-import { createFakeBridge } from '../../shared/bridge/fake'
-import { installBridge } from '../bridge'
 import { MenuBridge } from './MenuBridge'
-import { createAppStore } from './store/appStore'
-
-const Place = () => <output>{useLocation().pathname}</output>
+import { openTestWindow } from './testWindow'
 
 let told: MockInstance<typeof toast.error>
 beforeEach(() => {
@@ -26,33 +20,26 @@ function open({
   state = {},
   isStoreBuild = false,
 }: { state?: Partial<UpdaterState>; isStoreBuild?: boolean } = {}) {
-  const fake = createFakeBridge({
-    isStoreBuild,
-    updater: { check: () => state as UpdaterState },
-    dialog: { message: () => ({ response: 0 }) },
+  const opened = openTestWindow(<MenuBridge />, {
+    bridge: {
+      isStoreBuild,
+      updater: { check: () => state as UpdaterState },
+      dialog: { message: () => ({ response: 0 }) },
+    },
   })
-  installBridge(fake.bridge)
-  render(
-    <StoreProvider store={createAppStore()}>
-      <MemoryRouter>
-        <MenuBridge />
-        <Place />
-      </MemoryRouter>
-    </StoreProvider>,
-  )
   return {
-    ...fake,
+    ...opened,
     choose: (command: 'onOpenSettings' | 'onLogOut' | 'onCheckForUpdates') =>
-      act(async () => fake.fire(`menu.${command}`)),
+      act(async () => opened.fire(`menu.${command}`)),
   }
 }
 
 test('the menu leads to the settings, and to the sign-in when nobody is signed in', async () => {
-  const { choose } = open()
+  const { choose, place } = open()
   await choose('onOpenSettings')
-  expect(screen.getByText('/settings')).toBeTruthy()
+  expect(place().path).toBe('/settings')
   await choose('onLogOut')
-  expect(screen.getByText('/auth')).toBeTruthy()
+  expect(place().path).toBe('/auth')
 })
 
 test.each<[string, Partial<UpdaterState>, string | null, string | null]>([

@@ -1,13 +1,13 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { useNavigate } from 'react-router'
 import { hostBridge } from '../bridge'
+import { useGo } from './place'
 import { useStoreActions, useStoreState } from './store/appStore'
 import { checkForUpdates } from './updates/checkForUpdates'
 
 /** Answers the commands of the application menu that lead into the window. */
 export function MenuBridge() {
-  const navigate = useNavigate()
+  const go = useGo()
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
   const logout = useStoreActions((actions) => actions.auth.logout)
 
@@ -15,22 +15,19 @@ export function MenuBridge() {
     if (!hostBridge) return
     const { menu, isStoreBuild } = hostBridge
     const logOut = async () => {
-      if (!isAuthenticated) return navigate('/auth')
+      if (!isAuthenticated) return go('/auth')
       try {
         await logout()
         toast.success('Logged out successfully')
-        await navigate('/')
+        go('/')
       } catch {
         toast.error('Failed to logout')
       }
     }
-    const removers = [
-      menu.onOpenSettings(() => void navigate('/settings')),
-      menu.onLogOut(() => void logOut()),
-    ]
+    const removers = [menu.onOpenSettings(() => go('/settings')), menu.onLogOut(() => void logOut())]
     // A store updates its applications itself.
     if (!isStoreBuild) removers.push(menu.onCheckForUpdates(() => void checkForUpdates()))
     return () => removers.forEach((remove) => remove())
-  }, [navigate, isAuthenticated, logout])
+  }, [go, isAuthenticated, logout])
   return null
 }
