@@ -1,5 +1,5 @@
 import type { Orientation } from '../../shared/bridge/pictures'
-import type { WindowTv } from '../shell/savedTvs'
+import { tvDisplayName, type WindowTv } from '../shell/savedTvs'
 
 export const orientationText = (orientation: Orientation): string =>
   orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'
@@ -13,6 +13,5 @@ export function folderText(path: string | null): string {
 
 export function tvsText(tvs: readonly WindowTv[]): string {
   if (tvs.length === 0) return 'None added'
-  const names = tvs.map(({ customName, name }) => customName || name).join(', ')
-  return `${tvs.length} ${tvs.length === 1 ? 'TV' : 'TVs'} — ${names}`
+  return `${tvs.length} ${tvs.length === 1 ? 'TV' : 'TVs'} — ${tvs.map(tvDisplayName).join(', ')}`
 }
