@@ -17,7 +17,6 @@ export type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
-  storage?: Storage
   /** Keeps the copy on disk, if there is a host. */
   host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
   now?: () => number
@@ -28,17 +27,11 @@ interface SessionStoreOptions {
  * takes each refresh token once, so the next one must not get lost.
  */
 export class SessionStore {
-  private readonly storage: Storage
   private readonly host: NonNullable<SessionStoreOptions['host']>
   private readonly now: () => number
   private ending = new AbortController()
 
-  constructor({
-    storage = localStorage,
-    host = () => hostBridge?.auth,
-    now = Date.now,
-  }: SessionStoreOptions = {}) {
-    this.storage = storage
+  constructor({ host = () => hostBridge?.auth, now = Date.now }: SessionStoreOptions = {}) {
     this.host = host
     this.now = now
   }
@@ -158,7 +151,7 @@ export class SessionStore {
 
   private read(key: string): string | null {
     try {
-      return this.storage.getItem(key) || null
+      return localStorage.getItem(key) || null
     } catch {
       return null
     }
@@ -166,8 +159,8 @@ export class SessionStore {
 
   private write(key: string, text: string | null): void {
     try {
-      if (text) this.storage.setItem(key, text)
-      else this.storage.removeItem(key)
+      if (text) localStorage.setItem(key, text)
+      else localStorage.removeItem(key)
     } catch (error) {
       console.error(`Error saving ${key}:`, error)
     }
