@@ -5,26 +5,10 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { ConfirmOptions } from '../../shared/bridge/application'
 import type { PageTraffic } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
-import type { ScriptedWindow } from '../../platform/scripted/window'
-import { createTestHost } from '../testHost'
-import { setupIpcHandlers } from './handlers'
 import { withoutHandler, withoutStep } from './missing'
 import { pageTraffic } from './page'
 import { contractNames } from './registry'
-
-function answeringHost(...args: Parameters<typeof createTestHost>) {
-  const host = createTestHost(...args)
-  setupIpcHandlers(host)
-  const window = host.desktop.createWindow({} as ScriptedWindow['options'])
-  host.windows.mainWindow = window
-  const page = window.finishLoading()
-  return {
-    ...host,
-    window,
-    ask: (name: string, ...given: unknown[]) =>
-      host.handlers.call(name, { page, fromAssistant: false }, given),
-  }
-}
+import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -35,7 +19,7 @@ afterEach(() => {
 })
 
 test('Every member has a handler or stands on the list of those that lack one, never both', () => {
-  const { handlers } = answeringHost()
+  const { handlers } = createAnsweringHost()
   const unanswered = [...contractNames].filter((name) => !handlers.has(name)).sort()
   const incomplete = withoutStep.map(({ member, step }) => `${member}: ${step}`)
   if (unanswered.length > 0) console.info(`Members without a handler:\n  ${unanswered.join('\n  ')}`)
@@ -44,7 +28,7 @@ test('Every member has a handler or stands on the list of those that lack one, n
 })
 
 test('A member whose service doesn’t exist yet says so, with its name', async () => {
-  const { handlers, ask } = answeringHost()
+  const { handlers, ask } = createAnsweringHost()
   const open = withoutHandler[0]
   if (open) {
     await expect(ask(open)).rejects.toMatchObject({
@@ -58,7 +42,7 @@ test('A member whose service doesn’t exist yet says so, with its name', async 
 })
 
 test('A setting that could not be saved is an error, and nothing else has changed', async () => {
-  const { storage, desktop, settings, ask } = answeringHost({ loginItem: { openAtLogin: false } })
+  const { storage, desktop, settings, ask } = createAnsweringHost({ loginItem: { openAtLogin: false } })
   vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
   const refusal = "Orvella couldn't save your settings. Try again."
   await expect(
@@ -70,7 +54,7 @@ test('A setting that could not be saved is an error, and nothing else has change
 })
 
 test('Start-up settings follow the system’s login item, and take only booleans', async () => {
-  const { desktop, ask } = answeringHost({ loginItem: { openAtLogin: true, wasOpenedAtLogin: true } })
+  const { desktop, ask } = createAnsweringHost({ loginItem: { openAtLogin: true, wasOpenedAtLogin: true } })
   expect(await ask('startup.getSettings')).toEqual({
     launchAtLogin: true,
     startHidden: true,
@@ -91,12 +75,12 @@ describe('Dialogs', () => {
     ['Delete', { buttons: ['Delete', 'Keep'], cancelId: 1 }, 0, true],
     ['Keep', { buttons: ['Delete', 'Keep'], cancelId: 1 }, 1, false],
   ])('confirming with "%s"', async (_button, options, response, answer) => {
-    const { ask } = answeringHost({ onMessageBox: () => response })
+    const { ask } = createAnsweringHost({ onMessageBox: () => response })
     expect(await ask('dialog.confirm', options)).toBe(answer)
   })
 
   test('a message stands free when it is asked to', async () => {
-    const { desktop, window, ask } = answeringHost()
+    const { desktop, window, ask } = createAnsweringHost()
     await ask('dialog.message', { message: 'Done' })
     await ask('dialog.message', { message: 'Done', attachToWindow: false })
     expect(desktop.callsTo('showMessageBox').map(([, owner]) => owner)).toEqual([window, null])
@@ -108,7 +92,7 @@ describe('The context menu', () => {
   const item = (id: string, label = id) => ({ id, label })
 
   test('shows what can be read of the first 20 entries', async () => {
-    const { desktop, ask } = answeringHost({ onContextMenu: () => 'show' })
+    const { desktop, ask } = createAnsweringHost({ onContextMenu: () => 'show' })
     const many = Array.from({ length: 17 }, (_, i) => item(`more-${i}`))
     const items = [item('show'), { type: 'separator' }, item('x'.repeat(65)), ...many, item('too late')]
     expect(await ask('contextMenu.show', items)).toBe('show')
@@ -117,7 +101,7 @@ describe('The context menu', () => {
   })
 
   test('shows nothing when nothing is left, and ends with its window', async () => {
-    const { desktop, window, ask } = answeringHost({ onContextMenu: () => new Promise(() => {}) })
+    const { desktop, window, ask } = createAnsweringHost({ onContextMenu: () => new Promise(() => {}) })
     expect(await ask('contextMenu.show', [item('a', 'x'.repeat(81)), null, 7])).toBeNull()
     expect(await ask('contextMenu.show', 'no list')).toBeNull()
     expect(desktop.callsTo('showContextMenu')).toEqual([])
@@ -131,7 +115,7 @@ describe('Opening outside', () => {
   test.each(['https://example.com/a', 'mailto:a@example.com', 'cursor://x/y', 'VSCODE:mcp/install'])(
     '%s goes to the system',
     async (url) => {
-      const { desktop, ask } = answeringHost()
+      const { desktop, ask } = createAnsweringHost()
       await ask('shell.openExternal', url)
       expect(desktop.callsTo('openExternal')).toEqual([[url]])
     },
@@ -140,22 +124,22 @@ describe('Opening outside', () => {
   test.each(['file:///etc/passwd', 'javascript:alert(1)', '\\\\server\\share', 'smb://server', '', null])(
     '%s is refused',
     async (url) => {
-      const { desktop, ask } = answeringHost()
+      const { desktop, ask } = createAnsweringHost()
       await expect(ask('shell.openExternal', url)).rejects.toThrow("Orvella can't open this kind of link.")
       expect(desktop.callsTo('openExternal')).toEqual([])
     },
   )
 
   test('a relative path is shown nowhere', async () => {
-    const { desktop, ask } = answeringHost()
+    const { desktop, ask } = createAnsweringHost()
     await expect(ask('shell.showItemInFolder', 'a/b.jpg')).rejects.toThrow('Invalid file path')
     expect(desktop.callsTo('showItemInFolder')).toEqual([])
   })
 })
 
 describe('Pictures from disk', () => {
-  function library(script?: Parameters<typeof createTestHost>[0]) {
-    const host = answeringHost(script)
+  function library(script?: Parameters<typeof createAnsweringHost>[0]) {
+    const host = createAnsweringHost(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
     const picture = join(folder, '50% #1?.jpg')
@@ -213,7 +197,7 @@ describe('Pictures from disk', () => {
 })
 
 test('A development build proposes a Downloads folder of its own', async () => {
-  const { desktop, ask } = answeringHost({}, { developmentMode: true })
+  const { desktop, ask } = createAnsweringHost({}, { developmentMode: true })
   const folder = await ask('file.getDownloadsPath')
   expect(folder).toBe(join(desktop.paths.downloads, 'Orvella Dev'))
   expect(existsSync(folder as string)).toBe(true)

@@ -1,15 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createTestHost } from '../testHost'
-import { setupIpcHandlers } from './handlers'
-
-function answeringHost(...args: Parameters<typeof createTestHost>) {
-  const host = createTestHost(...args)
-  setupIpcHandlers(host)
-  const context = { page: null, fromAssistant: false }
-  return { ...host, ask: (name: string, ...given: unknown[]) => host.handlers.call(name, context, given) }
-}
+import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -19,7 +11,7 @@ afterEach(() => {
 })
 
 test('On the App Store build a render asks for its folder before it opens the picture', async () => {
-  const { desktop, ask } = answeringHost({
+  const { desktop, ask } = createAnsweringHost({
     buildKind: 'mac-app-store',
     platform: 'darwin',
     onOpenDialog: () => null,
@@ -36,7 +28,7 @@ test('On the App Store build a render asks for its folder before it opens the pi
 })
 
 test('A picture that can’t be read is in the error log, with its path', async () => {
-  const { desktop, errorLog, ask } = answeringHost()
+  const { desktop, errorLog, ask } = createAnsweringHost()
   const imagePath = join(desktop.paths.pictures, 'gone.jpg')
   await expect(ask('image.createThumbnail', imagePath)).rejects.toThrow()
   expect(errorLog.getRecentErrors()).toMatchObject([

@@ -1,14 +1,12 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ScriptedWindow } from '../../platform/scripted/window'
 import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
-import { decode } from '../../shared/bridge/wire'
 import { guest, leaveLibrary } from '../library/testLibrary'
 import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
-import { createTestHost, scriptedGround } from '../testHost'
-import { setupIpcHandlers } from './handlers'
+import { scriptedGround } from '../testHost'
+import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -18,25 +16,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-function openWindow(...script: Parameters<typeof createTestHost>) {
-  const host = createTestHost(...script)
-  setupIpcHandlers(host)
-  const window = host.desktop.createWindow({} as ScriptedWindow['options'])
-  host.windows.mainWindow = window
-  const page = window.finishLoading()
-  return {
-    ...host,
-    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, { page, fromAssistant: false }, args),
-    heard: (name: string) =>
-      page.sent
-        .map((frame) => decode(frame) as [string, string, unknown[]])
-        .flatMap(([, event, payload]) => (event === name ? payload : [])),
-  }
-}
-
 test('Without its folder grant the library is asked for once, and again when the user wants it', async () => {
   let chosen: string[] | null = null
-  const { desktop, settings, library, ask, heard } = openWindow({
+  const { desktop, settings, library, ask, heard } = createAnsweringHost({
     buildKind: 'mac-app-store',
     platform: 'darwin',
     onOpenDialog: () => chosen,
@@ -65,7 +47,7 @@ test('Without its folder grant the library is asked for once, and again when the
 })
 
 test('The window follows a conversion, and sees which sync is running', async () => {
-  const { desktop, collectionSyncRuns, library, ask, heard } = openWindow()
+  const { desktop, collectionSyncRuns, library, ask, heard } = createAnsweringHost()
   const localPath = join(desktop.paths.pictures, 'a.jpg')
   writeFileSync(localPath, 'a photo')
   const request = {
@@ -94,7 +76,7 @@ test('The next start opens the library where it was, and no sync reads as runnin
   const root = testFolder()
   const saveFolder = testFolder()
   await leaveLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
-  const { ask, library } = openWindow({ root })
+  const { ask, library } = createAnsweringHost({ root })
   await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
   await library.updateTvSyncStatus('trip', '192.168.77.21', { state: 'syncing' })
 
@@ -107,7 +89,7 @@ test('The next start opens the library where it was, and no sync reads as runnin
 })
 
 test('A save folder is looked into before it is chosen', async () => {
-  const { ask } = openWindow()
+  const { ask } = createAnsweringHost()
   const folder = testFolder()
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   expect(await ask('library.inspectFolder', folder)).toEqual(nothing)
@@ -121,7 +103,7 @@ test('A save folder is looked into before it is chosen', async () => {
 })
 
 test('The pictures of a folder, the newest first', async () => {
-  const { ask } = openWindow()
+  const { ask } = createAnsweringHost()
   const folder = testFolder()
   const files = ['old.jpg', 'new.PNG', 'notes.txt']
   for (const [i, name] of files.entries()) {

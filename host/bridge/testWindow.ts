@@ -1,11 +1,12 @@
 import type { Lan } from '../../platform/lan'
-import type { ScriptedWindow } from '../../platform/scripted/window'
+import type { ScriptedPage, ScriptedWindow } from '../../platform/scripted/window'
 import { decode } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
-import { scriptedGround } from '../testHost'
+import { createTestHost, scriptedGround } from '../testHost'
 import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { setupIpcHandlers } from './handlers'
+import type { HandlerRegistry } from './registry'
 
 export interface TestWindowOptions {
   limits?: Partial<TvTimeLimits>
@@ -15,7 +16,16 @@ export interface TestWindowOptions {
   accountServer?: string
 }
 
-/** A main window with all its services, for tests: what its page asks, and what it hears. */
+/** A host that answers a window without services of its own. */
+export function createAnsweringHost(...given: Parameters<typeof createTestHost>) {
+  const host = createTestHost(...given)
+  setupIpcHandlers(host)
+  const window = host.desktop.createWindow({} as ScriptedWindow['options'])
+  host.windows.mainWindow = window
+  return { ...host, window, ...talkOf(window.finishLoading(), host.handlers) }
+}
+
+/** A main window with all its services. */
 export function openTestWindow(lan: Lan, { limits, root, accountServer }: TestWindowOptions = {}) {
   const ground = { ...scriptedGround(root ? { root } : {}, accountServer ? { accountServer } : {}), lan }
   const host = createHost(ground)
@@ -26,16 +36,23 @@ export function openTestWindow(lan: Lan, { limits, root, accountServer }: TestWi
   return {
     host,
     desktop: ground.desktop,
-    heard: (name: string) =>
-      page.sent
-        .map((frame) => decode(frame) as [string, string, [Record<string, unknown>]])
-        .flatMap(([, event, [payload]]) => (event === name ? [payload] : [])),
-    ask: (name: string, ...args: unknown[]) => host.handlers.call(name, { page, fromAssistant: false }, args),
-    askAsAssistant: (name: string, ...args: unknown[]) =>
-      host.handlers.call(name, { page, fromAssistant: true }, args),
+    ...talkOf(page, host.handlers),
     close() {
       host.ofWindow.mainConnection?.disconnect()
       host.ofWindow.pool?.disconnectAll()
     },
+  }
+}
+
+/** What a page asks, and what it hears. */
+function talkOf(page: ScriptedPage, handlers: HandlerRegistry) {
+  return {
+    ask: (name: string, ...args: unknown[]) => handlers.call(name, { page, fromAssistant: false }, args),
+    askAsAssistant: (name: string, ...args: unknown[]) =>
+      handlers.call(name, { page, fromAssistant: true }, args),
+    heard: (name: string) =>
+      page.sent
+        .map((frame) => decode(frame) as [string, string, [Record<string, unknown>]])
+        .flatMap(([, event, [payload]]) => (event === name ? [payload] : [])),
   }
 }
