@@ -1,7 +1,7 @@
 /** Checks a plain form only: whether mail arrives there, the confirmation link tells. */
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
-export const shortestPassword = 6
+const shortestPassword = 6
 
 const isSameAddress = (one: string, other: string | null | undefined) =>
   one.toLowerCase() === other?.toLowerCase()

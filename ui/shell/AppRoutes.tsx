@@ -39,7 +39,7 @@ const AccountScreen = screen(() => import('../account/AccountScreen'), 'AccountS
 const ChangeEmailScreen = screen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
 const ChangePasswordScreen = screen(() => import('../account/ChangePasswordScreen'), 'ChangePasswordScreen')
 
-export const routes: Array<[path: string, Screen: ComponentType]> = [
+const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/', HomePrimaryTv],
   ['/search', SearchResultsScreen],
   ['/popular', PopularScreen],

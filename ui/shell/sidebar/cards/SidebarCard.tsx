@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
-import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
 import styles from './SidebarCard.module.css'
 
@@ -9,14 +8,13 @@ interface SidebarCardProps {
   icon?: ReactNode
   /** What the corner button does; without it there is none. */
   corner?: { label: string; icon?: ReactNode; onClick(): void }
-  className?: string
   children?: ReactNode
 }
 
 /** News that stays in sight until it is dealt with. */
-export function SidebarCard({ title, icon, corner, className, children }: SidebarCardProps) {
+export function SidebarCard({ title, icon, corner, children }: SidebarCardProps) {
   return (
-    <section aria-label={title} className={classes(styles.card, className)}>
+    <section aria-label={title} className={styles.card}>
       <header className={styles.header}>
         {icon}
         <h2 className={styles.title}>{title}</h2>
