@@ -1,16 +1,12 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
 import type { Handlers } from './registry'
-import { mainConnectionOf } from './tvConnection'
+import { mainConnectionOf, ofMainWindow } from './tvConnection'
 
 export const tvArtHandlers = (host: Host): Handlers => {
   const { ledger, tracking, trackedArt } = host
   const tv = () => mainConnectionOf(host)
-  const library = (): TvArtLibraryService => {
-    if (!host.ofWindow.artLibrary) throw new Error('TV connection is not available')
-    return host.ofWindow.artLibrary
-  }
+  const library = () => ofMainWindow(host.ofWindow.artLibrary)
   /** The TV gives the ids of deleted pieces to the next ones. */
   const forgetThumbnails = (from: TvRecord | null, contentIds: readonly string[]) =>
     Promise.all(

@@ -9,11 +9,14 @@ import { TvUnreachableError } from '../tv/tvErrors'
 import { makeConnection } from '../tv/tvLink'
 import type { Handlers, RequestContext } from './registry'
 
-/** There is none while only the onboarding window is open. */
-export function mainConnectionOf({ ofWindow }: { ofWindow: WindowServices }): SimpleTvConnection {
-  if (!ofWindow.mainConnection) throw new Error('TV connection is not available')
-  return ofWindow.mainConnection
+/** Fails while only the onboarding window is open, which has few services. */
+export function ofMainWindow<T>(service: T | null): T {
+  if (!service) throw new Error('TV connection is not available')
+  return service
 }
+
+export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): SimpleTvConnection =>
+  ofMainWindow(ofWindow.mainConnection)
 
 export const tvConnectionHandlers = (host: Host): Handlers => ({
   'tvDiscovery.checkArtMode': (_context, tv) =>

@@ -1,15 +1,11 @@
 import type { Host } from '../host'
 import { cachedThumbnail } from '../tv/cachedThumbnail'
-import type { TvThumbnailCache } from '../tv/tvThumbnailCache'
 import type { Handlers } from './registry'
-import { mainConnectionOf } from './tvConnection'
+import { mainConnectionOf, ofMainWindow } from './tvConnection'
 
 export const tvThumbnailHandlers = (host: Host): Handlers => {
   const tvKey = () => mainConnectionOf(host).getTvKey()
-  const cache = (): TvThumbnailCache => {
-    if (!host.ofWindow.thumbnailCache) throw new Error('TV connection is not available')
-    return host.ofWindow.thumbnailCache
-  }
+  const cache = () => ofMainWindow(host.ofWindow.thumbnailCache)
   return {
     'tvArt.getThumbnail': (_context, contentId, options = {}) =>
       cachedThumbnail(mainConnectionOf(host), cache(), contentId, {

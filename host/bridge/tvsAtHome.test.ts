@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { soon } from '../testWait'
 import { openTestWindow } from './testWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -27,9 +28,8 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(await ask('walls.connectTvs', targets)).toEqual([
     { tvKey: 'a device id', state: 'pre-check', orientation: null },
   ])
-  await vi.waitFor(
-    () => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
-    5000,
+  await soon(() =>
+    expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
   )
   expect(host.ofWindow.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
   expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
@@ -44,7 +44,7 @@ test('a thumbnail is fetched once, kept for when the TV is off, and goes with it
   const [{ image_date: version }] = (await ask('tvArt.getArtList')) as [{ image_date: string }]
   const picture = await ask('tvArt.getThumbnail', 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
-  await vi.waitFor(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1), 5000)
+  await soon(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1))
   expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['192_168_77_21'])
 
   const asked = tv.requests('get_thumbnail_list').length

@@ -1,14 +1,11 @@
 import type { Host } from '../host'
 import { asSavedTv } from '../tv/identity'
-import type { TvConnectionPool } from '../tv/tvConnectionPool'
 import type { Handlers } from './registry'
+import { ofMainWindow } from './tvConnection'
 
 /** The TVs that stay connected beside the main one. */
 export const wallTvsHandlers = ({ ofWindow, settings }: Host): Handlers => {
-  const pool = (): TvConnectionPool => {
-    if (!ofWindow.pool) throw new Error('TV connection is not available')
-    return ofWindow.pool
-  }
+  const pool = () => ofMainWindow(ofWindow.pool)
   return {
     'walls.connectTvs': async (_context, targets = []) => {
       const saved = (await settings.getSettings()).tv.selectedTVs

@@ -5,6 +5,7 @@ import { decode } from '../../shared/bridge/wire'
 import { setupIpcHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
 import { scriptedGround } from '../testHost'
+import { soon } from '../testWait'
 import { createMainWindow } from './windows'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 
@@ -67,7 +68,7 @@ test('An update is found by itself, downloaded on request, and installed without
   expect(await ask('install')).toEqual({ ok: true, action: 'install-update' })
   expect(updater.calls).toEqual(['check', 'check', 'download'])
   expect(host.quitting.isQuitting).toBe(true)
-  await vi.waitFor(() => expect(updater.calls.at(-1)).toBe('install'))
+  await soon(() => expect(updater.calls.at(-1)).toBe('install'))
 })
 
 test('An installation that failed gives closing and quitting back', async () => {
@@ -91,7 +92,7 @@ test('Nothing new keeps what the feed says; a check that fails is told, and the 
   expect(await ask('getStatus')).toMatchObject({ status: 'error', error: 'Offline' })
   updater.onDownload = () => Promise.reject(new Error('Cut off'))
   expect(await ask('download')).toEqual({ ok: true })
-  await vi.waitFor(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
+  await soon(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
 test('While the window is closed, a check that fails is told in a box, and an update that is ready in the window', async () => {

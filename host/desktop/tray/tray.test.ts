@@ -4,6 +4,7 @@ import type { Schedule } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
 import { openTestWindow } from '../../bridge/testWindow'
 import { createTestHost } from '../../testHost'
+import { soon } from '../../testWait'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -63,12 +64,12 @@ test('Run Now asks, runs what is stored, tells of a failure, and the menu change
   const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
   const run = vi.spyOn(host.scheduler, 'runScheduleById').mockRejectedValue(new Error('The TV is off'))
   click(await menu(), 'Run Now')
-  await vi.waitFor(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+  await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(run).not.toHaveBeenCalled()
 
   answer = 1
   click(await menu(), 'Run Now')
-  await vi.waitFor(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
+  await soon(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
   expect(run.mock.calls).toEqual([['Winter', { source: 'tray' }]])
   expect(desktop.callsTo('showMessageBox').at(-1)![0]).toMatchObject({
     title: 'Automation Failed',
@@ -108,7 +109,7 @@ test('Enable Art Mode shows the piece that the TV has, and the window follows', 
   const { tv, menu, heard, keys } = await connectedTv()
   const { current } = tv.gallery
   click(menu, 'Enable Art Mode')
-  await vi.waitFor(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1), 5000)
+  await soon(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1))
   expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
     { tvIp: tv.ip, currentArt: { content_id: current } },
   ])
@@ -120,11 +121,11 @@ test('A silent TV gets its power key, and a refusal is told', async () => {
   const { tv, menu, keys, desktop } = await connectedTv()
   tv.next('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
-  await vi.waitFor(() => expect(keys()).toEqual(['KEY_POWER']), 5000)
+  await soon(() => expect(keys()).toEqual(['KEY_POWER']))
 
   tv.next('get_current_artwork', { error: '-1' })
   click(menu, 'Enable Art Mode')
-  await vi.waitFor(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1), 5000)
+  await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
     title: 'Action Failed',
     message: 'Could not run "Enable Art Mode"',
@@ -142,5 +143,5 @@ test('An action of a menu that is out of date connects first, once nobody else w
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(connection.connectionState).toBe('disconnected')
   release()
-  await vi.waitFor(() => expect(keys()).toEqual(['KEY_POWER']), 5000)
+  await soon(() => expect(keys()).toEqual(['KEY_POWER']))
 })
