@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Schedule } from '../shared/bridge/automations'
 import { schedulerStandIn } from './automations/schedulerPort'
 import { startOrvella } from './main'
+import { FileSystemService } from './storage/fileSystemService'
 import { testFolder } from './storage/testFolder'
 import { scriptedGround } from './testHost'
 import type { ScriptedGround } from './testHost'
@@ -85,6 +86,14 @@ describe('The first window', () => {
     }
     const { host } = await start(ground)
     expect(host.windows.mainWindow!.visible).toBe(shown)
+  })
+
+  test('opens although the disk of the save folder doesn’t answer', async () => {
+    const root = testFolder()
+    const { host } = await start(onboarded({ root }))
+    await host.settings.updateLibraryPreferences({ saveFolderPath: testFolder() })
+    vi.spyOn(FileSystemService.prototype, 'withScopedAccess').mockReturnValue(new Promise(() => {}))
+    expect((await start(onboarded({ root }))).window.options).toMatchObject(MAIN)
   })
 })
 

@@ -54,7 +54,8 @@ const readySteps: Step[] = [
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   {
     name: 'open the collections library',
-    run: ({ library, settings }) => library.configureLibrary(settings.current().library),
+    // Its disk may be asleep or out of reach. Whoever asks for collections waits for it, the window doesn't.
+    run: ({ library, settings }) => void library.configureLibrary(settings.current().library),
   },
   {
     name: 'tell the account client who was signed in',
