@@ -10,7 +10,9 @@ import { useSessionRefresh } from './useSessionRefresh'
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { loadUser, forgetUser, resyncMainProcessSession } = useStoreActions((actions) => actions.auth)
+  const { loadUser, setUser, forgetUser, resyncMainProcessSession } = useStoreActions(
+    (actions) => actions.auth,
+  )
   const { prefetchCollectionThumbnails } = useStoreActions((actions) => actions.userCollections)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   const { hasResolvedSession, isAuthenticated, user } = useStoreState((state) => state.auth)
@@ -57,11 +59,13 @@ export function AppEffects() {
   useEffect(() => {
     const onExpired = () => {
       console.log('Session expired - clearing auth state')
+      // Nobody waits for the host here.
+      setUser(null)
       void forgetUser()
     }
     window.addEventListener('auth:session-expired', onExpired)
     return () => window.removeEventListener('auth:session-expired', onExpired)
-  }, [forgetUser])
+  }, [setUser, forgetUser])
 
   return null
 }
