@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { copyFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { Artwork } from '../../shared/artwork'
+import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ConversionProgress, LocalArtifact } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { getTargetDimensions } from '../../shared/frameMatting'
@@ -10,7 +11,7 @@ import { computeFileHash } from '../storage/fileHash'
 import { getLocalFileUrl } from './artifactPaths'
 import type { LibraryFolder } from './libraryFolder'
 import type { CollageRender, PictureOperations, RemoteRender } from './recipeRenders'
-import { describeSource, getRemoteImageUrl, getSourceImageId, textOf } from './sourceImage'
+import { describeSource, getSourceImageId, textOf } from './sourceImage'
 
 export interface ArtifactsContext {
   folder: LibraryFolder
@@ -135,7 +136,7 @@ export class Artifacts {
         sourceImage: { ...sourceImage, processingMode: 'collage', trackAsDistinctVariant: true },
       })
     }
-    const url = getRemoteImageUrl(sourceImage)
+    const url = downloadUrlOf(sourceImage)
     if (!url) throw new Error('Missing remote image URL')
     await folder.ensureCollectionDirs(collectionId)
     const downloadedPath = await imageProcessor.downloadOriginal(url, collectionDir)

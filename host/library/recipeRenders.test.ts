@@ -9,9 +9,6 @@ import { startWebServer } from '../../simulators/web/server'
 import { BLUE, RED, plain } from '../images/testPictures'
 import { createTestHost } from '../testHost'
 
-// On a busy machine pictures as large as the panel take long.
-vi.setConfig({ testTimeout: 60_000 })
-
 const mat = { ...createDefaultMatSettings(), enabled: true }
 const cropPct = { xPct: 0.25, yPct: 0.125, widthPct: 0.5, heightPct: 0.5 }
 /** The same of a picture of 128 × 80. */

@@ -16,9 +16,6 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-export const getRemoteImageUrl = ({ urls, full_url, url }: Artwork): string | null =>
-  urls?.raw || urls?.full || urls?.regular || full_url || url || null
-
 /** The picture in its catalogue. */
 export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
   textOf(remoteImageId || image_id || id)
