@@ -2,11 +2,9 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
-import { checkArtMode } from '../tv/artModeCheck'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/simpleTvConnection'
 import { TvUnreachableError } from '../tv/tvErrors'
-import { makeConnection } from '../tv/tvLink'
 import type { Handlers, RequestContext } from './registry'
 
 /** Fails while only the onboarding window is open, which has few services. */
@@ -19,9 +17,6 @@ export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): Si
   ofMainWindow(ofWindow.mainConnection)
 
 export const tvConnectionHandlers = (host: Host): Handlers => ({
-  'tvDiscovery.checkArtMode': (_context, tv) =>
-    checkArtMode(tv, () => makeConnection(host, { pooled: true })),
-
   'tvConnection.connect': async (context, tv, token) => {
     const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
     try {

@@ -1,14 +1,18 @@
 import type { Host } from '../host'
+import { checkArtMode } from '../tv/artModeCheck'
+import { makeConnection } from '../tv/tvLink'
 import type { TvDiscoveryService } from '../tv/tvDiscoveryService'
 import type { Handlers } from './registry'
 
-export const tvDiscoveryHandlers = ({ ofWindow }: Host): Handlers => {
+export const tvDiscoveryHandlers = (host: Host): Handlers => {
   const discovery = (): TvDiscoveryService => {
-    if (!ofWindow.discovery) throw new Error('There is no window to look for TVs')
-    return ofWindow.discovery
+    if (!host.ofWindow.discovery) throw new Error('There is no window to look for TVs')
+    return host.ofWindow.discovery
   }
   return {
     'tvDiscovery.startScan': () => discovery().discoverTVs(),
     'tvDiscovery.discoverByIP': (_context, ip) => discovery().discoverByIP(String(ip ?? '')),
+    'tvDiscovery.checkArtMode': (_context, tv) =>
+      checkArtMode(tv, () => makeConnection(host, { pooled: true })),
   }
 }
