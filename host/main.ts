@@ -1,3 +1,4 @@
+import { messageOf } from '../shared/messageOf'
 import { registerAuthProtocolClient } from './account/signInScheme'
 import { startScheduler } from './automations/startScheduler'
 import { setupIpcHandlers } from './bridge/handlers'
@@ -102,7 +103,7 @@ export async function startOrvella(ground: Ground): Promise<Host | null> {
     await runSteps(readySteps, host)
     return host
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = messageOf(error)
     host.desktop.showErrorBox("Orvella couldn't start", reason)
     host.desktop.exit(1)
     return null

@@ -1,7 +1,7 @@
+import { messageOf } from '../../shared/messageOf'
 import { sendReport } from '../diagnostics/diagnosticReportService'
 import type { MultiTvSnapshot } from '../diagnostics/testBuildReporter'
 import type { Host } from '../host'
-import { messageOf } from '../tv/tvErrors'
 import type { Handlers } from './registry'
 
 export const diagnosticsHandlers = (host: Host): Handlers => ({

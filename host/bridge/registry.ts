@@ -1,6 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../shared/bridge'
+import { messageOf } from '../../shared/messageOf'
 
 export interface RequestContext {
   /** The page that asks, or the main window's when an assistant does; null without one. */
@@ -57,7 +58,7 @@ export class HandlerRegistry {
     try {
       return this.find(name)({ page: null, fromAssistant: false }, ...args)
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = messageOf(error)
       console.error(`[Bridge] ${name} failed: ${message}`)
       return { ok: false, error: message }
     }

@@ -1,6 +1,6 @@
+import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { isSameTv } from '../tv/identity'
-import { messageOf } from '../tv/tvErrors'
 import type { Handlers } from './registry'
 
 /** Which TVs hold which artworks. Without its TV at hand, the record answers as it is. */

@@ -1,6 +1,6 @@
+import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
-import { messageOf } from '../tv/tvErrors'
 import type { Handlers } from './registry'
 
 export const uploadHandlers = ({ settings, uploads, testBuildReporter }: Host): Handlers => ({

@@ -1,3 +1,4 @@
+import { messageOf } from '../../shared/messageOf'
 import { section, type ChatMessage } from './chatMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
@@ -28,7 +29,7 @@ async function post(message: ChatMessage, webhook: string, timeoutMs: number): P
 
 /** Whoever has the address can post there, and errors quote it. */
 export function reasonWithout(webhook: string, error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   const path = webhook.replace(/^\w+:\/\/[^/]*/, '')
   return [webhook, path]
     .filter(Boolean)

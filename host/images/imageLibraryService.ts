@@ -2,6 +2,7 @@ import { createRequire } from 'node:module'
 import { stat } from 'node:fs/promises'
 import type Sharp from 'sharp'
 import type { Metadata, SharpInput, SharpOptions } from 'sharp'
+import { messageOf } from '../../shared/messageOf'
 import { HeicDecoder } from './heicDecoder'
 
 export type ImageLibrary = typeof Sharp
@@ -105,7 +106,7 @@ export class ImageLibraryService {
             : library(input, { limitInputPixels: MAX_INPUT_PIXELS, ...options }),
       })
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error)
+      const reason = messageOf(error)
       this.loadFailure = new Error(`Image processing runtime could not be loaded. ${reason}`, {
         cause: error,
       })

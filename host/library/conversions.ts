@@ -6,8 +6,8 @@ import type {
   LocalArtifact,
   SavedDownload,
 } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import { messageOf } from '../tv/tvErrors'
 import type { Artifacts } from './artifacts'
 import { compactCollectionMeta } from './collectionRecords'
 import { requireCollectionId } from './collections'

@@ -1,6 +1,6 @@
 import type { LibraryAccess } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { messageOf } from '../tv/tvErrors'
 import type { LibraryFolder } from './libraryFolder'
 
 /** Whether we may use the save folder. The App Store build needs the user's grant for it, and asks once. */

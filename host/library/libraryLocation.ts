@@ -1,7 +1,7 @@
 import type { AppSettings, LibraryPreferences, LibraryPreferencesPatch } from '../../shared/bridge/settings'
+import { messageOf } from '../../shared/messageOf'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { messageOf } from '../tv/tvErrors'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import { collectionsFolder, listFolder } from './libraryFolder'

@@ -1,8 +1,8 @@
 import { readFile, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CollectionState } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
-import { messageOf } from '../tv/tvErrors'
 import { fromManifest, shouldPersistCollectionManifest, toManifest } from './collectionRecords'
 import type { LibraryFolder } from './libraryFolder'
 

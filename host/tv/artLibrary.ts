@@ -1,13 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import type { Lan } from '../../platform/lan'
 import type { DeletedArt, MatteList, PhotoFilter, TvAnswer, TvArtItem } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { ArtListCache, type ArtList } from './artListCache'
 import type { ArtRequests } from './artRequests'
 import { fetchTvJson } from './fetchTvJson'
 import { isObject, textOf } from './jsonObject'
 import type { TvTimeLimits } from './timeLimits'
 import { selectableCategoryId } from './tvArtSelection'
-import { createArtListUnavailableError, isTvError, messageOf } from './tvErrors'
+import { createArtListUnavailableError, isTvError } from './tvErrors'
 import type { TvProfile } from './tvProfile'
 
 export interface ArtLibraryContext {

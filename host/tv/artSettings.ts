@@ -6,6 +6,7 @@ import type {
   SlideshowStatus,
   TvAnswer,
 } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import {
   getArtmodeSettings,
   getSlideshowStatus,
@@ -17,7 +18,7 @@ import type { ArtModeState } from './artModeState'
 import type { ArtRequests } from './artRequests'
 import type { ConnectionRecorder } from './connectionDiagnostics'
 import type { TvTimeLimits } from './timeLimits'
-import { messageOf, notConnectedError } from './tvErrors'
+import { notConnectedError } from './tvErrors'
 import type { TvProfile } from './tvProfile'
 
 export interface ArtSettingsContext {

@@ -1,6 +1,7 @@
 import { hostname } from 'node:os'
 import type { Lan } from '../../platform/lan'
 import type { TvAnswer, TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { fetchDeviceInformation, type DeviceInformation } from './deviceInformation'
 import {
   buildArtListSummary,
@@ -12,7 +13,7 @@ import {
 import type { ImageTransferService } from './imageTransferService'
 import type { SimpleTvConnection } from './simpleTvConnection'
 import type { TvTimeLimits } from './timeLimits'
-import { messageOf, notConnectedError } from './tvErrors'
+import { notConnectedError } from './tvErrors'
 
 /** `payload` holds a frame's bytes; a recorder keeps a summary of them. */
 export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }

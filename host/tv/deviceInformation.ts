@@ -1,8 +1,8 @@
 import type { Lan } from '../../platform/lan'
 import type { TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
 import { isObject, textOf, type JsonObject } from './jsonObject'
-import { messageOf } from './tvErrors'
 
 /** The "device" object of what a TV tells about itself without being paired. */
 export type DeviceInformation = JsonObject

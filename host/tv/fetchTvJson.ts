@@ -1,7 +1,7 @@
 import { get } from 'node:http'
 import type { Lan } from '../../platform/lan'
+import { messageOf } from '../../shared/messageOf'
 import { findTv } from './tvAddress'
-import { messageOf } from './tvErrors'
 
 export interface TvJsonAnswer {
   status: number

@@ -3,12 +3,13 @@ import { readFile } from 'node:fs/promises'
 import type { Lan } from '../../platform/lan'
 import type { UploadResult } from '../../shared/bridge/sending'
 import type { TvAnswer, TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { assertImageWithinLimits, type ImageLibraryService } from '../images/imageLibraryService'
 import { artRequestEnvelope } from './artRequests'
 import { textOf, type JsonObject } from './jsonObject'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
-import { messageOf, notConnectedError } from './tvErrors'
+import { notConnectedError } from './tvErrors'
 import {
   createSocketUploadCommand,
   createWsBinarySendImagePayload,

@@ -1,7 +1,7 @@
 import type { TvAnswer, TvMessage } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { tryParseInlineBinaryThumbnailFrame, type InlineThumbnail } from './inlineThumbnail'
 import { parseObject, textOf } from './jsonObject'
-import { messageOf } from './tvErrors'
 
 /** What a TV sent, read once for everyone who looks at it. */
 export interface IncomingFrame {

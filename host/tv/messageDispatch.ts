@@ -1,4 +1,5 @@
 import type { TvAnswer, TvMessage } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { loggable } from '../storage/loggable'
 import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from './artModeState'
 import type { ArtSocket } from './artSocket'
@@ -7,7 +8,6 @@ import { answeredId, ART_MESSAGE, eventOf, type IncomingFrame } from './incoming
 import { parseObject, type JsonObject } from './jsonObject'
 import type { Pairing } from './pairing'
 import { reachableHost } from './tvAddress'
-import { messageOf } from './tvErrors'
 
 export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean

@@ -2,6 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { Lan } from '../../platform/lan'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
+import { messageOf } from '../../shared/messageOf'
 import type { ErrorLogService } from '../storage/errorLogService'
 import type { ConnectionDiagnostics, TvDiagnosticInfo, TvProbe } from './connectionDiagnostics'
 import {
@@ -12,7 +13,7 @@ import {
 } from './deviceInformation'
 import { textOf } from './jsonObject'
 import type { TvTimeLimits } from './timeLimits'
-import { messageOf, notConnectedError, TvUnreachableError } from './tvErrors'
+import { notConnectedError, TvUnreachableError } from './tvErrors'
 import type { TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {

@@ -1,5 +1,5 @@
+import { messageOf } from '../../shared/messageOf'
 import { parseObject, wholeNumber } from './jsonObject'
-import { messageOf } from './tvErrors'
 
 const LENGTH_BYTES = 4
 

@@ -1,9 +1,9 @@
 import type { Lan } from '../../platform/lan'
+import { messageOf } from '../../shared/messageOf'
 import { wholeNumber, type JsonObject } from './jsonObject'
 import { isSecured, openSideSocket } from './sideSocket'
 import type { TvTimeLimits } from './timeLimits'
 import { isTvAddress } from './tvAddress'
-import { messageOf } from './tvErrors'
 
 export interface SideTransfer {
   lan: Lan

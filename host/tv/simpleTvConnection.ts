@@ -10,6 +10,7 @@ import type {
   TvMessage,
   TvRecord,
 } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { BreadcrumbService } from '../storage/breadcrumbService'
 import type { ErrorLogService } from '../storage/errorLogService'
@@ -32,7 +33,7 @@ import { Pairing } from './pairing'
 import { preCheck } from './preCheck'
 import { Thumbnails, type ThumbnailOptions } from './thumbnails'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
-import { messageOf, notConnectedError } from './tvErrors'
+import { notConnectedError } from './tvErrors'
 import { newTvProfile } from './tvProfile'
 import type { TvTokenService } from './tvTokenService'
 

@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from 'node:crypto'
 import type { Lan } from '../../platform/lan'
 import type { TvAnswer } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { artRequestEnvelope } from './artRequests'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionDiagnostics'
@@ -11,7 +12,7 @@ import { isSecured, openSideSocket, type SideSocketAddress } from './sideSocket'
 import { SideSocketPicture } from './sideSocketPicture'
 import type { TvTimeLimits } from './timeLimits'
 import { reachableHost } from './tvAddress'
-import { messageOf, TvError } from './tvErrors'
+import { TvError } from './tvErrors'
 
 export interface ThumbnailsContext {
   lan: Lan

@@ -1,4 +1,5 @@
 import type { ArtItemSettings, BulkArtChangeResult, TvAnswer, TvArtItem } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import {
   extractExactFilterId,
   extractMatteId,
@@ -7,7 +8,6 @@ import {
   supportsMattesForArtItem,
 } from './artItemRules'
 import type { SimpleTvConnection } from './simpleTvConnection'
-import { messageOf } from './tvErrors'
 
 export type ArtLibraryConnection = Pick<
   SimpleTvConnection,

@@ -8,12 +8,12 @@ import type {
   TvConnectionState,
   TvRecord,
 } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { Pushes } from '../bridge/pushes'
 import { getTvDisplayName } from './identity'
 import { textOf } from './jsonObject'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
-import { messageOf } from './tvErrors'
 
 /**
  * After these, a TV may show something else. Its answers to our own questions aren't among them: they would make

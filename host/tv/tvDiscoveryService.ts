@@ -3,10 +3,10 @@ import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { Lan } from '../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { pathExists } from '../storage/pathExists'
 import { describeTv, fetchDeviceInfo, isArtCapableTv, typeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
-import { messageOf } from './tvErrors'
 import { TvSearch, type DiscoveryTimeLimits } from './tvSearch'
 
 export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {

@@ -1,6 +1,6 @@
-/** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
+import { messageOf } from '../../shared/messageOf'
 
-export const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
+/** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
 
 export const notConnectedError = () => new Error('Not connected to TV')
 

@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
 import { describeTv, fetchDeviceInfo, isArtCapableTv, typeOf } from './discoveredTv'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from './jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
-import { messageOf } from './tvErrors'
 
 export interface DiscoveryTimeLimits {
   /** How long TVs have to answer a search. */

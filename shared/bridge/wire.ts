@@ -1,3 +1,5 @@
+import { messageOf } from '../messageOf'
+
 /**
  * How page and host write to each other. A frame is plain JSON text as long as JSON can say it; bytes, and
  * list places that hold nothing, travel beside the JSON in a binary frame: four bytes with the length of the
@@ -94,6 +96,6 @@ function put(root: unknown, path: Path, value: unknown): void {
 
 /** The text that a page sees of a failed request. Whoever shows it takes the prefix off. */
 export function failureText(name: string, error: unknown): string {
-  const message = error instanceof Error ? error.message : String(error)
+  const message = messageOf(error)
   return `Error invoking remote method '${name}': Error: ${message}`
 }

@@ -3,6 +3,7 @@ import { sentUrlOf } from '../../shared/artworkReaders'
 import { computeCoverCropPct, resolveCropPctToPixels } from '../../shared/frameMatting'
 import type { CropPct, FrameRenderOptions, Size } from '../../shared/bridge/pictures'
 import type { SavedDownload } from '../../shared/bridge/library'
+import { messageOf } from '../../shared/messageOf'
 import { hostBridge } from '../bridge'
 import { downloadTracker } from '../browse/clients/downloadTracker'
 import { unsplashApi } from '../browse/clients/unsplashApi'
@@ -108,12 +109,11 @@ export async function trackImageDownload(image: Artwork | null | undefined): Pro
 export function renderErrorMessage(error: unknown): string {
   if (isMissingOnHost(error, 'image.renderForFrame'))
     return 'Restart Orvella to load the new mat renderer, then try again.'
-  const message = messageOf(error)
+  const message = reasonOf(error)
   return /lost access|needs access|lost permission/i.test(message) ? message : 'Failed to process image'
 }
 
 /** After an update the window may be newer than the host that still runs. */
-const isMissingOnHost = (error: unknown, name: string) => messageOf(error).includes(`No handler for ${name}`)
+const isMissingOnHost = (error: unknown, name: string) => reasonOf(error).includes(`No handler for ${name}`)
 
-const messageOf = (error: unknown) =>
-  withoutTransportPrefix(error instanceof Error ? error.message : String(error))
+const reasonOf = (error: unknown) => withoutTransportPrefix(messageOf(error))

@@ -5,6 +5,7 @@ import type {
   UpdateInstallResult,
   UpdaterState,
 } from '../../../shared/bridge/application'
+import { messageOf } from '../../../shared/messageOf'
 import { hostBridge } from '../../bridge'
 
 const initialState = (): UpdaterState => ({
@@ -41,7 +42,7 @@ export function useUpdater(): UpdaterState & typeof requests {
         setState((state) => ({
           ...state,
           status: 'error',
-          error: error instanceof Error ? error.message : String(error),
+          error: messageOf(error),
           resolution: null,
         })),
     )
