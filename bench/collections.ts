@@ -1,8 +1,8 @@
 import type { LocalArtifact } from '../shared/bridge/library'
-import { getCollectionDisplayImages } from '../ui/browse/collectionDisplayImages'
-import { toCollectionImage } from '../ui/browse/collectionImages'
-import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../ui/browse/libraryRecords'
-import { mergeCollectionDesktopState } from '../ui/browse/mergeCollectionDesktopState'
+import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
+import { toCollectionImage } from '../ui/collections/collectionImages'
+import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../ui/collections/libraryRecords'
+import { mergeCollectionDesktopState } from '../ui/collections/mergeCollectionDesktopState'
 import { compare, type Comparison } from './compare'
 
 const PICTURES = 3000

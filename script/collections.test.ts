@@ -9,9 +9,9 @@ import type { Artwork } from '../shared/artwork'
 import { createBridgeClient } from '../shared/bridge/client'
 import type { AccountServer } from '../simulators/account/server'
 import { installBridge } from '../ui/bridge'
-import { getCollectionDisplayImages } from '../ui/browse/collectionDisplayImages'
-import { startTestAccount } from '../ui/shell/account/testAccount'
-import { createAppStore } from '../ui/shell/store/appStore'
+import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
+import { startTestAccount } from '../ui/window/account/testAccount'
+import { createAppStore } from '../ui/window/store/appStore'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 

@@ -2,9 +2,9 @@
 import './bridge'
 import { createRoot } from 'react-dom/client'
 import './parts/base.css'
-import { sessionStore } from './shell/account/sessionStore'
+import { sessionStore } from './window/account/sessionStore'
 import { AppRoot } from './shell/AppRoot'
-import { answerAssistantRequests } from './shell/assistantRequests'
+import { answerAssistantRequests } from './assistant/assistantRequests'
 
 answerAssistantRequests()
 const restored = sessionStore.restore()

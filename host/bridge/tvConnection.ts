@@ -3,7 +3,7 @@ import { getDialogIcon } from '../desktop/dialogIcon'
 import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
-import { checkArtMode } from '../tv/artModeCheck'
+import { checkArtMode } from '../tv/art/artModeCheck'
 import { makeConnection } from '../tv/tvLink'
-import type { TvDiscoveryService } from '../tv/tvDiscoveryService'
+import type { TvDiscoveryService } from '../tv/finding/tvDiscoveryService'
 import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (host: Host): Handlers => {

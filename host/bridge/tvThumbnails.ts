@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { cachedThumbnail } from '../tv/cachedThumbnail'
+import { cachedThumbnail } from '../tv/art/cachedThumbnail'
 import type { Handlers } from './registry'
 import { mainConnectionOf, ofMainWindow } from './tvConnection'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createTestHost } from '../testHost'
-import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { registerPowerMonitorHandlers } from './lifecycle'
 
 const tv = { ip: '192.168.77.21', deviceKey: 'frame-1' }

@@ -1,9 +1,9 @@
 import type { DesktopWindow } from '../../platform/desktop'
 import type { Host } from '../host'
-import type { SimpleTvConnection } from '../tv/simpleTvConnection'
-import type { TvArtLibraryService } from '../tv/tvArtLibraryService'
-import type { TvConnectionPool } from '../tv/tvConnectionPool'
-import type { TvDiscoveryService } from '../tv/tvDiscoveryService'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { TvArtLibraryService } from '../tv/art/tvArtLibraryService'
+import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
+import type { TvDiscoveryService } from '../tv/finding/tvDiscoveryService'
 import {
   makeArtLibrary,
   makeConnectionPool,
@@ -11,7 +11,7 @@ import {
   makeMainConnection,
   makeThumbnailCache,
 } from '../tv/tvLink'
-import type { TvThumbnailCache } from '../tv/tvThumbnailCache'
+import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 
 /** Services that belong to a window. A new main window replaces them all; before the first there are none. */
 export interface WindowServices {

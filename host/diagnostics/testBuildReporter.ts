@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { Wall } from '../../shared/bridge/settings'
 import { getTvDisplayName } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/simpleTvConnection'
-import type { TvConnectionPool } from '../tv/tvConnectionPool'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import { formatLines } from './multiTvLines'
 
 /** A send as a diagnostic report tells of it. */

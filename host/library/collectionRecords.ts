@@ -5,7 +5,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject } from '../tv/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 
 const DEFAULT_COLLECTION_NAME = 'Collection'
 const DEFAULT_COLLECTION_EMOJI = '🖼️'

@@ -1,7 +1,7 @@
 import type { ListedTvSync, SyncState, TvSyncStatus } from '../../shared/bridge/library'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject } from '../tv/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord, LocalCollectionsState } from './libraryRecord'
 import { ownMember } from './libraryRecord'

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
 import type { ArtworkIdentity, TvArtEntry } from '../account/records'
-import { isObject } from '../tv/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
 

@@ -1,9 +1,9 @@
 import type { TvArtItem, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../bridge/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { uniqueContentIds } from '../tv/artItems'
+import { uniqueContentIds } from '../tv/art/artItems'
 import { asSavedTv } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
 
 interface Context {

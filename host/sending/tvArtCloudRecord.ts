@@ -5,8 +5,8 @@ import type { AccountCloudSyncService } from '../account/accountCloudSyncService
 import { reasonOf } from '../account/reasonOf'
 import type { TvArtCloudItem, TvArtMatch } from '../account/records'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { uniqueContentIds } from '../tv/artItems'
-import { isObject } from '../tv/jsonObject'
+import { uniqueContentIds } from '../tv/art/artItems'
+import { isObject } from '../../shared/jsonObject'
 import { artworkFromCloud, identityOf } from './artworkIdentity'
 import { LISTED_LATE_MS } from './trackingChanges'
 import type {

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 import type { DisplayLabels } from '../../shared/bridge/tv'
 import type { HostTvKey } from '../../shared/tvKeys'
-import { isMyPhotosArtItem } from '../tv/artItems'
-import { isObject } from '../tv/jsonObject'
+import { isMyPhotosArtItem } from '../tv/art/artItems'
+import { isObject } from '../../shared/jsonObject'
 import { isLater } from './trackingLookups'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
 

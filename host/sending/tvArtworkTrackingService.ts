@@ -7,7 +7,7 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import { buildArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
-import { isObject } from '../tv/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 import { snapshotOf } from './artworkSnapshot'
 import { withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
 import {

@@ -3,7 +3,7 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { computeFileHash } from '../storage/fileHash'
 import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
-import { isObject } from '../tv/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 
 /** A file that was sent to a TV, as the TV knows it. */
 export interface DedupEntry {

@@ -2,7 +2,7 @@ import type { Lan } from '../../platform/lan'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
-import { isObject, textOf, type JsonObject } from './jsonObject'
+import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 
 /** The "device" object of what a TV tells about itself without being paired. */
 export type DeviceInformation = JsonObject

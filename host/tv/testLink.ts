@@ -1,17 +1,17 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { ImageLibraryService } from '../images/imageLibraryService'
-import { ConnectionDiagnostics } from './connectionDiagnostics'
-import { ImageTransferService } from './imageTransferService'
-import { OwnRequests } from './ownRequests'
+import { ConnectionDiagnostics } from './link/connectionDiagnostics'
+import { ImageTransferService } from './transfer/imageTransferService'
+import { OwnRequests } from './link/ownRequests'
 import {
   SimpleTvConnection,
   type TvConnectionEvent,
   type TvConnectionOptions,
   type TvConnectionServices,
-} from './simpleTvConnection'
+} from './link/simpleTvConnection'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
-import { TvTokenService } from './tvTokenService'
+import { TvTokenService } from './link/tvTokenService'
 
 /** Short enough for tests, long enough for a busy machine. */
 const shortLimits: TvTimeLimits = {

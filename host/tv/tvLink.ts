@@ -3,18 +3,22 @@ import type { Lan } from '../../platform/lan'
 import type { Host } from '../host'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { ConnectionDiagnostics } from './connectionDiagnostics'
+import { ConnectionDiagnostics } from './link/connectionDiagnostics'
 import { asSavedTv, getTvIdentityKey } from './identity'
-import { ImageTransferService } from './imageTransferService'
-import { OwnRequests } from './ownRequests'
-import { SimpleTvConnection, type TvConnectionOptions, type TvConnectionServices } from './simpleTvConnection'
-import { TvArtLibraryService } from './tvArtLibraryService'
-import { TvConnectionPool } from './tvConnectionPool'
-import { TvDiscoveryService } from './tvDiscoveryService'
+import { ImageTransferService } from './transfer/imageTransferService'
+import { OwnRequests } from './link/ownRequests'
+import {
+  SimpleTvConnection,
+  type TvConnectionOptions,
+  type TvConnectionServices,
+} from './link/simpleTvConnection'
+import { TvArtLibraryService } from './art/tvArtLibraryService'
+import { TvConnectionPool } from './link/tvConnectionPool'
+import { TvDiscoveryService } from './finding/tvDiscoveryService'
 import { defaultTimeLimits } from './timeLimits'
-import { TvThumbnailCache } from './tvThumbnailCache'
-import { TvTokenService } from './tvTokenService'
-import { WakeOnLanService } from './wakeOnLanService'
+import { TvThumbnailCache } from './art/tvThumbnailCache'
+import { TvTokenService } from './link/tvTokenService'
+import { WakeOnLanService } from './finding/wakeOnLanService'
 
 export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan

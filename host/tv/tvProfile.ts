@@ -1,4 +1,4 @@
-import { createArtCapabilities, type ArtCapabilities } from './artCapabilities'
+import { createArtCapabilities, type ArtCapabilities } from './art/artCapabilities'
 
 /** What one TV has shown to understand. Made afresh each time a TV confirms a channel. */
 export interface TvProfile {

@@ -5,7 +5,7 @@ import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
-import { serverText } from '../shell/requestFailure'
+import { serverText } from '../window/requestFailure'
 import styles from './ChangeForm.module.css'
 
 interface ChangeFormProps {

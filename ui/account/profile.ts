@@ -1,4 +1,4 @@
-import type { AccountUser } from '../shell/accountUser'
+import type { AccountUser } from '../window/account/accountUser'
 
 /** What the sign-in screen and onboarding call somebody who is signed in. */
 export function signedInName(user: AccountUser | null, otherwise = 'User'): string {

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
 import type { SignInProvider } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
-import { useStoreActions } from '../shell/store/appStore'
+import { useStoreActions } from '../window/store/appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 

@@ -3,7 +3,7 @@ import { signedInName } from '../account/profile'
 import { SignInChoices } from '../account/SignInChoices'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { Button } from '../parts/Button'
-import { useStoreState } from '../shell/store/appStore'
+import { useStoreState } from '../window/store/appStore'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 

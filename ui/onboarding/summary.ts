@@ -1,5 +1,5 @@
 import type { Orientation } from '../../shared/bridge/pictures'
-import { tvDisplayName, type WindowTv } from '../shell/savedTvs'
+import { tvDisplayName, type WindowTv } from '../window/savedTvs'
 
 export const orientationText = (orientation: Orientation): string =>
   orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'

@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
-import { appVersion } from '../shell/appVersion'
-import { WhatsNewDialog } from '../shell/updates/WhatsNewDialog'
+import { appVersion } from '../window/appVersion'
+import { WhatsNewDialog } from './updates/WhatsNewDialog'
 
 export function AboutSettings() {
   const [isOpen, setOpen] = useState(false)

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import { photosAreBeingSaved } from '../../shared/bridge/library'
-import { openTestWindow } from '../shell/testWindow'
+import { openTestWindow } from '../window/testWindow'
 import { StorageSettings } from './StorageSettings'
 
 afterEach(() => {

@@ -6,9 +6,9 @@ import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
-import { chooseSaveFolder } from '../shell/saveFolder'
-import { useStoreActions, useStoreState } from '../shell/store/appStore'
-import { toUserMessage } from '../shell/toUserMessage'
+import { chooseSaveFolder } from '../window/saveFolder'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
+import { toUserMessage } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 
 export async function readCacheSize(): Promise<number> {

@@ -3,8 +3,8 @@ import { hostBridge } from '../bridge'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
-import { tvDisplayName } from '../shell/savedTvs'
-import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { tvDisplayName } from '../window/savedTvs'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 export function TvConnectionSettings() {
   const isOn = useStoreState((state) => state.autoReconnectEnabled.value)

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
 import { useTvPoolConnections } from '../tv/useTvPoolConnections'
 import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
-import { authService } from './account/authService'
-import { useStoreActions, useStoreState } from './store/appStore'
+import { authService } from '../window/account/authService'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in step with the host for as long as the window lives. */

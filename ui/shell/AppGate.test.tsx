@@ -3,8 +3,8 @@ import { act, cleanup, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppGate } from './AppGate'
-import { jsonStorage } from './jsonStorage'
-import { openTestWindow } from './testWindow'
+import { jsonStorage } from '../window/jsonStorage'
+import { openTestWindow } from '../window/testWindow'
 
 vi.mock('./MainLayout', () => ({ MainLayout: () => 'The main layout' }))
 

@@ -1,9 +1,9 @@
 import { Suspense, useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { SendCards } from '../send/SendCards'
+import { SendCards } from '../send/sending/SendCards'
 import { screen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
-import { useStoreActions, useStoreState } from './store/appStore'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { useSaveFolder } from './useSaveFolder'
 
 const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')

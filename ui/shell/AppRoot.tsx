@@ -3,8 +3,8 @@ import { Tooltip } from '../parts/Tooltip'
 import { AppEffects } from './AppEffects'
 import { AppGate } from './AppGate'
 import { OrientationBodyClass } from './OrientationBodyClass'
-import { appStore } from './store/appStore'
-import { Toaster } from './Toaster'
+import { appStore } from '../window/store/appStore'
+import { Toaster } from '../parts/Toaster'
 
 export function AppRoot() {
   return (

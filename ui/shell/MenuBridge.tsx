@@ -1,9 +1,9 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
-import { useGo } from './place'
-import { useStoreActions, useStoreState } from './store/appStore'
-import { checkForUpdates } from './updates/checkForUpdates'
+import { useGo } from '../window/place'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
+import { checkForUpdates } from '../settings/updates/checkForUpdates'
 
 /** Answers the commands of the application menu that lead into the window. */
 export function MenuBridge() {

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useStoreState } from './store/appStore'
+import { useStoreState } from '../window/store/appStore'
 
 /** Lets every screen style itself by the way the user's TVs hang. */
 export function OrientationBodyClass() {

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
-import { containerDataRoot, isSameOrInsideFolder } from './sandboxFolders'
-import { useStore, useStoreActions, useStoreState } from './store/appStore'
+import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
+import { useStore, useStoreActions, useStoreState } from '../window/store/appStore'
 
 /**
  * Brings the window's save folder and the host's together, the host's first, and tells what is wrong with it.

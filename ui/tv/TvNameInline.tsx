@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { tooltip } from '../parts/Tooltip'
-import type { WindowTv } from '../shell/savedTvs'
-import { useStoreActions } from '../shell/store/appStore'
+import type { WindowTv } from '../window/savedTvs'
+import { useStoreActions } from '../window/store/appStore'
 import styles from './TvNameInline.module.css'
 
 interface TvNameInlineProps {

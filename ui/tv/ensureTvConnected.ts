@@ -1,7 +1,7 @@
 import { SerialQueue } from '../../shared/serialQueue'
 import { hostBridge } from '../bridge'
-import { couldNotConnectMessage, getSendTargetStatus } from '../send/sendTarget'
-import type { WindowTv } from '../shell/savedTvs'
+import { couldNotConnectMessage, getSendTargetStatus } from './sendTarget'
+import type { WindowTv } from '../window/savedTvs'
 
 export type EnsuredTv =
   | { tv: WindowTv; error?: undefined }

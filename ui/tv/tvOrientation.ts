@@ -1,5 +1,5 @@
 import type { Orientation } from '../../shared/bridge/pictures'
-import type { WindowTv } from '../shell/savedTvs'
+import type { WindowTv } from '../window/savedTvs'
 
 /** How the user wants art for a TV to be shaped; "auto" leaves it to what the TV reports. */
 export type OrientationSetting = Orientation | 'auto'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
-import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 /** The TV that Home opens. A choice shows at once, and is taken back when the host can't keep it. */
 export function usePrimaryTv() {

@@ -1,8 +1,8 @@
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import { hostBridge } from '../bridge'
-import type { WindowTv } from '../shell/savedTvs'
-import { useStoreActions } from '../shell/store/appStore'
+import type { WindowTv } from '../window/savedTvs'
+import { useStoreActions } from '../window/store/appStore'
 
 /** Asks first. A screen without its TV has nothing to show, so Home comes instead where one is open. */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {

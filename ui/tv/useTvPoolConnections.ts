@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { PoolTarget } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
-import { tvKeyOf, type WindowTv } from '../shell/savedTvs'
-import { useStoreState } from '../shell/store/appStore'
+import { tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { useStoreState } from '../window/store/appStore'
 
 function poolTargets(tvs: readonly WindowTv[]): PoolTarget[] {
   const byKey = new Map<string, PoolTarget>()

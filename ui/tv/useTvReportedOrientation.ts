@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
-import { tvKeyOf } from '../shell/savedTvs'
-import { useStoreActions, useStoreState } from '../shell/store/appStore'
+import { tvKeyOf } from '../window/savedTvs'
+import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { applyReportedOrientation } from './tvOrientation'
 
 /** Saved TVs know how they hang, as soon as they have told. */

@@ -2,7 +2,7 @@ import type { SavedTv } from '../../../shared/bridge/settings'
 import { waitForScheduledTvAuthorization } from '../../automations/tvAuthorization'
 import type { Host } from '../../host'
 import { isSameTv } from '../../tv/identity'
-import type { SimpleTvConnection } from '../../tv/simpleTvConnection'
+import type { SimpleTvConnection } from '../../tv/link/simpleTvConnection'
 import { notConnectedError } from '../../tv/tvErrors'
 import { showFailure } from './failure'
 

@@ -1,7 +1,7 @@
-import { toDisplayImageUrl } from '../../shell/imageUrls'
-import { featuredTypeLabel, type FeaturedCollection } from '../featuredCollections'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { featuredTypeLabel, type FeaturedCollection } from '../../collections/featuredCollections'
 import { unsplashMuseums } from '../museums'
-import type { UserCollection } from '../userCollection'
+import type { UserCollection } from '../../collections/userCollection'
 
 export interface Artist {
   slug: string

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useStoreState } from '../../shell/store/appStore'
-import { unwrapList } from '../clients/answers'
-import { artistsApi } from '../clients/artistsApi'
-import { featuredCollectionsApi } from '../clients/featuredCollectionsApi'
-import type { FeaturedCollection } from '../featuredCollections'
-import { filterPickableCollections } from '../pickableCollections'
+import { useStoreState } from '../../window/store/appStore'
+import { unwrapList } from '../../window/clients/answers'
+import { artistsApi } from '../../window/clients/artistsApi'
+import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
+import type { FeaturedCollection } from '../../collections/featuredCollections'
+import { filterPickableCollections } from '../../collections/pickableCollections'
 import { fromCatalogue, fromUserCollections, suggest, toCandidates, type Artist } from './suggestions'
 
 /** Collections, museums and artists whose names fit the text. */

@@ -4,8 +4,8 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
-import { useGo, useReadPlace } from '../place'
-import { tvDisplayName, type WindowTv } from '../savedTvs'
+import { useGo, useReadPlace } from '../../window/place'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { isBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { classes } from '../../parts/classes'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
-import { useGo, usePlace } from '../place'
+import { useGo, usePlace } from '../../window/place'
 import styles from './SidebarRow.module.css'
 
 interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'children'> {

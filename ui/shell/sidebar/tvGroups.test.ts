@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { WindowTv } from '../savedTvs'
+import type { WindowTv } from '../../window/savedTvs'
 import { groupTvs } from './tvGroups'
 
 const tvs: WindowTv[] = ['a', 'b', 'c', 'd'].map((key) => ({ ip: `ip ${key}`, deviceKey: key }))

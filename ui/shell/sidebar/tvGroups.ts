@@ -1,6 +1,6 @@
 import type { Wall } from '../../../shared/bridge/settings'
 import { panelsInWallOrder } from '../../../shared/wallGeometry'
-import { tvKeyOf, type WindowTv } from '../savedTvs'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 
 interface TvGroups {
   /** TVs that hang alone. */

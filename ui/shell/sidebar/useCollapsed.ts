@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { jsonStorage } from '../jsonStorage'
+import { jsonStorage } from '../../window/jsonStorage'
 
 const key = 'sidebar.collapsedSections'
 

@@ -3,9 +3,9 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { createRef } from 'react'
 import { useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { artistsApi } from '../../browse/clients/artistsApi'
-import { featuredCollectionsApi } from '../../browse/clients/featuredCollectionsApi'
-import { openTestWindow } from '../testWindow'
+import { artistsApi } from '../../window/clients/artistsApi'
+import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
+import { openTestWindow } from '../../window/testWindow'
 import { GlobalSearch } from './GlobalSearch'
 
 beforeEach(() => {

@@ -6,7 +6,7 @@ import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
-import { isMac } from '../computer'
+import { isMac } from '../../window/computer'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
 import styles from './GlobalSearch.module.css'
 

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { useStoreActions, useStoreState } from '../../shell/store/appStore'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {

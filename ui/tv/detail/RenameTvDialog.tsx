@@ -4,8 +4,8 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
-import type { WindowTv } from '../../shell/savedTvs'
-import { useStoreActions } from '../../shell/store/appStore'
+import type { WindowTv } from '../../window/savedTvs'
+import { useStoreActions } from '../../window/store/appStore'
 import styles from './TvDetailScreen.module.css'
 
 interface RenameTvDialogProps {

@@ -1,6 +1,6 @@
 import { Card } from '../../parts/Card'
 import { Segments } from '../../parts/Segments'
-import { useStoreActions, useStoreState } from '../../shell/store/appStore'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import {
   orientationSettingOf,
   reportedOrientationOf,

@@ -3,8 +3,8 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CollectionSyncProgress } from '../../../../shared/bridge/library'
-import type { UserCollection } from '../../../browse/userCollection'
-import { openTestWindow } from '../../testWindow'
+import type { UserCollection } from '../../../collections/userCollection'
+import { openTestWindow } from '../../../window/testWindow'
 import { SyncCard } from './SyncCard'
 
 const hall = { state: 'authorized', ip: '192.168.77.21', tvKey: 'hall', inUse: false, isKnown: true } as const

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import { Sparkles } from 'lucide-react'
 import { Button } from '../../../parts/Button'
-import { appVersion } from '../../appVersion'
-import { markWhatsNewSeen, shouldShowWhatsNew } from '../../updates/releases'
-import { WhatsNewDialog } from '../../updates/WhatsNewDialog'
+import { appVersion } from '../../../window/appVersion'
+import { markWhatsNewSeen, shouldShowWhatsNew } from '../../../settings/updates/releases'
+import { WhatsNewDialog } from '../../../settings/updates/WhatsNewDialog'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
 

@@ -3,7 +3,7 @@ import {
   syncProcessedCount,
   syncStatusLabel,
   type SyncRun,
-} from '../../../browse/syncTexts'
+} from '../../../collections/sync/syncTexts'
 
 /** The sync that the window follows, as far as its card reads it. */
 export interface FollowedSync extends SyncRun {

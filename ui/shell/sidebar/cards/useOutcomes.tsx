@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { syncOutcomeMessage } from '../../../browse/syncTexts'
-import { useStore, useStoreActions } from '../../store/appStore'
-import type { ActiveSync } from '../../store/collectionSync'
-import { toUserMessage } from '../../toUserMessage'
+import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
+import { useStore, useStoreActions } from '../../../window/store/appStore'
+import type { ActiveSync } from '../../../collections/sync/collectionSync'
+import { toUserMessage } from '../../../window/toUserMessage'
 
 const keyOf = ({ collectionId, tvKey, state, finishedAt, updatedAt }: ActiveSync) =>
   [collectionId || 'collection', tvKey || 'tv', state, finishedAt || updatedAt || 'done'].join(':')

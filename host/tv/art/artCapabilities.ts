@@ -1,0 +1,163 @@
+import type { ArtmodeSettings, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
+import type { ArtRequest } from '../link/ownRequests'
+import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
+import { isTvError } from '../tvErrors'
+
+/**
+ * Newer TVs take one set of art requests, older ones another. The new ones go first. Only a refused read leads to
+ * the old ones: silence says nothing, and a write is also refused for a bad value. What a TV takes is remembered,
+ * so that a refused request isn't sent again at every look at the settings.
+ */
+export interface ArtCapabilities {
+  slideshow: 'new' | 'legacy' | 'unsupported' | null
+  artmodeSettings: 'new' | 'legacy' | null
+  /** Older settings that the TV refused or left unanswered. */
+  skippedSettings: Set<string>
+}
+
+export interface ArtCapabilityContext {
+  capabilities: ArtCapabilities
+  send(request: ArtRequest, answerEvents: readonly string[], timeoutMs?: number): Promise<TvAnswer | null>
+  nextRequestId(): string
+  legacyTimeoutMs?: number
+}
+
+export interface SlideshowFields {
+  /** Minutes as text, or "off". */
+  value: string
+  type: 'slideshow' | 'shuffleslideshow'
+  category_id: string
+}
+
+export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
+
+/** By the names that the newer TVs use for them, so that both answers read alike. */
+export const LEGACY_SETTINGS = [
+  { item: 'brightness', request: 'get_brightness' },
+  { item: 'color_temperature', request: 'get_color_temperature' },
+  { item: 'motion_timer', request: 'get_motion_timer' },
+  { item: 'motion_sensitivity', request: 'get_motion_sensitivity' },
+  { item: 'brightness_sensor_setting', request: 'get_brightness_sensor_setting' },
+] as const
+
+export const createArtCapabilities = (): ArtCapabilities => ({
+  slideshow: null,
+  artmodeSettings: null,
+  skippedSettings: new Set(),
+})
+
+export const summarizeArtCapabilities = (capabilities: ArtCapabilities) => ({
+  ...capabilities,
+  skippedSettings: [...capabilities.skippedSettings],
+})
+
+export async function getSlideshowStatus(context: ArtCapabilityContext): Promise<SlideshowStatus | null> {
+  const { capabilities } = context
+  if (capabilities.slideshow === 'unsupported') return { supported: false }
+  if (capabilities.slideshow === 'legacy') return probeLegacySlideshow(context)
+  try {
+    const answer = await ask(context, 'get_slideshow_status', {}, [
+      'get_slideshow_status',
+      'slideshow_status',
+    ])
+    if (answer) capabilities.slideshow = 'new'
+    return answer
+  } catch (refusal) {
+    if (!isTvError(refusal) || capabilities.slideshow === 'new') throw refusal
+    const legacy = await probeLegacySlideshow(context)
+    if (!legacy) throw refusal
+    return legacy
+  }
+}
+
+async function probeLegacySlideshow(context: ArtCapabilityContext): Promise<SlideshowStatus | null> {
+  try {
+    const events = ['get_auto_rotation_status', 'auto_rotation_status']
+    const answer = await ask(context, 'get_auto_rotation_status', {}, events, legacyTimeout(context))
+    if (answer) context.capabilities.slideshow = 'legacy'
+    return answer
+  } catch (refusal) {
+    if (!isTvError(refusal)) throw refusal
+    context.capabilities.slideshow = 'unsupported'
+    return { supported: false }
+  }
+}
+
+export async function setSlideshowStatus(
+  context: ArtCapabilityContext & { fields: SlideshowFields },
+): Promise<TvAnswer | null> {
+  const { capabilities, fields } = context
+  const write = (name: string, answerEvent: string) => ask(context, name, { ...fields }, [name, answerEvent])
+  const writeLegacy = () => write('set_auto_rotation_status', 'auto_rotation_changed')
+
+  if (capabilities.slideshow === 'unsupported') throw new Error(SLIDESHOW_UNSUPPORTED_MESSAGE)
+  if (capabilities.slideshow === 'legacy') return writeLegacy()
+  try {
+    return await write('set_slideshow_status', 'set_auto_rotation_status')
+  } catch (refusal) {
+    if (!isTvError(refusal) || capabilities.slideshow === 'new') throw refusal
+    await getSlideshowStatus(context).catch(() => {})
+    const learned = capabilities.slideshow as ArtCapabilities['slideshow']
+    if (learned === 'legacy') return writeLegacy()
+    throw learned === 'unsupported' ? new Error(SLIDESHOW_UNSUPPORTED_MESSAGE) : refusal
+  }
+}
+
+export async function getArtmodeSettings(
+  context: ArtCapabilityContext & { settingName?: string },
+): Promise<ArtmodeSettings | null> {
+  const { capabilities, settingName } = context
+  let refusal: Error | null = null
+  if (capabilities.artmodeSettings !== 'legacy') {
+    try {
+      const fields = settingName ? { setting: settingName } : {}
+      const events = ['get_artmode_settings', 'artmode_settings']
+      const answer = await ask(context, 'get_artmode_settings', fields, events)
+      if (answer) capabilities.artmodeSettings = 'new'
+      return answer as ArtmodeSettings | null
+    } catch (error) {
+      if (!isTvError(error) || capabilities.artmodeSettings === 'new') throw error
+      refusal = error
+    }
+  }
+  const data = await getLegacySettings(context)
+  if (data.length > 0) capabilities.artmodeSettings = 'legacy'
+  else if (refusal) throw refusal
+  return { data, legacy: true }
+}
+
+/** All at once, so that the ones a TV ignores cost one short wait together. */
+async function getLegacySettings(context: ArtCapabilityContext & { settingName?: string }) {
+  const { capabilities, settingName } = context
+  const wanted = LEGACY_SETTINGS.filter(
+    ({ item }) => !capabilities.skippedSettings.has(item) && (!settingName || item === settingName),
+  )
+  const read = await Promise.all(
+    wanted.map(async ({ item, request }) => {
+      const answer = await ask(context, request, {}, [request], legacyTimeout(context)).catch(
+        (error: unknown) => {
+          if (!isTvError(error)) throw error
+          return null
+        },
+      )
+      const value = answer?.value ?? answer?.status
+      if (value != null) return [{ item, value: String(value) }]
+      capabilities.skippedSettings.add(item)
+      return []
+    }),
+  )
+  return read.flat()
+}
+
+const legacyTimeout = (context: ArtCapabilityContext) => context.legacyTimeoutMs ?? LEGACY_PROBE_TIMEOUT_MS
+
+function ask(
+  context: ArtCapabilityContext,
+  request: string,
+  fields: Record<string, unknown>,
+  answerEvents: readonly string[],
+  timeoutMs?: number,
+): Promise<TvAnswer | null> {
+  const id = context.nextRequestId()
+  return context.send({ request, ...fields, id, request_id: id }, answerEvents, timeoutMs)
+}

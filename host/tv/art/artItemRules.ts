@@ -1,0 +1,48 @@
+import type { TvArtItem } from '../../../shared/bridge/tv'
+import { isMyPhotosArtItem } from './artItems'
+import { isObject } from '../../../shared/jsonObject'
+
+/** The names under which TVs keep a piece's photo filter and its mat; the first one that is there counts. */
+export const FILTER_FIELD_CANDIDATES = [
+  'filter_id',
+  'photo_filter_id',
+  'current_filter_id',
+  'filterId',
+  'photoFilterId',
+  'currentFilterId',
+]
+export const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'portraitMatteId']
+
+export const FRAME_TV_WIDTH = 3840
+export const FRAME_TV_HEIGHT = 2160
+
+/** Trimmed, without empty ones and repeats. */
+export function normalizeContentIds(contentIds: unknown): string[] {
+  if (!Array.isArray(contentIds)) return []
+  const texts = contentIds.filter((id): id is string => typeof id === 'string').map((id) => id.trim())
+  return [...new Set(texts)].filter((id) => id !== '')
+}
+
+/** The filter that a record tells of, "None" included; null when it tells of none. */
+export const extractExactFilterId = (item: unknown): string | null =>
+  textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
+
+export const extractMatteId = (item: unknown): string =>
+  textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
+
+/** TVs mat only pictures that fill their panel. */
+export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
+  const [short, long] = [item.width, item.height]
+    .map((side) => Number.parseInt(String(side), 10))
+    .sort((a, b) => a - b)
+  return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
+}
+
+/** The TV maker's store art can't be deleted. */
+export const isDeletableArtItem = isMyPhotosArtItem
+
+function textOfField(item: unknown, candidates: readonly string[], none: string): string | null {
+  const field = isObject(item) ? candidates.find((candidate) => Object.hasOwn(item, candidate)) : undefined
+  if (!field) return null
+  return String((item as Record<string, unknown>)[field] ?? '').trim() || none
+}

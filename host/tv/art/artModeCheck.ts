@@ -1,0 +1,32 @@
+import type { ArtModeCheckResult, TvRecord } from '../../../shared/bridge/tv'
+import type { SimpleTvConnection } from '../link/simpleTvConnection'
+
+/** Long enough to choose Allow on the TV. */
+const APPROVAL_MS = 45_000
+
+/**
+ * Asks a Samsung TV that doesn't call itself a Frame whether it shows art, over a connection of its own: nothing
+ * in its information says so.
+ */
+export async function checkArtMode(
+  tv: TvRecord | null | undefined,
+  makeConnection: () => SimpleTvConnection,
+  approvalMs = APPROVAL_MS,
+): Promise<ArtModeCheckResult> {
+  if (!tv?.ip) return { supported: false, reason: 'no-tv' }
+  const connection = makeConnection()
+  try {
+    await connection.connect(tv)
+    if (!(await connection.waitUntilAuthorized(approvalMs))) return { supported: false, reason: 'no-answer' }
+    const status = await connection.getArtmodeStatus().catch(() => null)
+    const artMode = status?.value ?? status?.status
+    if (artMode != null) return { supported: true, artMode: String(artMode) }
+    const apiVersion = await connection.getApiVersion()
+    if (!connection.apiVersionAssumed) return { supported: true, apiVersion }
+    return { supported: false, reason: 'no-art-answer' }
+  } catch {
+    return { supported: false, reason: 'no-answer' }
+  } finally {
+    connection.disconnect()
+  }
+}

@@ -1,0 +1,162 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+import type { TvTimeLimits } from '../timeLimits'
+
+const first = { ip: '192.168.77.21', name: 'Living Room' }
+const second = { ip: '192.168.77.22', name: 'Bedroom' }
+const strict = { throwOnError: true }
+const unavailable = { code: 'ART_LIST_UNAVAILABLE' }
+
+for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
+  const allows = { kind: 'frame-2022', person: 'allows' } as const
+  const home = await startHome({
+    tvs: [
+      { ...allows, pieces: 4, ...options },
+      { ...allows, pieces: 2 },
+    ],
+  })
+  onTestFinished(() => home.stop())
+  const link = createTestLink(home.lan, limits)
+  const clock = { time: 0 }
+  link.services.now = () => clock.time
+  const connection = await link.connection().pair(first)
+  return { clock, connection, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
+}
+
+const idsOf = (items: { content_id: string }[]) => [...new Set(items.map((item) => item.content_id))]
+
+test('questions asked together get their own answers, in whatever order these come', async () => {
+  const { connection, tv } = await pair()
+  const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
+  tv.next('get_content_list', { delayMs: 60 })
+  tv.next('get_content_list', { delayMs: 5 })
+  tv.next('delete_image_list', { delayMs: 40 })
+  tv.next('delete_image_list', { delayMs: 20, error: '-10' })
+  const answers = await Promise.allSettled([
+    connection.getArtList({ throwOnError: true }),
+    connection.getArtContentDetails(one),
+    connection.deleteArtList([two]),
+    connection.deleteArtList([three]),
+  ])
+  const [list, details, deleted, refused] = answers.map((answer) =>
+    answer.status === 'fulfilled' ? answer.value : (answer.reason as Error).message,
+  )
+  expect(idsOf(list as { content_id: string }[])).toContain(three)
+  expect(details).toMatchObject({ content_id: one })
+  expect(deleted).toEqual({ deleted: [two], failed: [] })
+  expect(refused).toBe('This image cannot be deleted. It may be protected or in use.')
+})
+
+test.each([
+  { httpArtList: 'list', asksTheChannel: false },
+  { httpArtList: 'text', asksTheChannel: false },
+  { httpArtList: 'data', asksTheChannel: false },
+  { httpArtList: 'missing', asksTheChannel: true },
+  { httpArtList: 'not json', asksTheChannel: true },
+] as const)('reads the art list over HTTP: $httpArtList', async ({ httpArtList, asksTheChannel }) => {
+  const { connection, tv } = await pair({ httpArtList })
+  expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
+  expect(tv.requests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
+})
+
+test('a body without a list is an empty library to those who only look, never to those who must know', async () => {
+  const { connection, tv } = await pair({ httpArtList: 'without list' })
+  expect(await connection.getArtList()).toEqual([])
+  expect(tv.requests('get_content_list')).toEqual([])
+
+  const both = await Promise.all([connection.getArtList(strict), connection.getArtList(strict)])
+  expect(both.map((list) => idsOf(list).length)).toEqual([4, 4])
+  expect(tv.requests('get_content_list')).toHaveLength(1)
+
+  tv.behaviour.answers.get_content_list = { fields: { content_list: 'not a list' } }
+  await expect(connection.getArtList({ ...strict, forceRefresh: true })).rejects.toMatchObject({
+    ...unavailable,
+    message:
+      "Couldn't read the TV's art library (The TV did not answer the art list request). Make sure the TV is on and try again.",
+  })
+})
+
+test('the list is read once for all who ask within its time, and follows our own changes', async () => {
+  const { clock, connection, tv } = await pair()
+  await Promise.all([connection.getArtList(), connection.getArtList(strict)])
+  const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string]
+  await connection.deleteArt(one)
+  await connection.changeMatte(two, 'modern_polar')
+  connection.addCachedArtListItem({ content_id: 'MY_F0099' })
+  connection.addCachedArtListItem({ content_id: 'MY_F0098' }, second.ip)
+  const list = await connection.getArtList()
+  expect(idsOf(list)).not.toContain(one)
+  expect(list.find((item) => item.content_id === two)).toMatchObject({
+    matte_id: 'modern_polar',
+    portrait_matte_id: 'modern_polar',
+  })
+  expect(idsOf(list)).toContain('MY_F0099')
+  expect(idsOf(list)).not.toContain('MY_F0098')
+  expect(tv.requests('get_content_list')).toHaveLength(1)
+
+  clock.time += 5001
+  expect(idsOf(await connection.getArtList())).not.toContain('MY_F0099')
+  expect(tv.requests('get_content_list')).toHaveLength(2)
+})
+
+test('what a silent TV still lists after a delete has not been deleted', async () => {
+  const { connection, tv } = await pair({}, { artList: 250 })
+  const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
+  tv.gallery.pieces[1]!.stays = 'silently'
+  expect(await connection.deleteArtList(ids)).toEqual({ deleted: [ids[0], ids[2]], failed: [ids[1]] })
+
+  tv.behaviour.answers.get_content_list = { silent: true }
+  await expect(connection.deleteArtList([ids[1]!])).rejects.toMatchObject(unavailable)
+  expect(await connection.deleteArtList([])).toEqual({ deleted: [], failed: [] })
+})
+
+test('work that began on one TV is not continued on the next', async () => {
+  const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
+  const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
+  for (const request of ['get_content_list', 'delete_image_list']) tv.next(request, { silent: true }, 3)
+  const work = Promise.allSettled([
+    connection.getArtList(strict),
+    connection.getArtList({ forceRefresh: true }),
+    connection.getArtContentDetails(one),
+    connection.deleteArtList([one]),
+  ])
+  await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
+  await connection.connect(second)
+  await connection.waitUntilAuthorized(1000)
+  expect(await work).toMatchObject([
+    { reason: unavailable },
+    { value: [] },
+    { value: null },
+    { reason: unavailable },
+  ])
+  expect(otherTv.requests('get_content_list')).toEqual([])
+  expect(otherTv.requests('delete_image_list')).toEqual([])
+  expect(idsOf(await connection.getArtList(strict))).toHaveLength(2)
+})
+
+test.each([
+  { answer: {}, versions: ['4.1.0.0', '4.1.0.0'], assumed: false, questions: 1 },
+  { answer: { error: '-9' }, versions: ['2.03', '2.03'], assumed: true, questions: 1 },
+  { answer: { silent: true }, versions: ['2.03', '2.03'], assumed: true, questions: 2 },
+])('the version of the art application: $answer', async ({ answer, versions, assumed, questions }) => {
+  const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
+  expect([await connection.getApiVersion(), await connection.getApiVersion()]).toEqual(versions)
+  expect(connection.apiVersionAssumed).toBe(assumed)
+  expect(tv.requests('api_version')).toHaveLength(questions)
+})
+
+test('a piece is shown by its category only when TVs take that', async () => {
+  const { connection, tv } = await pair()
+  const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
+  await connection.selectImage(one, 'MY-C0008')
+  await connection.selectImage(one, 'MY-C0002', false)
+  const [shown, notShown] = tv.requests('select_image')
+  expect(shown).toMatchObject({ category_id: null, show: true })
+  expect(notShown).toMatchObject({ category_id: 'MY-C0002' })
+  expect(notShown).not.toHaveProperty('show')
+})

@@ -1,0 +1,267 @@
+import { randomUUID } from 'node:crypto'
+import type { Lan } from '../../../platform/lan'
+import type { DeletedArt, MatteList, PhotoFilter, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { ArtListCache, type ArtList } from './artListCache'
+import type { ArtRequests } from '../link/artRequests'
+import { fetchTvJson } from '../fetchTvJson'
+import { isObject, textOf } from '../../../shared/jsonObject'
+import type { TvTimeLimits } from '../timeLimits'
+import { selectableCategoryId } from './tvArtSelection'
+import { createArtListUnavailableError, isTvError } from '../tvErrors'
+import type { TvProfile } from '../tvProfile'
+
+export interface ArtOnTvContext {
+  requests: ArtRequests
+  tvIp(): string | null
+  /** What the connected TV has shown to understand. */
+  profile(): TvProfile
+  lan: Lan
+  limits: TvTimeLimits
+  now(): number
+}
+
+export interface ArtListOptions {
+  /** Reads the TV even when the list is known. */
+  forceRefresh?: boolean
+  /** Fails when the list can't be read, where an empty one would say that the TV holds no art. */
+  throwOnError?: boolean
+}
+
+const ASSUMED_API_VERSION = '2.03'
+const LIST_EVENTS = ['get_content_list', 'content_list']
+const REST_LIST = '/api/v2/art/list'
+
+/**
+ * The art that a TV keeps. Content ids repeat from TV to TV, so each piece of work stays with the TV that it
+ * began on: when the connection has moved on, it asks and stores nothing more.
+ */
+export class ArtOnTv {
+  private readonly list: ArtListCache
+  private reading: { tvIp: string; result: Promise<ArtList> } | null = null
+
+  constructor(private readonly context: ArtOnTvContext) {
+    this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
+  }
+
+  /** A screen full of thumbnails asks for it at once; the TV is asked once. */
+  async getApiVersion(): Promise<string> {
+    const profile = this.context.profile()
+    if (profile.apiVersion) return profile.apiVersion
+    profile.apiVersionQuestion ??= this.askApiVersion(profile)
+    return profile.apiVersionQuestion
+  }
+
+  private async askApiVersion(profile: TvProfile): Promise<string> {
+    const version = await this.context.requests
+      .ask('api_version', {}, ['api_version', 'get_api_version'])
+      .then((answer) => textOf(answer?.version))
+      .catch((error: unknown) => {
+        // A TV that refuses once refuses always; one that is silent may answer the next time.
+        if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
+      })
+    profile.apiVersionQuestion = null
+    profile.apiVersionAssumed = !version
+    if (version) profile.apiVersion = version
+    return version || ASSUMED_API_VERSION
+  }
+
+  async getArtList(options: ArtListOptions = {}): Promise<TvArtItem[]> {
+    const tvIp = this.context.tvIp()
+    try {
+      if (!tvIp) throw createArtListUnavailableError('No TV is connected')
+      return (await this.readList(tvIp, options)).items
+    } catch (error) {
+      if (!options.throwOnError) return []
+      const isUnavailable = isObject(error) && error.code === 'ART_LIST_UNAVAILABLE'
+      throw isUnavailable ? error : createArtListUnavailableError(messageOf(error))
+    }
+  }
+
+  async getArtContentDetails(contentId: string): Promise<TvArtItem | null> {
+    const tvIp = this.context.tvIp()
+    if (!contentId || !tvIp) return null
+    const rest = (field: string) =>
+      this.fetchList(
+        tvIp,
+        `${REST_LIST}?${field}=${encodeURIComponent(contentId)}`,
+        this.context.limits.answer,
+      )
+    const ask = (fields: Record<string, unknown>) =>
+      this.context.requests.ask('get_content_list', fields, LIST_EVENTS)
+    const roads = [
+      () => rest('content_id'),
+      () => rest('contentId'),
+      () => ask({ content_id: contentId }),
+      () => ask({ content_id_list: [{ content_id: contentId }] }),
+    ]
+    for (const road of roads) {
+      const payload = await road().catch(() => null)
+      if (this.context.tvIp() !== tvIp) return null
+      const details = findArtContentDetailInPayload(payload, contentId)
+      if (details) return details
+    }
+    return null
+  }
+
+  getCurrentArt(): Promise<TvAnswer | null> {
+    return this.context.requests.ask('get_current_artwork', {}, ['current_artwork', 'get_current_artwork'])
+  }
+
+  /** A TV refuses to show a piece by most categories, but finds it without one. */
+  selectImage(contentId: string, categoryId?: string | null, show = true): Promise<TvAnswer | null> {
+    const fields = { category_id: selectableCategoryId(categoryId), content_id: contentId }
+    return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, [
+      'image_selected',
+      'select_image',
+    ])
+  }
+
+  async deleteArt(contentId: string): Promise<TvAnswer | null> {
+    const tvIp = this.context.tvIp()
+    const answer = await this.askToDelete([contentId], this.context.limits.answer)
+    this.list.remove(tvIp, [contentId])
+    return answer
+  }
+
+  /** Without the TV's confirmation, only what its list no longer holds counts as deleted. */
+  async deleteArtList(contentIds: readonly string[]): Promise<DeletedArt> {
+    if (!contentIds?.length) return { deleted: [], failed: [] }
+    const tvIp = this.context.tvIp()
+    if (await this.askToDelete(contentIds, this.context.limits.artList)) {
+      this.list.remove(tvIp, contentIds)
+      return { deleted: [...contentIds], failed: [] }
+    }
+    console.warn('[Simple] The TV did not confirm a delete; its art list decides')
+    if (this.context.tvIp() !== tvIp) throw movedOn()
+    const live = await this.getArtList({ forceRefresh: true, throwOnError: true })
+    const left = new Set(live.map((item) => item.content_id))
+    return {
+      deleted: contentIds.filter((id) => !left.has(id)),
+      failed: contentIds.filter((id) => left.has(id)),
+    }
+  }
+
+  async getMatteList(contentId: string): Promise<MatteList> {
+    const events = ['matte_list', 'get_matte_list']
+    const fields = { content_id: contentId }
+    const answer = await this.context.requests.ask('get_matte_list', fields, events, undefined, randomUUID())
+    return {
+      matteTypes: listOf(answer?.matte_type_list) as MatteList['matteTypes'],
+      matteColors: listOf(answer?.matte_color_list) as MatteList['matteColors'],
+    }
+  }
+
+  async changeMatte(contentId: string, matteId: string): Promise<TvAnswer | null> {
+    const tvIp = this.context.tvIp()
+    const fields = { content_id: contentId, matte_id: matteId }
+    const answer = await this.context.requests.ask('change_matte', fields, ['change_matte', 'matte_changed'])
+    this.list.update(tvIp, contentId, { matte_id: matteId, portrait_matte_id: matteId })
+    return answer
+  }
+
+  async getPhotoFilterList(): Promise<PhotoFilter[]> {
+    const events = ['photo_filter_list', 'get_photo_filter_list']
+    const answer = await this.context.requests.ask('get_photo_filter_list', {}, events)
+    return listOf(answer?.filter_list) as PhotoFilter[]
+  }
+
+  setPhotoFilter(contentId: string, filterName: string): Promise<TvAnswer | null> {
+    const fields = { content_id: contentId, filter_id: filterName }
+    const events = ['set_photo_filter', 'photo_filter_changed']
+    return this.context.requests.ask('set_photo_filter', fields, events, undefined, randomUUID())
+  }
+
+  clearCachedArtList(): void {
+    this.list.clear()
+    this.reading = null
+  }
+
+  /** For a piece that this computer has just sent to the TV at this address. */
+  addCachedArtListItem(item: TvArtItem, tvIp = this.context.tvIp()): void {
+    if (item.content_id) this.list.add(tvIp, item)
+  }
+
+  private askToDelete(contentIds: readonly string[], timeoutMs: number): Promise<TvAnswer | null> {
+    const fields = { content_id_list: contentIds.map((id) => ({ content_id: id })) }
+    const events = ['image_deleted', 'delete_image_list']
+    return this.context.requests.ask('delete_image_list', fields, events, timeoutMs)
+  }
+
+  private async readList(tvIp: string, options: ArtListOptions): Promise<ArtList> {
+    const serves = (list: ArtList) => list.readable || !options.throwOnError
+    if (!options.forceRefresh) {
+      const cached = this.list.fresh(tvIp)
+      if (cached && serves(cached)) return cached
+      if (this.reading?.tvIp === tvIp) {
+        const shared = await this.reading.result
+        return serves(shared) ? shared : this.readList(tvIp, options)
+      }
+    }
+    const result = this.askForList(tvIp, options.throwOnError ?? false)
+    const mine = { tvIp, result }
+    this.reading = mine
+    try {
+      return await result
+    } finally {
+      if (this.reading === mine) this.reading = null
+    }
+  }
+
+  private async askForList(tvIp: string, mustBeReadable: boolean): Promise<ArtList> {
+    const accept = (payload: unknown): ArtList | null => {
+      if (this.context.tvIp() !== tvIp) throw movedOn()
+      const list = parseArtContentListPayload(payload)
+      if (mustBeReadable && !list.readable) return null
+      this.list.store(tvIp, list)
+      return list
+    }
+    const { artList: timeoutMs } = this.context.limits
+    const body = await this.fetchList(tvIp, REST_LIST, timeoutMs).catch((error: unknown) => {
+      console.log(`[Simple] No art list over HTTP from ${tvIp}: ${messageOf(error)}`)
+    })
+    const list = body == null ? null : accept(body)
+    if (list) return list
+    if (this.context.tvIp() !== tvIp) throw movedOn()
+    const answer = await this.context.requests.ask(
+      'get_content_list',
+      { category: null },
+      LIST_EVENTS,
+      timeoutMs,
+    )
+    const answered = answer?.content_list ? accept(answer) : null
+    if (!answered) throw createArtListUnavailableError('The TV did not answer the art list request')
+    return answered
+  }
+
+  private async fetchList(tvIp: string, apiPath: string, timeoutMs: number): Promise<unknown> {
+    const { status, data } = await fetchTvJson(this.context.lan, tvIp, apiPath, { timeoutMs })
+    return status === 200 ? data : null
+  }
+}
+
+const movedOn = () => createArtListUnavailableError('The connection moved to another TV')
+
+export function parseArtContentListPayload(payload: unknown): ArtList {
+  const field = isObject(payload) ? payload.content_list || payload.data : null
+  const items = readList(field)
+  return { items: (items ?? []) as TvArtItem[], readable: items !== null }
+}
+
+export function findArtContentDetailInPayload(payload: unknown, contentId: string): TvArtItem | null {
+  if (isObject(payload) && payload.content_id === contentId) return payload as TvArtItem
+  const { items } = parseArtContentListPayload(payload)
+  return items.find((item) => item.content_id === contentId) ?? null
+}
+
+const listOf = (field: unknown): unknown[] => readList(field) ?? []
+
+/** TVs send a list as it is, or as JSON text. */
+function readList(field: unknown): unknown[] | null {
+  try {
+    const value: unknown = typeof field === 'string' ? JSON.parse(field) : field
+    return Array.isArray(value) ? value : null
+  } catch {
+    return null
+  }
+}

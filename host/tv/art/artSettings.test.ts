@@ -1,0 +1,153 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startHome } from '../../../simulators/home'
+import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
+import { SLIDESHOW_UNSUPPORTED_MESSAGE } from './artCapabilities'
+import { slideshowFields } from './artSettings'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+import type { TvTimeLimits } from '../timeLimits'
+
+const first = { ip: '192.168.77.21', name: 'Living Room' }
+const second = { ip: '192.168.77.22', name: 'Bedroom' }
+
+vi.spyOn(console, 'warn').mockImplementation(() => {})
+
+async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
+  const home = await startHome({
+    tvs: [
+      { person: 'allows', ...tv },
+      { kind: 'frame-2022', person: 'allows' },
+    ],
+  })
+  onTestFinished(() => home.stop())
+  const link = createTestLink(home.lan, limits)
+  const connection = await link.connection().pair(first)
+  return { connection, limits: link.services.limits, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
+}
+
+const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
+
+test('a newer TV gets no older requests; a refusal later is passed on', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2022' })
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  tv.next('get_slideshow_status', { error: '-1' })
+  await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
+  await connection.setSlideshowStatus('15', 'shuffled')
+  expect(tv.art.slideshow).toMatchObject({ value: '15', type: 'shuffleslideshow' })
+  expect(new Set(asked(tv))).toEqual(
+    new Set(['get_artmode_settings', 'get_slideshow_status', 'set_slideshow_status']),
+  )
+})
+
+test('an older TV is asked in its own way, and refused requests only once', async () => {
+  const { connection, tv } = await pair({
+    kind: 'frame-2021',
+    answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
+  })
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  expect(connection.getCachedArtSettings()?.artmodeSettings).toEqual({
+    legacy: true,
+    data: [
+      { item: 'brightness', value: '5' },
+      { item: 'color_temperature', value: '0' },
+      { item: 'brightness_sensor_setting', value: 'on' },
+    ],
+  })
+  tv.diary.events.length = 0
+  await connection.getArtmodeSettings()
+  await connection.getSlideshowStatus()
+  await connection.setSlideshowStatus('0', 'off')
+  expect(asked(tv).sort()).toEqual([
+    'get_auto_rotation_status',
+    'get_brightness',
+    'get_brightness_sensor_setting',
+    'get_color_temperature',
+    'set_auto_rotation_status',
+  ])
+})
+
+test('silence and refused writes say nothing about what a TV knows', async () => {
+  const { connection, limits, tv } = await pair(
+    {
+      kind: 'frame-2022',
+      answers: { get_slideshow_status: { silent: true }, get_artmode_settings: { silent: true } },
+    },
+    { answer: 200 },
+  )
+  expect(await connection.getSlideshowStatus()).toBeNull()
+  expect(await connection.getArtmodeSettings()).toBeNull()
+  limits.answer = 5000
+  tv.behaviour.answers.get_slideshow_status = { error: '-9' }
+  await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -9')
+  tv.behaviour.answers.get_slideshow_status = {}
+  await expect(connection.setSlideshowStatus('soon')).rejects.toThrow('TV error code: -7')
+  expect(asked(tv)).not.toContain('set_auto_rotation_status')
+})
+
+test('a TV without a slideshow says so once', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2022', hasSlideshow: false })
+  expect(await connection.getSlideshowStatus()).toEqual({ supported: false })
+  const questions = asked(tv).length
+  expect(await connection.getSlideshowStatus()).toEqual({ supported: false })
+  await expect(connection.setSlideshowStatus('15')).rejects.toThrow(SLIDESHOW_UNSUPPORTED_MESSAGE)
+  expect(asked(tv)).toHaveLength(questions)
+})
+
+test('what was read ahead belongs to its TV, and is dropped by a change during the read', async () => {
+  const { connection, otherTv } = await pair({ kind: 'frame-2022' })
+  await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
+  otherTv.next('get_artmode_settings', { delayMs: 60 })
+  await connection.connect(second)
+  expect(connection.getCachedArtSettings()).toBeNull()
+  await connection.waitUntilAuthorized(1000)
+  await connection.setBrightness(7)
+  expect(otherTv.art.settings.brightness).toBe('7')
+  await new Promise((resolve) => setTimeout(resolve, 80))
+  expect(connection.getCachedArtSettings()).toBeNull()
+})
+
+test('art mode is known from what a TV tells, for that TV only', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
+  const told: string[] = []
+  connection.onArtmodeStatusChanged = (value) => told.push(value)
+  expect(await connection.getArtmodeStatus()).toBeNull()
+  tv.art.setArtMode(false)
+  tv.art.tell('art_mode_changed', { status: 'OFF' })
+  await soon(() => expect(told).toEqual(['off']))
+  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  tv.art.tell('art_mode_changed', { status: 'ON' })
+  tv.art.tell('go_to_standby', {})
+  await soon(() => expect(told).toEqual(['off', 'on', 'off']))
+
+  connection.disconnect()
+  await connection.connect(first)
+  await connection.waitUntilAuthorized(1000)
+  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
+  await connection.connect(second)
+  await connection.waitUntilAuthorized(1000)
+  expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' })
+})
+
+test('settings reach the TV in the form that it takes', async () => {
+  const { connection, tv } = await pair({ kind: 'frame-2022', hangs: 'portrait' })
+  await connection.setColorTemperature(-2)
+  await connection.setMotionTimer(15)
+  await connection.setMotionSensitivity(3)
+  await connection.setBrightnessSensor(false)
+  expect(tv.art.settings).toMatchObject({
+    color_temperature: '-2',
+    motion_timer: '15',
+    motion_sensitivity: '3',
+    brightness_sensor_setting: 'off',
+  })
+  expect(await connection.getCurrentRotation()).toBe('portrait')
+})
+
+test.each([
+  [['0', 'off'], { value: 'off', type: 'slideshow', category_id: 'MY-C0002' }],
+  [['OFF', 'shuffled'], { value: 'off', type: 'shuffleslideshow', category_id: 'MY-C0002' }],
+  [['15', 'sequential', 'MY-C0003'], { value: '15', type: 'slideshow', category_id: 'MY-C0003' }],
+  [[60, 'ShuffleSlideshow'], { value: '60', type: 'shuffleslideshow', category_id: 'MY-C0002' }],
+] as const)('a slideshow of %j', ([duration, type, category], fields) => {
+  expect(slideshowFields(duration, type, category)).toEqual(fields)
+})

@@ -1,0 +1,178 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type {
+  ArtmodeSettings,
+  ArtmodeStatus,
+  CachedArtSettings,
+  SlideshowStatus,
+  TvAnswer,
+} from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import {
+  getArtmodeSettings,
+  getSlideshowStatus,
+  setSlideshowStatus,
+  type ArtCapabilityContext,
+  type SlideshowFields,
+} from './artCapabilities'
+import type { ArtModeState } from './artModeState'
+import type { ArtRequests } from '../link/artRequests'
+import type { ConnectionRecorder } from '../link/connectionDiagnostics'
+import type { TvTimeLimits } from '../timeLimits'
+import { notConnectedError } from '../tvErrors'
+import type { TvProfile } from '../tvProfile'
+
+export interface ArtSettingsContext {
+  requests: ArtRequests
+  tvIp(): string | null
+  profile(): TvProfile
+  artMode: ArtModeState
+  recorder: Pick<ConnectionRecorder, 'slideshow'>
+  limits: TvTimeLimits
+  now(): number
+}
+
+const OWN_PHOTOS = 'MY-C0002'
+
+/** A TV's slideshow and art-mode settings, with a copy of them that serves the settings screens for a while. */
+export class ArtSettings {
+  private cached: CachedArtSettings | null = null
+  /** Grows with each change, so that what was read before it isn't kept after it. */
+  private changes = 0
+
+  constructor(private readonly context: ArtSettingsContext) {}
+
+  getSlideshowStatus(): Promise<SlideshowStatus | null> {
+    return getSlideshowStatus(this.slideshowCapabilityContext('get-slideshow-status'))
+  }
+
+  async setSlideshowStatus(
+    duration: string | number,
+    type?: string | null,
+    category?: string | null,
+  ): Promise<TvAnswer | null> {
+    const fields = slideshowFields(duration, type, category)
+    this.context.recorder.slideshow({
+      action: 'set-slideshow-status',
+      phase: 'requested',
+      request: fields,
+      requestedMode: type ?? null,
+      requestedDuration: duration,
+      providedCategory: category ?? null,
+      fallbackCategoryUsed: !category,
+    })
+    this.clearCachedArtSettings()
+    return setSlideshowStatus({ ...this.slideshowCapabilityContext('set-slideshow-status'), fields })
+  }
+
+  getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | null> {
+    return getArtmodeSettings({ ...this.artCapabilityContext(), settingName })
+  }
+
+  async getArtmodeStatus(): Promise<ArtmodeStatus | null> {
+    const tvIp = this.context.tvIp()
+    const events = ['get_artmode_status', 'artmode_status']
+    const answer = await this.context.requests.ask('get_artmode_status', {}, events)
+    if (answer) return answer as ArtmodeStatus
+    const known = this.context.artMode.lastKnown(tvIp)
+    return known && { value: known.value, cached: true, updatedAt: known.updatedAt }
+  }
+
+  async getCurrentRotation(): Promise<Orientation | null> {
+    const answer = await this.context.requests.ask('get_current_rotation', {}, ['get_current_rotation'])
+    const rotation = Number(answer?.current_rotation_status)
+    return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
+  }
+
+  /** Sends one setting. The kept copy is out of date from then on, whatever the TV answers. */
+  write(name: string, value: string | number, ...otherAnswerEvents: string[]): Promise<TvAnswer | null> {
+    const answer = this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
+    this.clearCachedArtSettings()
+    return answer
+  }
+
+  /** Reads both ahead of need. A slideshow that can't be read leaves the settings worth keeping. */
+  async preloadArtSettings(): Promise<CachedArtSettings | null> {
+    const tvIp = this.context.tvIp()
+    const changes = this.changes
+    const [settings, slideshow] = await Promise.allSettled([
+      this.getArtmodeSettings(),
+      this.getSlideshowStatus(),
+    ])
+    for (const read of [settings, slideshow]) {
+      if (read.status === 'rejected')
+        console.warn(`[Simple] Art settings of ${tvIp}: ${messageOf(read.reason)}`)
+    }
+    if (settings.status === 'rejected') return null
+    if (this.context.tvIp() !== tvIp || this.changes !== changes) return null
+    this.cached = {
+      tvIp,
+      artmodeSettings: settings.value,
+      slideshowStatus: slideshow.status === 'fulfilled' ? slideshow.value : null,
+      timestamp: this.context.now(),
+    }
+    return this.getCachedArtSettings()
+  }
+
+  getCachedArtSettings(maxAgeMs = this.context.limits.artSettingsFresh): CachedArtSettings | null {
+    const { cached } = this
+    if (!cached || cached.tvIp !== this.context.tvIp()) return null
+    return this.context.now() - cached.timestamp < maxAgeMs ? cached : null
+  }
+
+  clearCachedArtSettings(): void {
+    this.cached = null
+    this.changes += 1
+  }
+
+  /** Several requests may follow from one question. All go to the TV that the first went to, or nowhere. */
+  private artCapabilityContext(): ArtCapabilityContext {
+    const tvIp = this.context.tvIp()
+    return {
+      capabilities: this.context.profile().capabilities,
+      send: async (request, answerEvents, timeoutMs) => {
+        if (this.context.tvIp() !== tvIp) throw notConnectedError()
+        return this.context.requests.artRequest(request, answerEvents, timeoutMs)
+      },
+      nextRequestId: () => this.context.requests.generateRequestId(),
+      legacyTimeoutMs: this.context.limits.legacyAnswer,
+    }
+  }
+
+  private slideshowCapabilityContext(action: string): ArtCapabilityContext {
+    const context = this.artCapabilityContext()
+    return {
+      ...context,
+      send: async (request, answerEvents, timeoutMs) => {
+        const requestId = request.id
+        const record = (phase: string, details: object) =>
+          this.context.recorder.slideshow({ action, phase, requestId, ...details })
+        record('request', { request })
+        try {
+          const response = await context.send(request, answerEvents, timeoutMs)
+          record(response ? 'response' : 'no-response', { response })
+          return response
+        } catch (error) {
+          record('error', { error: messageOf(error) })
+          throw error
+        }
+      },
+    }
+  }
+}
+
+/** A TV stops its slideshow by the value "off", and knows only these two orders. */
+export function slideshowFields(
+  duration: string | number,
+  type?: string | null,
+  category?: string | null,
+): SlideshowFields {
+  const mode = (type ?? '').toLowerCase()
+  const minutes = String(duration)
+  const stops = mode === 'off' || minutes === '0' || minutes.toLowerCase() === 'off'
+  const isShuffled = mode === 'shuffled' || mode === 'shuffleslideshow'
+  return {
+    value: stops ? 'off' : minutes,
+    type: isShuffled ? 'shuffleslideshow' : 'slideshow',
+    category_id: category || OWN_PHOTOS,
+  }
+}

@@ -1,0 +1,66 @@
+import { isObject, parseObject, textOf, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+
+/** A picture that a TV sends as one binary frame on its art channel: a length, a JSON header, the bytes. */
+export interface InlineThumbnail {
+  transport: 'websocket-inline-binary'
+  prefixSize: 2 | 4
+  headerLength: number
+  header: JsonObject
+  innerData: JsonObject | null
+  requestId: string | null
+  /** All that follows the header; the picture may be shorter. */
+  binaryLength: number
+  imageBuffer: Buffer
+  mimeType: ImageMimeType
+}
+
+export type ImageMimeType = 'image/jpeg' | 'image/png' | 'image/webp'
+
+const LONGEST_HEADER = 8192
+
+export function tryParseInlineBinaryThumbnailFrame(frame: Buffer): InlineThumbnail | null {
+  return frame.length < 8 ? null : (parseFrame(frame, 2) ?? parseFrame(frame, 4))
+}
+
+function parseFrame(frame: Buffer, prefixSize: 2 | 4): InlineThumbnail | null {
+  const headerLength = frame.readUIntBE(0, prefixSize)
+  const headerEnd = prefixSize + headerLength
+  if (headerLength < 1 || headerLength > LONGEST_HEADER || headerEnd >= frame.length) return null
+  const header = readObject(frame.toString('utf8', prefixSize, headerEnd))
+  if (!header) return null
+  const innerData = readObject(header.data)
+  const rest = frame.subarray(headerEnd)
+  const declared = wholeNumber(
+    innerData?.fileLength,
+    innerData?.file_length,
+    header.fileLength,
+    header.file_length,
+  )
+  const imageBuffer = declared > 0 ? rest.subarray(0, declared) : rest
+  return {
+    transport: 'websocket-inline-binary',
+    prefixSize,
+    headerLength,
+    header,
+    innerData,
+    requestId: textOf(innerData?.request_id ?? innerData?.id ?? header.request_id ?? header.id),
+    binaryLength: rest.length,
+    imageBuffer,
+    mimeType: detectImageMimeType(imageBuffer),
+  }
+}
+
+function readObject(value: unknown): JsonObject | null {
+  if (isObject(value)) return value
+  try {
+    return parseObject(value)
+  } catch {
+    return null
+  }
+}
+
+export function detectImageMimeType(bytes: Buffer): ImageMimeType {
+  if (bytes.toString('latin1', 0, 4) === '\x89PNG') return 'image/png'
+  const isWebp = bytes.toString('latin1', 0, 4) === 'RIFF' && bytes.toString('latin1', 8, 12) === 'WEBP'
+  return isWebp ? 'image/webp' : 'image/jpeg'
+}

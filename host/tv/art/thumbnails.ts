@@ -1,0 +1,207 @@
+import { randomInt, randomUUID } from 'node:crypto'
+import type { Lan } from '../../../platform/lan'
+import type { TvAnswer } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { artRequestEnvelope } from '../link/artRequests'
+import type { ArtSocket } from '../link/artSocket'
+import type { ConnectionRecorder } from '../link/connectionDiagnostics'
+import { ART_MESSAGE } from '../link/incomingFrame'
+import type { InlineThumbnail } from './inlineThumbnail'
+import { parseObject, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { isSecured, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
+import { SideSocketPicture } from '../transfer/sideSocketPicture'
+import type { TvTimeLimits } from '../timeLimits'
+import { reachableHost } from '../tvAddress'
+import { TvError } from '../tvErrors'
+
+export interface ThumbnailsContext {
+  lan: Lan
+  socket(): ArtSocket | null
+  tvIp(): string | null
+  getApiVersion(): Promise<string>
+  recorder: Pick<ConnectionRecorder, 'thumbnail'>
+  limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
+}
+
+/** Who asks, and what is known of the piece: for the diagnostics only. */
+export interface ThumbnailOptions {
+  source?: string
+  categoryId?: string | null
+  title?: string | null
+  matteId?: string | null
+}
+
+type RecordStep = (phase: string, details?: JsonObject) => void
+
+/**
+ * The previews that a TV keeps of its pieces. Nothing depends on them, so whatever fails ends in null. A TV either
+ * sends the picture on its art channel or names a side socket where it waits.
+ */
+export class Thumbnails {
+  constructor(private readonly context: ThumbnailsContext) {}
+
+  /** A data URI, or null. */
+  async getThumbnail(contentId: string, options: ThumbnailOptions = {}): Promise<string | null> {
+    const { source = 'standard', categoryId = null, title = null, matteId = null } = options
+    const record: RecordStep = (phase, details) =>
+      this.context.recorder.thumbnail({
+        action: 'get-thumbnail',
+        phase,
+        contentId,
+        source,
+        categoryId,
+        title,
+        matteId,
+        ...details,
+      })
+    try {
+      return await this.fetch(contentId, record)
+    } catch (error) {
+      record('exception', { error: messageOf(error) })
+      return null
+    }
+  }
+
+  private async fetch(contentId: string, record: RecordStep): Promise<string | null> {
+    if (!this.context.tvIp()) {
+      record('skipped', { reason: 'no-tv' })
+      return null
+    }
+    const socket = this.context.socket()
+    const apiVersion = await this.context.getApiVersion()
+    const requestId = randomUUID()
+    const request = thumbnailRequest(contentId, requestId, apiVersion)
+    const about = { apiVersion, requestType: request.request }
+    if (!socket?.isOpen) {
+      record('skipped', { reason: 'websocket-not-open', ...about })
+      return null
+    }
+    record('request', { requestId, ...about })
+    const answer = await this.ask(socket, request, requestId, record)
+    if (!answer) {
+      record('timeout', { requestId, ...about })
+      return null
+    }
+    if ('imageBuffer' in answer) return inlinePicture(answer as InlineThumbnail, record)
+    const address = sideSocketOf(answer, socket.tv.ip, (phase, details) =>
+      record(phase, { requestId, ...about, ...details }),
+    )
+    if (!address) return null
+    record('response', { requestId, ...about, ...address })
+    try {
+      const picture = await this.fetchThumbnailViaTCP(address)
+      record('success', { requestId, byteLength: picture.length })
+      return dataUri('image/jpeg', picture)
+    } catch (error) {
+      record('tcp-error', { requestId, error: messageOf(error) })
+      return null
+    }
+  }
+
+  /** Many of these wait on one socket at once; each settles on its own id only. */
+  private ask(socket: ArtSocket, request: object, requestId: string, record: RecordStep) {
+    return new Promise<InlineThumbnail | TvAnswer | null>((resolve) => {
+      const settle = (answer: InlineThumbnail | TvAnswer | null) => {
+        clearTimeout(timer)
+        stopListening()
+        resolve(answer)
+      }
+      const stopListening = socket.listen(({ raw, message, answer, problem, thumbnail }) => {
+        if (thumbnail?.requestId === requestId && thumbnail.imageBuffer.length > 0) settle(thumbnail)
+        else if (!message) record('message-parse-error', { requestId, error: problem, payload: raw })
+        else if (answer && (answer.request_id === requestId || answer.id === requestId)) settle(answer)
+        else if (!answer && message.event === ART_MESSAGE) {
+          record('inner-message-parse-error', { requestId, payload: raw })
+        }
+      })
+      const timer = setTimeout(() => settle(null), this.context.limits.thumbnailAnswer)
+      socket.send(JSON.stringify(artRequestEnvelope(request))).catch(() => {})
+    })
+  }
+
+  private fetchThumbnailViaTCP(address: SideSocketAddress): Promise<Buffer> {
+    return new Promise((resolve, reject) => {
+      const socket = openSideSocket(this.context.lan, address)
+      if (!socket) return reject(new Error(`Nothing answers at ${address.host}:${address.port}`))
+      const timer = setTimeout(
+        () => socket.destroy(new Error('TCP thumbnail fetch timeout')),
+        this.context.limits.thumbnailSocket,
+      )
+      const picture = new SideSocketPicture()
+      socket.on('data', (chunk: Buffer) => {
+        try {
+          const complete = picture.add(chunk)
+          if (!complete) return
+          resolve(complete)
+          socket.destroy()
+        } catch (error) {
+          socket.destroy(error as Error)
+        }
+      })
+      socket.on('error', reject)
+      socket.on('close', () => {
+        clearTimeout(timer)
+        reject(new Error('Connection closed before thumbnail data received'))
+      })
+    })
+  }
+}
+
+/** From version 4.0.0.0 on, TVs take a list of pieces; "4.0" is too short to say so. */
+const takesList = (apiVersion: string) => Number.parseInt(apiVersion.replaceAll('.', ''), 10) >= 4000
+
+export function thumbnailRequest(contentId: string, requestId: string, apiVersion: string) {
+  const ids = {
+    id: requestId,
+    request_id: requestId,
+    conn_info: { d2d_mode: 'socket', connection_id: randomInt(2 ** 32), id: requestId },
+  }
+  return takesList(apiVersion)
+    ? { request: 'get_thumbnail_list', content_id_list: [{ content_id: contentId }], ...ids }
+    : { request: 'get_thumbnail', content_id: contentId, ...ids }
+}
+
+function inlinePicture(thumbnail: InlineThumbnail, record: RecordStep): string {
+  const { requestId, prefixSize, headerLength, binaryLength, mimeType, header, innerData } = thumbnail
+  record('inline-binary-frame', {
+    requestId,
+    prefixSize,
+    headerLength,
+    binaryLength,
+    mimeType,
+    headerEvent: header.event ?? null,
+    innerEvent: innerData?.event ?? null,
+  })
+  const { transport, imageBuffer } = thumbnail
+  record('success', { requestId, transport, mimeType, byteLength: imageBuffer.length })
+  return dataUri(mimeType, imageBuffer)
+}
+
+function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideSocketAddress | null {
+  if (answer.event === 'error' || !answer.conn_info) {
+    const isRefusal = answer.event === 'error'
+    record('error', {
+      event: answer.event ?? null,
+      errorCode: answer.error_code ?? null,
+      error: isRefusal ? new TvError(answer.error_code).message : null,
+      reason: isRefusal ? 'tv-error' : 'no-conn-info',
+    })
+    return null
+  }
+  let connInfo: JsonObject
+  try {
+    connInfo = parseObject(answer.conn_info)
+  } catch (error) {
+    const connInfoPreview = String(answer.conn_info).slice(0, 160)
+    record('conn-info-parse-error', { error: messageOf(error), connInfoPreview })
+    return null
+  }
+  const port = wholeNumber(connInfo.port)
+  if (!(port >= 1 && port <= 65535)) {
+    record('invalid-conn-info')
+    return null
+  }
+  return { host: reachableHost(connInfo, tvIp), port, secured: isSecured(connInfo.secured) }
+}
+
+const dataUri = (mimeType: string, picture: Buffer) => `data:${mimeType};base64,${picture.toString('base64')}`

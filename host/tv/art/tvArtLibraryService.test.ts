@@ -1,0 +1,117 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+import { TvArtLibraryService } from './tvArtLibraryService'
+
+vi.spyOn(console, 'log').mockImplementation(() => {})
+
+const GONE = 'This art item is no longer available on the connected TV.'
+
+async function start(options: TvOptions = {}) {
+  const allows = { kind: 'frame-2022', person: 'allows' } as const
+  const home = await startHome({ tvs: [{ ...allows, pieces: 8, ...options }, allows] })
+  onTestFinished(() => home.stop())
+  const connection = await createTestLink(home.lan, { answer: 400 })
+    .connection()
+    .pair({ ip: '192.168.77.21' })
+  return {
+    connection,
+    tv: home.tvs[0]!,
+    otherTv: home.tvs[1]!,
+    library: new TvArtLibraryService(() => connection),
+  }
+}
+
+test('mats change on the pieces that take one, and the piece on screen is shown again once', async () => {
+  const { library, tv } = await start()
+  const [shown, second, third] = tv.gallery.pieces
+  const small = tv.gallery.pieces[7]!
+  tv.next('change_matte', {})
+  tv.next('change_matte', { error: '-10' })
+  const ids = [shown!, small, second!, third!].map((piece) => piece.contentId)
+  expect(
+    await library.applyMatteBulk([` ${ids[0]} `, ids[0], '', 7, ...ids, 'MY_F9999'], 'modern_navy'),
+  ).toEqual({
+    updatedContentIds: [ids[0], ids[3]],
+    failed: [
+      { contentId: ids[1], message: 'This art item does not support mattes.' },
+      { contentId: 'MY_F9999', message: GONE },
+      { contentId: ids[2], message: 'This image cannot be deleted. It may be protected or in use.' },
+    ],
+  })
+  expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
+  expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
+})
+
+test('a filter change that the TV moves away from does not go on at the next TV', async () => {
+  const { library, connection, tv, otherTv } = await start({ answers: { set_photo_filter: { delayMs: 60 } } })
+  const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId)
+  const change = library.applyFilterBulk([one, two], 'Ink')
+  await soon(() => expect(tv.requests('set_photo_filter')).toHaveLength(1))
+  await connection.connect({ ip: '192.168.77.22' })
+  await connection.waitUntilAuthorized(1000)
+  expect(await change).toEqual({ updatedContentIds: [one], failed: [{ contentId: two, message: GONE }] })
+  expect(otherTv.requests('set_photo_filter')).toEqual([])
+  expect(otherTv.requests('select_image')).toEqual([])
+})
+
+test('a piece is not described by what another TV says of its own piece with that id', async () => {
+  const { library, connection, tv, otherTv } = await start()
+  const { contentId } = tv.gallery.pieces[0]!
+  connection.getCurrentArt = async () => {
+    await connection.getArtList()
+    await connection.connect({ ip: '192.168.77.22' })
+    await connection.waitUntilAuthorized()
+    return null
+  }
+  const { items } = await library.getArtItemSettings([contentId], { resolveFilterDetails: true })
+  expect(items).toMatchObject([{ contentId, filterError: GONE }])
+  expect(otherTv.requests('get_content_list')).toEqual([])
+})
+
+test('a filter that the list doesn’t tell is asked for only on request', async () => {
+  const { library, tv } = await start()
+  const piece = tv.gallery.pieces[0]!
+  const ids = [piece.contentId, tv.gallery.pieces[3]!.contentId, 'SAM-S0006', 'MY_F9999']
+  const { items } = await library.getArtItemSettings(ids)
+  expect(
+    items.map(({ filterId, filterResolved, isDeletable }) => [filterId, filterResolved, isDeletable]),
+  ).toEqual([
+    [null, false, true],
+    ['Mono', true, true],
+    [null, false, false],
+    [null, false, false],
+  ])
+  expect(items[3]!.filterError).toBe(GONE)
+  const before = tv.requests('get_content_list').length
+
+  tv.next('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
+  const details = await library.getArtItemSettings([ids[0]], { resolveFilterDetails: true })
+  expect(details.items).toMatchObject([{ filterId: 'Sepia', filterResolved: true, supportsMattes: true }])
+  expect(tv.requests('get_content_list').length).toBeGreaterThan(before)
+})
+
+test('without a connection there is nothing to ask, and without pieces no need to', async () => {
+  const library = new TvArtLibraryService(() => null)
+  expect(await library.getArtItemSettings([])).toEqual({ items: [] })
+  await expect(library.applyFilterBulk(['MY_F0001'])).rejects.toThrow('TV connection is not available')
+})
+
+test('rules of single pieces', () => {
+  expect(normalizeContentIds([' MY_A ', 'MY_A', '', 7])).toEqual(['MY_A'])
+  expect(
+    [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(
+      extractExactFilterId,
+    ),
+  ).toEqual(['None', 'None', 'Ink', null])
+  const sizes = [
+    { width: '3840', height: 2160 },
+    { width: 2160, height: 3840 },
+    { width: 3840, height: 3840 },
+    {},
+  ]
+  expect(sizes.map(supportsMattesForArtItem)).toEqual([true, true, false, false])
+})

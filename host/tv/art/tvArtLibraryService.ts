@@ -1,0 +1,190 @@
+import type { ArtItemSettings, BulkArtChangeResult, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import {
+  extractExactFilterId,
+  extractMatteId,
+  isDeletableArtItem,
+  normalizeContentIds,
+  supportsMattesForArtItem,
+} from './artItemRules'
+import type { SimpleTvConnection } from '../link/simpleTvConnection'
+
+export type ArtLibraryConnection = Pick<
+  SimpleTvConnection,
+  | 'currentTv'
+  | 'getArtList'
+  | 'getCurrentArt'
+  | 'getArtContentDetails'
+  | 'changeMatte'
+  | 'setPhotoFilter'
+  | 'selectImage'
+  | 'whileInUse'
+>
+
+export type FilterState =
+  | { status: 'known'; filterId: string }
+  | { status: 'unknown'; filterId: null }
+  | { status: 'error'; filterId: null; error: string }
+
+export interface FilterOptions {
+  /** Asks the TV for what its list doesn't tell. */
+  resolveFilterDetails?: boolean
+}
+
+const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connected TV.'
+const NO_MATTES = 'This art item does not support mattes.'
+
+/** Mats and photo filters of many pieces on the connected TV, changed one after another so that it keeps up. */
+export class TvArtLibraryService {
+  constructor(private readonly getTvConnection: () => ArtLibraryConnection | null) {}
+
+  async getArtItemSettings(contentIds: unknown, options: FilterOptions = {}) {
+    const ids = normalizeContentIds(contentIds)
+    if (ids.length === 0) return { items: [] }
+    const connection = this.getConnectionOrThrow()
+    const tvIp = connection.currentTv?.ip
+    const [list, currentArt] = await Promise.all([
+      connection.getArtList(),
+      options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
+    ])
+    const byId = new Map(list.map((item) => [item.content_id, item]))
+    const items: ArtItemSettings[] = []
+    for (const contentId of ids) {
+      // Another TV would tell of its own piece with this id.
+      const item = connection.currentTv?.ip === tvIp ? byId.get(contentId) : null
+      items.push(item ? await this.settingsOf(connection, item, currentArt, options) : missingItem(contentId))
+    }
+    return { items }
+  }
+
+  async applyMatteBulk(contentIds: unknown, matteId = 'none'): Promise<BulkArtChangeResult> {
+    const ids = normalizeContentIds(contentIds)
+    if (ids.length === 0) return { updatedContentIds: [], failed: [] }
+    const connection = this.getConnectionOrThrow()
+    return changeEach(connection, ids, {
+      list: () => connection.getArtList(),
+      change: (contentId) => connection.changeMatte(contentId, matteId),
+      failure: 'Failed to change matte.',
+    })
+  }
+
+  /** Any piece may take a filter, so the list isn't asked. */
+  async applyFilterBulk(contentIds: unknown, filterId = 'None'): Promise<BulkArtChangeResult> {
+    const ids = normalizeContentIds(contentIds)
+    if (ids.length === 0) return { updatedContentIds: [], failed: [] }
+    const connection = this.getConnectionOrThrow()
+    return changeEach(connection, ids, {
+      change: (contentId) => connection.setPhotoFilter(contentId, filterId),
+      failure: 'Failed to apply filter.',
+    })
+  }
+
+  getConnectionOrThrow(): ArtLibraryConnection {
+    const connection = this.getTvConnection()
+    if (!connection) throw new Error('TV connection is not available')
+    return connection
+  }
+
+  async resolveExactFilterState(
+    connection: ArtLibraryConnection,
+    item: TvArtItem,
+    currentArt: TvAnswer | null,
+    options: FilterOptions = {},
+  ): Promise<FilterState> {
+    const told = extractExactFilterId(item) ?? extractExactFilterId(currentArt)
+    if (told) return { status: 'known', filterId: told }
+    if (options.resolveFilterDetails !== true) return { status: 'unknown', filterId: null }
+    try {
+      const details = extractExactFilterId(await connection.getArtContentDetails(item.content_id))
+      return details ? { status: 'known', filterId: details } : { status: 'unknown', filterId: null }
+    } catch (error) {
+      const message = messageOf(error) || 'Orvella could not read the current filter from this TV.'
+      return { status: 'error', filterId: null, error: message }
+    }
+  }
+
+  private async settingsOf(
+    connection: ArtLibraryConnection,
+    item: TvArtItem,
+    currentArt: TvAnswer | null,
+    options: FilterOptions,
+  ): Promise<ArtItemSettings> {
+    const onScreen = currentArt?.content_id === item.content_id ? currentArt : null
+    const filter = await this.resolveExactFilterState(connection, item, onScreen, options)
+    return {
+      contentId: item.content_id,
+      matteId: extractMatteId(item),
+      filterId: filter.filterId,
+      filterResolved: filter.status === 'known',
+      supportsMattes: supportsMattesForArtItem(item),
+      isDeletable: isDeletableArtItem(item),
+      filterError: filter.status === 'error' ? filter.error : null,
+    }
+  }
+}
+
+interface BulkChange {
+  /** Reads the art list, when a piece has to be on it and to take a mat. */
+  list?(): Promise<TvArtItem[]>
+  change(contentId: string): Promise<unknown>
+  failure: string
+}
+
+function changeEach(
+  connection: ArtLibraryConnection,
+  ids: readonly string[],
+  { list, change, failure }: BulkChange,
+): Promise<BulkArtChangeResult> {
+  return connection.whileInUse('art settings', async () => {
+    const tvIp = connection.currentTv?.ip
+    const [items, currentArt] = await Promise.all([list?.(), readCurrentArt(connection)])
+    const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
+    const eligible = ids.filter((contentId) => {
+      const item = items?.find((listed) => listed.content_id === contentId)
+      const message = items && (!item ? NO_LONGER_AVAILABLE : !supportsMattesForArtItem(item) && NO_MATTES)
+      if (message) result.failed.push({ contentId, message })
+      return !message
+    })
+    for (const contentId of eligible) {
+      try {
+        // Another TV may have a piece of the same id.
+        if (connection.currentTv?.ip !== tvIp) throw new Error(NO_LONGER_AVAILABLE)
+        await change(contentId)
+        result.updatedContentIds.push(contentId)
+      } catch (error) {
+        result.failed.push({ contentId, message: messageOf(error) || failure })
+      }
+    }
+    if (connection.currentTv?.ip === tvIp) {
+      await refreshCurrentArtIfAffected(connection, currentArt, result.updatedContentIds)
+    }
+    return result
+  })
+}
+
+/** A TV draws a changed mat or filter when the piece is shown again. */
+async function refreshCurrentArtIfAffected(
+  connection: ArtLibraryConnection,
+  currentArt: TvAnswer | null,
+  updatedContentIds: readonly string[],
+): Promise<void> {
+  const contentId = currentArt?.content_id
+  if (typeof contentId !== 'string' || !updatedContentIds.includes(contentId)) return
+  await connection
+    .selectImage(contentId, currentArt?.category_id as string | null)
+    .catch((error: unknown) => {
+      console.warn(`[Simple] The piece on screen could not be shown again: ${messageOf(error)}`)
+    })
+}
+
+const readCurrentArt = (connection: ArtLibraryConnection) => connection.getCurrentArt().catch(() => null)
+
+const missingItem = (contentId: string): ArtItemSettings => ({
+  contentId,
+  matteId: 'none',
+  filterId: null,
+  filterResolved: false,
+  supportsMattes: false,
+  isDeletable: false,
+  filterError: NO_LONGER_AVAILABLE,
+})

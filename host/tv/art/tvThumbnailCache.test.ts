@@ -1,0 +1,113 @@
+import type * as fileSystem from 'node:fs/promises'
+import { mkdir, readdir, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { testFolder } from '../../storage/testFolder'
+import { TvThumbnailCache } from './tvThumbnailCache'
+
+vi.mock('node:fs/promises', async (importOriginal) => {
+  const fs = await importOriginal<typeof fileSystem>()
+  return { ...fs, readdir: vi.fn(fs.readdir), writeFile: vi.fn(fs.writeFile) }
+})
+
+const TV = '192.168.1.20'
+const DATE = '2026:12:03 20:51:44'
+const picture = (text: string, type = 'jpeg') =>
+  `data:image/${type};base64,${Buffer.from(text).toString('base64')}`
+
+let userData: string
+let root: string
+let cache: TvThumbnailCache
+
+beforeEach(() => {
+  userData = testFolder()
+  root = join(userData, 'tv_thumbnails')
+  cache = new TvThumbnailCache(userData)
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('a piece that took over an id finds no picture of the earlier one, and replaces it', async () => {
+  await cache.saveThumbnail(TV, 'MY_F0003', picture('old', 'png'), DATE)
+  expect(await cache.getThumbnail(TV, 'MY_F0003', DATE)).toBe(picture('old'))
+  expect(await cache.getThumbnail(TV, 'MY_F0003', '2026:12:04 08:00:00')).toBeNull()
+  expect(await cache.getThumbnail('another-tv', 'MY_F0003', DATE)).toBeNull()
+
+  await cache.saveThumbnail(TV, 'MY_F0003', picture('new'))
+  expect(await readdir(join(root, '192_168_1_20'))).toEqual(['MY_F0003__nodate.jpg'])
+  expect(await cache.getThumbnail(TV, 'MY_F0003', null)).toBe(picture('new'))
+})
+
+test('what is listed for a TV can be read back, also with its file-safe date', async () => {
+  for (const id of ['SAM-F2', 'MY_F10', 'MY_F1']) await cache.saveThumbnail(TV, id, picture(id), DATE)
+  await cache.saveOwnThumbnail(TV, 'MY_F1', Buffer.from('own'), DATE)
+  const version = '2026_12_03_20_51_44'
+  expect(await cache.listThumbnails(TV)).toEqual(
+    ['MY_F1', 'MY_F10', 'SAM-F2'].map((contentId) => ({ contentId, version })),
+  )
+  expect(await cache.getThumbnail(TV, 'SAM-F2', version)).toBe(picture('SAM-F2'))
+  expect(await cache.listThumbnails('never-cached')).toEqual([])
+  expect(console.error).not.toHaveBeenCalled()
+})
+
+test('a preview of our own takes the place of the strip that the TV made of the same piece', async () => {
+  await cache.saveOwnThumbnail(TV, 'MY_F0003', Buffer.from('own'), DATE)
+  for (const [listed, shown] of [
+    ['2026:12:03 20:52:30', 'own'],
+    ['2026:12:03 20:54:00', 'strip'],
+  ] as const) {
+    await cache.saveThumbnail(TV, 'MY_F0003', picture('strip'), listed)
+    expect(await cache.getThumbnail(TV, 'MY_F0003', listed)).toBe(picture(shown))
+  }
+})
+
+test('deleting takes every version of one piece, and nothing of a piece with a longer id', async () => {
+  await cache.saveThumbnail(TV, 'MY_F0001', picture('a'), DATE)
+  await cache.saveOwnThumbnail(TV, 'MY_F0001', Buffer.from('own'), DATE)
+  await cache.saveThumbnail(TV, 'MY_F00011', picture('b'), DATE)
+  await cache.deleteThumbnail(TV, 'MY_F0001')
+  await cache.deleteThumbnail('never-cached', 'MY_F0001')
+  expect(await cache.getCacheStats()).toEqual({ sizeBytes: 1, count: 1 })
+  expect(await cache.getThumbnail(TV, 'MY_F00011', DATE)).toBe(picture('b'))
+
+  expect(await cache.clearCache()).toBe(true)
+  expect(await cache.getCacheStats()).toEqual({ sizeBytes: 0, count: 0 })
+  expect(console.error).not.toHaveBeenCalled()
+})
+
+test('pictures that earlier versions left without their TV or date go at the start', async () => {
+  const folder = join(root, 'tv')
+  await mkdir(folder, { recursive: true })
+  for (const file of ['MY_F1.JPG', 'notes.txt', 'tv/MY_F1.jpg', 'tv/MY_F1__nodate.jpg', 'tv/notes.txt']) {
+    await writeFile(join(root, file), 'x')
+  }
+  expect(await new TvThumbnailCache(userData).listThumbnails('tv')).toHaveLength(1)
+  expect(await readdir(root)).toEqual(['notes.txt', 'tv'])
+  expect(await readdir(folder)).toEqual(['MY_F1__nodate.jpg', 'notes.txt'])
+})
+
+test('a disk that is full costs the thumbnail and leaves no part of it', async () => {
+  vi.mocked(writeFile).mockRejectedValueOnce(new Error('No space left'))
+  expect(await cache.saveThumbnail(TV, 'MY_F1', picture('a'), DATE)).toBeNull()
+  expect(console.error).toHaveBeenCalledWith(
+    '[ThumbnailCache] Failed to save MY_F1:',
+    new Error('No space left'),
+  )
+  expect(await cache.getCacheStats()).toEqual({ sizeBytes: 0, count: 0 })
+})
+
+test('a TV with many thumbnails costs one folder listing', async () => {
+  const ids = Array.from({ length: 60 }, (_, i) => `MY_F${i}`)
+  await Promise.all(ids.map((id) => cache.saveThumbnail(TV, id, picture(id), DATE)))
+  cache = new TvThumbnailCache(userData)
+  await cache.getThumbnail('another-tv', 'MY_F0')
+  vi.mocked(readdir).mockClear()
+  for (const id of ids) expect(await cache.getThumbnail(TV, id, DATE)).toBe(picture(id))
+  await cache.saveThumbnail(TV, 'MY_F0', picture('new'), DATE)
+  expect(await cache.getThumbnail(TV, 'MY_F0', DATE)).toBe(picture('new'))
+  expect(readdir).toHaveBeenCalledTimes(1)
+})

@@ -1,0 +1,247 @@
+import { mkdirSync, type Dirent } from 'node:fs'
+import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { CachedThumbnail } from '../../../shared/bridge/tv'
+import { SerialQueue } from '../../../shared/serialQueue'
+import type { HostTvKey } from '../../../shared/tvKeys'
+import { replaceFile } from '../../storage/replaceFile'
+import {
+  belongsTo,
+  fileSafe,
+  matchOwnPreview,
+  ownPreviewFile,
+  OWN_MARKER,
+  readThumbnailFile,
+  thumbnailFile,
+} from './thumbnailFiles'
+
+type TvKey = HostTvKey | null | undefined
+type ContentId = string | null | undefined
+
+/**
+ * The thumbnails of the art on each TV, as files, so that a library shows at once and also while its TV is off.
+ * Two TVs use the same ids for different pieces, so each TV has a folder. Of portrait art, a TV hands out only a
+ * landscape strip; there, a preview of what we sent ourselves takes the strip's place.
+ *
+ * Nothing here fails: a thumbnail that can't be read or kept is one to fetch again.
+ */
+export class TvThumbnailCache {
+  private readonly root: string
+  /** Changes come one after another, and only once the leftovers of earlier versions are gone. */
+  private readonly changes = new SerialQueue()
+  private readonly ready: Promise<void>
+  /** The files of each TV's folder by the first part of their names, read once: nobody else writes there. */
+  private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
+
+  constructor(userData: string) {
+    this.root = join(userData, 'tv_thumbnails')
+    this.ready = this.changes.run(() => this.removeUnattributed())
+  }
+
+  async saveThumbnail(
+    tvKey: TvKey,
+    contentId: ContentId,
+    base64DataUri: string,
+    version?: string | null,
+  ): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    try {
+      const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
+      return await this.changes.run(async () => {
+        await this.remove(tvKey, contentId, { keepOwn: true })
+        return this.write(tvKey, thumbnailFile(contentId, version), picture)
+      })
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to save ${contentId}:`, error)
+      return null
+    }
+  }
+
+  async getThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    const own = await this.getOwnThumbnail(tvKey, contentId, version)
+    return own ?? this.read(join(this.folderOf(tvKey), thumbnailFile(contentId, version)))
+  }
+
+  /** For art that we sent ourselves, under the date that went with it. */
+  async saveOwnThumbnail(
+    tvKey: TvKey,
+    contentId: ContentId,
+    jpegBuffer: Buffer | null | undefined,
+    sentDate: string | null | undefined,
+  ): Promise<string | null> {
+    if (!tvKey || !contentId || !jpegBuffer || !sentDate) return null
+    try {
+      const file = ownPreviewFile(contentId, sentDate)
+      return await this.changes.run(() => this.write(tvKey, file, jpegBuffer))
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to save our own ${contentId}:`, error)
+      return null
+    }
+  }
+
+  async getOwnThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+    if (!tvKey || !contentId) return null
+    await this.ready
+    const folder = this.folderOf(tvKey)
+    const file = matchOwnPreview(await this.filesOf(folder, contentId).catch(() => []), contentId, version)
+    return file && this.read(join(folder, file))
+  }
+
+  async deleteThumbnail(tvKey: TvKey, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
+    if (!tvKey || !contentId) return
+    try {
+      await this.changes.run(() => this.remove(tvKey, contentId, { keepOwn }))
+    } catch (error) {
+      console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
+    }
+  }
+
+  async clearCache(): Promise<boolean> {
+    try {
+      await this.changes.run(async () => {
+        await rm(this.root, { recursive: true, force: true })
+        await mkdir(this.root, { recursive: true })
+        this.contents.clear()
+      })
+      console.log('[ThumbnailCache] Cache cleared')
+      return true
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to clear cache:', error)
+      return false
+    }
+  }
+
+  /** Between two changes, so that no half-written file counts. */
+  async getCacheStats(): Promise<{ sizeBytes: number; count: number }> {
+    try {
+      return await this.changes.run(async () => {
+        const stats = { sizeBytes: 0, count: 0 }
+        for (const folder of await this.tvFolders()) {
+          const files = await filesIn(folder)
+          const sizes = await Promise.all(files.map(async (file) => (await stat(join(folder, file))).size))
+          stats.sizeBytes += sizes.reduce((sum, size) => sum + size, 0)
+          stats.count += sizes.length
+        }
+        return stats
+      })
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to get cache stats:', error)
+      return { sizeBytes: 0, count: 0 }
+    }
+  }
+
+  async listThumbnails(tvKey: TvKey): Promise<CachedThumbnail[]> {
+    if (!tvKey) return []
+    await this.ready
+    try {
+      const files = await filesIn(this.folderOf(tvKey))
+      return files
+        .flatMap((file) => readThumbnailFile(file) ?? [])
+        .sort((left, right) => left.contentId.localeCompare(right.contentId))
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to list cached content ids:', error)
+      return []
+    }
+  }
+
+  private folderOf(tvKey: HostTvKey): string {
+    return join(this.root, fileSafe(tvKey))
+  }
+
+  private async tvFolders(): Promise<string[]> {
+    const entries = await entriesIn(this.root)
+    return entries.filter((entry) => entry.isDirectory()).map(({ name }) => join(this.root, name))
+  }
+
+  private contentsOf(folder: string): Promise<Map<string, string[]>> {
+    const known = this.contents.get(folder)
+    if (known) return known
+    const contents = filesIn(folder).then((files) => {
+      const byPiece = new Map<string, string[]>()
+      for (const file of files) byPiece.set(pieceOf(file), [...(byPiece.get(pieceOf(file)) ?? []), file])
+      return byPiece
+    })
+    this.contents.set(folder, contents)
+    contents.catch(() => this.contents.delete(folder))
+    return contents
+  }
+
+  private async filesOf(folder: string, contentId: string): Promise<string[]> {
+    const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFile(contentId, null))) ?? []
+    return files.filter((file) => belongsTo(file, contentId))
+  }
+
+  private async read(file: string): Promise<string | null> {
+    try {
+      return `data:image/jpeg;base64,${await readFile(file, 'base64')}`
+    } catch {
+      return null
+    }
+  }
+
+  private async write(tvKey: HostTvKey, file: string, picture: Buffer): Promise<string> {
+    const folder = this.folderOf(tvKey)
+    const path = join(folder, file)
+    await mkdir(folder, { recursive: true })
+    await replaceFile(path, picture)
+    const contents = await this.contentsOf(folder)
+    const files = contents.get(pieceOf(file)) ?? []
+    if (!files.includes(file)) contents.set(pieceOf(file), [...files, file])
+    return path
+  }
+
+  private async remove(
+    tvKey: HostTvKey,
+    contentId: string,
+    { keepOwn }: { keepOwn: boolean },
+  ): Promise<void> {
+    const folder = this.folderOf(tvKey)
+    const files = (await this.filesOf(folder, contentId)).filter(
+      (file) => !(keepOwn && file.includes(OWN_MARKER)),
+    )
+    if (files.length === 0) return
+    await removeAll(folder, files)
+    const contents = await this.contentsOf(folder)
+    const piece = pieceOf(files[0]!)
+    contents.set(
+      piece,
+      contents.get(piece)!.filter((file) => !files.includes(file)),
+    )
+  }
+
+  /** Earlier versions kept thumbnails without their TV, or without the piece's date. */
+  private async removeUnattributed(): Promise<void> {
+    try {
+      mkdirSync(this.root, { recursive: true })
+      await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
+      for (const folder of await this.tvFolders()) {
+        const files = (await filesIn(folder)).filter((file) => isPicture(file) && !file.includes('__'))
+        await removeAll(folder, files)
+      }
+    } catch (error) {
+      console.error('[ThumbnailCache] Failed to init cache:', error)
+    }
+  }
+}
+
+const pieceOf = (file: string) => file.slice(0, file.indexOf('__'))
+
+const isPicture = (file: string) => /\.jpg$/i.test(file)
+
+async function filesIn(folder: string): Promise<string[]> {
+  return (await entriesIn(folder)).filter((entry) => entry.isFile()).map(({ name }) => name)
+}
+
+/** A TV without a folder has no thumbnails yet. */
+async function entriesIn(folder: string): Promise<Dirent[]> {
+  try {
+    return await readdir(folder, { withFileTypes: true })
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    throw error
+  }
+}
+
+const removeAll = (folder: string, files: string[]) =>
+  Promise.all(files.map((file) => rm(join(folder, file), { force: true })))

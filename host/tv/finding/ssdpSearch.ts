@@ -1,0 +1,60 @@
+import type { Lan, LanUdpSocket } from '../../../platform/lan'
+
+const GROUP = { host: '239.255.255.250', port: 1900 }
+
+export interface SsdpResponse {
+  ip: string
+  statusCode: number
+  /** By their names in lower case. */
+  headers: Record<string, string | undefined>
+}
+
+/** Asks the home networks who is there of one kind, and hears the answers until it is stopped. */
+export class SsdpSearch {
+  private readonly sockets: LanUdpSocket[] = []
+
+  constructor(
+    private readonly lan: Lan,
+    private readonly searchTarget: string,
+    private readonly responded: (response: SsdpResponse) => void,
+  ) {}
+
+  /** Takes the computer's address in each network: by itself, a system asks only one of them. */
+  async start(localAddresses: (string | undefined)[]): Promise<void> {
+    const { host, port } = GROUP
+    const search = [
+      'M-SEARCH * HTTP/1.1',
+      `HOST: ${host}:${port}`,
+      'MAN: "ssdp:discover"',
+      'MX: 3',
+      `ST: ${this.searchTarget}`,
+      '\r\n',
+    ].join('\r\n')
+    // A network that can't be asked is still scanned.
+    await Promise.allSettled(
+      localAddresses.map(async (localAddress) => {
+        const socket = await this.lan.openUdp({ broadcast: false, localAddress })
+        this.sockets.push(socket)
+        socket.onMessage((data, from) => {
+          const response = readResponse(Buffer.from(data).toString(), from.host)
+          if (response) this.responded(response)
+        })
+        await socket.send(Buffer.from(search), GROUP)
+      }),
+    )
+  }
+
+  stop(): void {
+    for (const socket of this.sockets) socket.close()
+  }
+}
+
+function readResponse(text: string, ip: string): SsdpResponse | null {
+  const statusCode = Number(/^HTTP\/\S+ (\d+)/.exec(text)?.[1])
+  if (!statusCode) return null
+  const headers = Array.from(text.matchAll(/^([\w-]+):(.*)$/gm), ([, name, value]) => [
+    name!.toLowerCase(),
+    value!.trim(),
+  ])
+  return { ip, statusCode, headers: Object.fromEntries(headers) as SsdpResponse['headers'] }
+}

@@ -1,0 +1,117 @@
+import { writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import type { Desktop } from '../../../platform/desktop'
+import type { Lan } from '../../../platform/lan'
+import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { pathExists } from '../../storage/pathExists'
+import { describeTv, fetchDeviceInfo, isArtCapableTv, typeOf } from './discoveredTv'
+import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
+import { TvSearch, type DiscoveryTimeLimits } from './tvSearch'
+
+export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {
+  desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
+  lan: Lan
+  /** Both go to the window that looks for TVs. */
+  found(tv: DiscoveredTv): void
+  progress(progress: ScanProgress): void
+  limits?: DiscoveryTimeLimits
+}
+
+const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
+
+/** Finds the TVs at home that can show art, all of them or the one at an address. */
+export class TvDiscoveryService {
+  private readonly limits: DiscoveryTimeLimits
+  private readonly log: DiscoveryLog['logDiscovery']
+  private latest: TvSearch | null = null
+
+  constructor(private readonly options: TvDiscoveryOptions) {
+    const { desktop, breadcrumbs, now, limits = defaultLimits } = options
+    const log = new DiscoveryLog({ home: desktop.paths.home, breadcrumbs, now })
+    this.log = log.logDiscovery.bind(log)
+    this.limits = limits
+  }
+
+  /** Tells the window of each TV as soon as it is found. Hosts that don't answer are no failure. */
+  async discoverTVs(): Promise<DiscoveredTv[]> {
+    const { lan, desktop, found, progress } = this.options
+    const search: TvSearch = new TvSearch({
+      lan,
+      log: this.log,
+      limits: this.limits,
+      // A window that looks again follows the new search only.
+      found: (tv) => search === this.latest && found(tv),
+      progress: (scanned) => search === this.latest && progress(scanned),
+    })
+    this.latest = search
+    await this.log('Starting TV discovery', {
+      platform: desktop.platform,
+      arch: process.arch,
+      packaged: this.isPackaged,
+    })
+    if (this.isPackagedForMac) await this.recordMacLocalNetworkAttempt()
+    const { tvs, ssdp, scan } = await search.run()
+    if (tvs.length > 0) {
+      const ips = tvs.map(({ ip }) => ip)
+      await this.log('TV discovery completed successfully', { foundCount: tvs.length, ips, ssdp, scan })
+      return tvs
+    }
+    const heardNothing = ssdp.responseCount === 0 && scan.connectedHosts === 0
+    const likelyLocalNetworkPrivacyIssue = this.isPackagedForMac && heardNothing
+    const guidance = likelyLocalNetworkPrivacyIssue
+      ? 'If Orvella does not appear in System Settings > Privacy & Security > Local Network, ' +
+        'inspect the signed non-MAS artifact from the final DMG or ZIP.'
+      : null
+    const outcome = { ssdp, scan, likelyLocalNetworkPrivacyIssue, guidance }
+    await this.log('TV discovery completed with no TVs found', outcome, 'warning')
+    return []
+  }
+
+  /** For a TV that its owner knows the address of. */
+  async discoverByIP(ip: string): Promise<DiscoveredTv | null> {
+    await this.log('Starting manual TV discovery by IP', { ip })
+    const attempts: { port: number; stage: string; error: string }[] = []
+    for (const port of [8001, 8002]) {
+      try {
+        const info = await fetchDeviceInfo(this.options.lan, ip, port, this.limits.deviceInformation)
+        if (isArtCapableTv(info, true)) {
+          const tv = describeTv(ip, port, info)
+          await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
+          return tv
+        }
+        const type = typeOf(info)
+        const error = `Device is not a Samsung TV${type ? ` (${type})` : ''}`
+        attempts.push({ port, stage: 'frameValidation', error })
+      } catch (error) {
+        attempts.push({ port, stage: 'fetchDeviceInfo', error: messageOf(error) })
+      }
+    }
+    await this.log('Manual TV discovery failed', { ip, attempts }, 'warning')
+    return null
+  }
+
+  private get isPackaged(): boolean {
+    return this.options.desktop.buildKind !== 'source'
+  }
+
+  private get isPackagedForMac(): boolean {
+    return this.isPackaged && this.options.desktop.platform === 'darwin'
+  }
+
+  /** macOS asks its user for the local network once. When it never did, this tells that we tried. */
+  private async recordMacLocalNetworkAttempt(): Promise<void> {
+    const marker = join(this.options.desktop.paths.userData, 'local-network-attempted')
+    if (!(await pathExists(marker))) {
+      const note =
+        'If no Local Network prompt appears and Orvella never shows in System Settings, ' +
+        'inspect the shipped non-MAS signature and Info.plist.'
+      await this.log('First packaged macOS local network access attempt', { note }, 'warning')
+    }
+    try {
+      await writeFile(marker, new Date(this.options.now?.() ?? Date.now()).toISOString())
+    } catch (error) {
+      await this.log('Failed to persist local network attempt marker', { error: messageOf(error) }, 'debug')
+    }
+  }
+}

@@ -1,0 +1,93 @@
+import type { Lan, LanInterface } from '../../../platform/lan'
+import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import { isObject, type JsonObject } from '../../../shared/jsonObject'
+
+const STORAGE_KEY = 'tv_mac_by_ip'
+const WAKE_PORT = 9
+const ARP_TIMEOUT_MS = 4000
+
+/**
+ * Wakes sleeping TVs. Nobody types in a MAC address: it is read from the computer's ARP table while the TV is
+ * connected. Where the system refuses that, or broadcasts, TVs aren't woken, and that is all.
+ */
+export class WakeOnLanService {
+  constructor(
+    private readonly lan: Lan,
+    private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
+  ) {}
+
+  getMac(ip: string): string | null {
+    const known = this.known()
+    return Object.hasOwn(known, ip) ? normalizeMac(known[ip]) : null
+  }
+
+  rememberMac(ip: string, mac: unknown): string | null {
+    const canonical = normalizeMac(mac)
+    if (!ip || !canonical) return null
+    const known = this.known()
+    if (known[ip] !== canonical) void this.storage.atomicWrite(STORAGE_KEY, { ...known, [ip]: canonical })
+    return canonical
+  }
+
+  async resolveAndRememberMac(ip: string): Promise<string | null> {
+    if (!ip) return null
+    try {
+      return this.rememberMac(ip, macIn(await this.lan.arp(ip, ARP_TIMEOUT_MS)))
+    } catch {
+      return null
+    }
+  }
+
+  /** Answers whether the TV can be woken, before a packet has left. */
+  wake({ ip }: { ip: string }): boolean {
+    const mac = this.getMac(ip)
+    if (!mac) return false
+    this.send(magicPacket(mac), ip).catch(() => {})
+    return true
+  }
+
+  private async send(packet: Buffer, ip: string): Promise<void> {
+    const addresses = wakeAddresses(this.lan.interfaces(), ip)
+    const socket = await this.lan.openUdp({ broadcast: true })
+    await Promise.allSettled(addresses.map((host) => socket.send(packet, { host, port: WAKE_PORT })))
+    socket.close()
+  }
+
+  private known(): JsonObject {
+    return this.storage.view<JsonObject>(STORAGE_KEY, isObject) ?? {}
+  }
+}
+
+/** Six pairs of digits, whichever way a system writes them. macOS leaves out leading zeros. */
+export function normalizeMac(value: unknown): string | null {
+  if (typeof value !== 'string') return null
+  const octets = value.split(/[:-]/)
+  const digits = (octets.length === 6 ? octets.map((octet) => octet.padStart(2, '0')).join('') : value)
+    .replace(/[^\da-f]/gi, '')
+    .toLowerCase()
+  return digits.length === 12 ? digits.match(/../g)!.join(':') : null
+}
+
+export const macIn = (arpOutput: string): string | null =>
+  /(?<![\da-f:-])[\da-f]{1,2}([:-][\da-f]{1,2}){5}(?![\da-f:-])/i.exec(arpOutput)?.[0] ?? null
+
+/** Six times 255, then the address sixteen times. */
+export function magicPacket(mac: string): Buffer {
+  const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
+  return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
+}
+
+/** The TV itself comes last, for networks that let no broadcast through. */
+export function wakeAddresses(interfaces: LanInterface[], tvIp: string): string[] {
+  const broadcasts = interfaces
+    .filter(({ internal, netmask }) => !internal && netmask)
+    .flatMap(({ address, netmask }) => broadcastAddress(address, netmask) ?? [])
+  return [...new Set(['255.255.255.255', ...broadcasts, tvIp])]
+}
+
+function broadcastAddress(address: string, netmask: string): string | null {
+  const mask = netmask.split('.').map(Number)
+  const octets = address.split('.').map(Number)
+  if (octets.length !== 4 || mask.length !== 4) return null
+  return octets.map((octet, i) => (octet & mask[i]!) | (~mask[i]! & 0xff)).join('.')
+}

@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest'
+import type { TvAuthorizationPrompt, TvRecord } from '../../../shared/bridge/tv'
+import { AllowPrompt, buildAuthorizationPromptPayload } from './allowPrompt'
+
+test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
+  [null, { tv: null, is2024OrNewer: false }, 'Your TV'],
+  [
+    { ip: '192.168.77.21', _detectedModel: '24_SIM', _detectedModelYear: 24 },
+    { tv: { name: 'Samsung Frame TV', ip: '192.168.77.21', modelName: '24_SIM' }, is2024OrNewer: true },
+    'Samsung Frame TV',
+  ],
+  [
+    {
+      ip: '192.168.77.21',
+      name: 'Frame',
+      customName: 'Hallway',
+      modelName: 'LS03',
+      _detectedModelYear: 'unknown',
+    },
+    { tv: { name: 'Hallway', ip: '192.168.77.21', modelName: 'LS03' }, is2024OrNewer: false },
+    'Hallway',
+  ],
+])('names the TV that asks: %j', (tv, expected, name) => {
+  expect(buildAuthorizationPromptPayload({ phase: 'authorization_rejected' }, tv)).toEqual({
+    phase: 'authorization_rejected',
+    reason: 'authorization_rejected',
+    status: 'error',
+    waiting: false,
+    terminal: true,
+    canDismiss: true,
+    title: 'Connection Denied on TV',
+    message: 'The TV denied the connection. Try again and click Allow on the TV.',
+    detail: `${name} rejected the connection request from Orvella.`,
+    ...expected,
+  })
+})
+
+test('each prompt is sent once for each TV, and a failure stays until it is taken back', () => {
+  const sent: string[] = []
+  const prompt = new AllowPrompt(
+    () => null,
+    ({ phase, tv }) => void sent.push(`${phase} ${tv?.ip}`),
+  )
+  prompt.clearAuthorizationPrompt()
+  for (const ip of ['1', '1', '2']) {
+    prompt.handleTokenAuthorizationEvent({ type: 'token_waiting_for_approval', tv: { ip } })
+  }
+  prompt.handleTokenAuthorizationEvent({ type: 'token_acquisition_succeeded', tv: { ip: '2' } })
+  prompt.handleTokenAuthorizationEvent({ type: 'token_acquisition_timed_out', tv: { ip: '2' } })
+  prompt.clearWaitingAuthorizationPrompt()
+  prompt.clearAuthorizationPrompt()
+  expect(sent).toEqual([
+    'token_waiting_for_approval 1',
+    'token_waiting_for_approval 2',
+    'authorization_timed_out 2',
+    'authorization_complete undefined',
+  ])
+})

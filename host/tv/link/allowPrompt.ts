@@ -1,0 +1,128 @@
+import type {
+  TvAuthorizationFailure,
+  TvAuthorizationPrompt,
+  TvAuthorizationWaiting,
+  TvRecord,
+} from '../../../shared/bridge/tv'
+import { textOf } from '../../../shared/jsonObject'
+import type { TokenAuthorizationEvent } from './tvTokenService'
+
+export interface PromptRequest {
+  phase: TvAuthorizationPrompt['phase']
+  /** The connection's TV when none is given. */
+  tv?: TvRecord | null
+  is2024OrNewer?: boolean
+}
+
+const CHECK_YOUR_TV = 'Check your TV and click Allow to finish connecting.'
+
+const TEXTS: Record<
+  TvAuthorizationWaiting | TvAuthorizationFailure,
+  { title: string; message: string; detail: (tvName: string) => string }
+> = {
+  token_waiting_for_approval: {
+    title: 'Approve on Your TV',
+    message: CHECK_YOUR_TV,
+    detail: (tv) => `${tv} is waiting for approval on the TV before Orvella can finish connecting.`,
+  },
+  connection_waiting_for_approval: {
+    title: 'Finish Connecting on Your TV',
+    message: CHECK_YOUR_TV,
+    detail: (tv) => `${tv} is connected, but it still needs approval from the TV screen.`,
+  },
+  authorization_timed_out: {
+    title: 'TV Approval Timed Out',
+    message: "We didn't get approval from your TV in time. Check the TV and try again.",
+    detail: (tv) => `${tv} stopped waiting for approval before the connection completed.`,
+  },
+  authorization_rejected: {
+    title: 'Connection Denied on TV',
+    message: 'The TV denied the connection. Try again and click Allow on the TV.',
+    detail: (tv) => `${tv} rejected the connection request from Orvella.`,
+  },
+}
+
+export function getCurrentTvApprovalMetadata(
+  tv: TvRecord | null,
+): Pick<TvAuthorizationPrompt, 'tv' | 'is2024OrNewer'> {
+  if (!tv) return { tv: null, is2024OrNewer: false }
+  return {
+    tv: {
+      name: tv.customName || tv.name || 'Samsung Frame TV',
+      ip: tv.ip || null,
+      modelName: tv.modelName || textOf(tv._detectedModel),
+    },
+    is2024OrNewer: tv._is2024OrNewer === true || Number(tv._detectedModelYear) >= 24,
+  }
+}
+
+export function buildAuthorizationPromptPayload(
+  { phase, tv, is2024OrNewer }: PromptRequest,
+  currentTv: TvRecord | null,
+): TvAuthorizationPrompt {
+  const about = getCurrentTvApprovalMetadata(tv ?? currentTv)
+  const base = {
+    canDismiss: true,
+    tv: about.tv,
+    is2024OrNewer: is2024OrNewer ?? about.is2024OrNewer,
+  } as const
+  if (phase === 'authorization_complete') {
+    return { ...base, phase, reason: phase, status: 'complete', waiting: false, terminal: false }
+  }
+  const { title, message, detail } = TEXTS[phase]
+  const texts = { title, message, detail: detail(about.tv?.name ?? 'Your TV') }
+  return phase === 'authorization_timed_out' || phase === 'authorization_rejected'
+    ? { ...base, ...texts, phase, reason: phase, status: 'error', waiting: false, terminal: true }
+    : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
+}
+
+/** Sends the window from "look at your TV" to the end of it, each step once. */
+export class AllowPrompt {
+  /** The prompt last sent and not withdrawn yet. */
+  outstanding: TvAuthorizationPrompt | null = null
+
+  constructor(
+    private readonly currentTv: () => TvRecord | null,
+    private readonly send: (prompt: TvAuthorizationPrompt) => void,
+  ) {}
+
+  emitAuthorizationPrompt(request: PromptRequest): void {
+    const prompt = buildAuthorizationPromptPayload(request, this.currentTv())
+    const isOver = prompt.phase === 'authorization_complete'
+    if (isOver ? !this.outstanding : this.isOutstanding(prompt)) return
+    this.outstanding = isOver ? null : prompt
+    this.send(prompt)
+  }
+
+  clearAuthorizationPrompt(): void {
+    this.emitAuthorizationPrompt({ phase: 'authorization_complete' })
+  }
+
+  /** What went wrong stays to be read; only a prompt that still asks for something goes. */
+  clearWaitingAuthorizationPrompt(): void {
+    if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
+  }
+
+  /** `isOwn` when the connection itself waits for the token, and will tell how it goes on with the TV. */
+  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent, isOwn = true): void {
+    const phase = {
+      token_waiting_for_approval: 'token_waiting_for_approval',
+      token_acquisition_timed_out: 'authorization_timed_out',
+      token_acquisition_rejected: 'authorization_rejected',
+      token_acquisition_succeeded: null,
+    }[type] as PromptRequest['phase'] | null
+    if (phase) return this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
+    const asked = this.outstanding
+    const isAnswered = asked?.phase === 'token_waiting_for_approval' && asked.tv?.ip === tv.ip
+    if (isAnswered && !isOwn) this.clearAuthorizationPrompt()
+  }
+
+  private isOutstanding(prompt: TvAuthorizationPrompt): boolean {
+    const last = this.outstanding
+    return (
+      last?.phase === prompt.phase &&
+      last.tv?.ip === prompt.tv?.ip &&
+      last.is2024OrNewer === prompt.is2024OrNewer
+    )
+  }
+}

@@ -1,0 +1,49 @@
+import { EventEmitter } from 'node:events'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { WebSocket } from 'ws'
+import { ArtSocket } from './artSocket'
+import { defaultTimeLimits as limits } from '../timeLimits'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** A TV that has answered the first ping and then says nothing more. */
+function fallSilent() {
+  const wire = Object.assign(new EventEmitter(), {
+    readyState: WebSocket.OPEN,
+    bufferedAmount: 0,
+    ping: vi.fn(),
+    terminate: vi.fn(),
+  })
+  const receiver = { opened() {}, received() {}, failed() {}, closed() {} }
+  new ArtSocket(wire as unknown as WebSocket, { ip: '192.168.77.21' }, receiver, { limits, now: Date.now })
+  wire.emit('open')
+  wire.emit('pong')
+  return wire
+}
+
+test('a silent TV is given up after 15 to 20 s', () => {
+  const wire = fallSilent()
+  vi.advanceTimersByTime(15_000)
+  expect(wire.terminate).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(5000)
+  expect(wire.terminate).toHaveBeenCalledOnce()
+})
+
+test('a TV that takes a picture over a slow network has the time that an upload may take', () => {
+  const wire = fallSilent()
+  wire.bufferedAmount = 5_000_000
+  vi.advanceTimersByTime(40_000)
+  wire.bufferedAmount = 0
+  vi.advanceTimersByTime(15_000)
+  expect(wire.terminate).not.toHaveBeenCalled()
+
+  wire.bufferedAmount = 5_000_000
+  vi.advanceTimersByTime(60_000)
+  expect(wire.terminate).toHaveBeenCalled()
+})

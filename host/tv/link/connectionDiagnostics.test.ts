@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { startHome, type SimulatedHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+
+const tvRecord = { ip: '192.168.77.21', name: 'Living Room' }
+const heavy = { includeHeavyDiagnostics: true }
+
+let home: SimulatedHome
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+afterEach(() => {
+  home.stop()
+  vi.restoreAllMocks()
+})
+
+async function start(tv: TvOptions = {}) {
+  home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
+  return { ...createTestLink(home.lan).connection(), tv: home.tvs[0]! }
+}
+
+test('a report on a paired TV has its art and two thumbnails, and what happened before', async () => {
+  const { pair, tv } = await start()
+  const connection = await pair(tvRecord)
+  await connection.getThumbnail('MY_F0001', { source: 'before' })
+  for (let i = 0; i < 16; i++) tv.sendFrame(JSON.stringify({ event: `event-${i}` }))
+  await connection.getApiVersion()
+  const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
+  expect(info).toMatchObject({
+    currentConnectionState: 'authorized',
+    websocket: { hasSocket: true, readyState: 'OPEN', isOpen: true },
+    authorizationPromptState: null,
+    isUsingStoredToken: false,
+    httpConnectivity: { reachable: true, status: 200, statusText: 'OK' },
+    tvDeviceInfo: { name: 'Living Room', frameTVSupport: 'true' },
+    apiVersion: '4.1.0.0',
+    apiVersionAssumed: false,
+    currentArt: { event: 'current_artwork' },
+    artCapabilities: { slideshow: 'new' },
+    artListSummary: { uniqueContentCount: 12 },
+    thumbnailProbeResults: [
+      { source: 'diagnostic-report:current-art', success: true },
+      { source: 'diagnostic-report:comparison-item', success: true },
+    ],
+  })
+  const thumbnails = info.recentThumbnailDiagnostics as { source: string; phase: string }[]
+  expect(thumbnails.at(-1)).toMatchObject({
+    source: 'before',
+    phase: 'success',
+    connectionState: 'authorized',
+    tv: { name: 'Living Room', ip: tvRecord.ip },
+  })
+  expect(info.recentWebSocketFrameDiagnostics).toHaveLength(8)
+})
+
+test('a TV that waits for approval is asked for nothing but its device information', async () => {
+  const { connection, tv } = await start({ person: 'ask' })
+  await connection.connect(tvRecord)
+  await tv.diary.until(() => tv.pairing.asking !== null)
+  const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
+  expect(info).toMatchObject({
+    currentConnectionState: 'awaiting_authorization',
+    authorizationPromptState: {
+      phase: 'connection_waiting_for_approval',
+      waiting: true,
+      terminal: false,
+    },
+    httpConnectivity: { reachable: true },
+  })
+  expect(info).not.toHaveProperty('apiVersion')
+  expect(info).not.toHaveProperty('artListSummary')
+  expect(tv.requests()).toEqual([])
+})
+
+test.each([
+  { plan: { silent: true }, error: 'Timeout' },
+  { plan: { error: 404 }, error: 'HTTP 404' },
+])('a TV that gives no device information: $error', async ({ plan, error }) => {
+  const { connection, tv } = await start()
+  tv.next('device information', plan)
+  const info = await connection.gatherDiagnosticInfo(tvRecord)
+  expect(info.httpConnectivity).toEqual({ reachable: false, error })
+  expect(info.websocket).toEqual({ hasSocket: false, readyState: 'NO_SOCKET', isOpen: false })
+  expect(await connection.gatherDiagnosticInfo(null)).not.toHaveProperty('httpConnectivity')
+})
+
+test('a failed question leaves its error and the next ones are asked', async () => {
+  const { pair, tv } = await start()
+  const connection = await pair(tvRecord)
+  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  tv.next('get_current_artwork', { error: '-9' })
+  const info = await connection.gatherDiagnosticInfo(tvRecord)
+  expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })
+  expect(info.liveSlideshowStatus).toBeTruthy()
+  expect(info.cachedArtSettings?.artmodeSettings).toMatchObject({ dataType: 'string' })
+  expect(info).not.toHaveProperty('recentThumbnailDiagnostics')
+})

@@ -1,0 +1,260 @@
+import { hostname } from 'node:os'
+import type { Lan } from '../../../platform/lan'
+import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
+import {
+  buildArtListSummary,
+  chooseThumbnailProbes,
+  summarizeCachedArtSettings,
+  summarizeRawPayload,
+  type ThumbnailProbeTarget,
+} from './diagnosticSummaries'
+import type { ImageTransferService } from '../transfer/imageTransferService'
+import type { SimpleTvConnection } from './simpleTvConnection'
+import type { TvTimeLimits } from '../timeLimits'
+import { notConnectedError } from '../tvErrors'
+
+/** `payload` holds a frame's bytes; a recorder keeps a summary of them. */
+export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }
+
+/** Is told what happens on a connection. It never fails, so that recording can't fail what it records. */
+export interface ConnectionRecorder {
+  slideshow(entry: DiagnosticEntry): void
+  thumbnail(entry: DiagnosticEntry): void
+  frame(entry: DiagnosticEntry): void
+}
+
+/** A connection and its TV at one moment. What is missing wasn't asked for, or couldn't be. */
+export interface TvDiagnosticInfo {
+  timestamp: string
+  platform: string
+  arch: string
+  nodeVersion: string
+  hostname: string
+  autoReconnectEnabled: boolean
+  reconnectAttempts: number
+  currentConnectionState: SimpleTvConnection['connectionState']
+  websocket: { hasSocket: boolean; readyState: string; isOpen: boolean }
+  authorizationPromptState: { phase: string; waiting: boolean; terminal: boolean } | null
+  isUsingStoredToken: boolean
+  cachedArtSettings: ReturnType<typeof summarizeCachedArtSettings> | null
+  recentSlideshowDiagnostics: object[]
+  recentThumbnailDiagnostics?: object[]
+  recentWebSocketFrameDiagnostics?: object[]
+  recentUploadDiagnostics?: object[]
+  httpConnectivity?:
+    { reachable: true; status: number; statusText: string } | { reachable: false; error: string }
+  tvDeviceInfo?: Record<'name' | 'modelName' | 'type' | 'frameTVSupport' | 'firmwareVersion', unknown>
+  apiVersion?: string
+  apiVersionError?: string
+  currentArt?: TvAnswer | null
+  currentArtError?: string
+  liveSlideshowStatus?: unknown
+  liveSlideshowStatusError?: string
+  apiVersionAssumed?: boolean
+  artCapabilities?: SimpleTvConnection['artCapabilities']
+  artListSummary?: ReturnType<typeof buildArtListSummary>
+  thumbnailProbeTargets?: Omit<ThumbnailProbeTarget, 'matteId'>[]
+  thumbnailProbeResults?: object[]
+  thumbnailProbeError?: string
+}
+
+export interface TvProbe {
+  info: TvDiagnosticInfo
+  /** Why the TV doesn't answer; null when it does. */
+  unreachable: string | null
+  device: DeviceInformation | null
+}
+
+export interface DiagnosticsOptions {
+  lan: Lan
+  limits: Pick<TvTimeLimits, 'probe'>
+  transfers: Pick<ImageTransferService, 'getRecentUploadDiagnostics'>
+  now?: () => number
+}
+
+/** The last entries of one kind, over all the connection's TVs. */
+class Ring {
+  private readonly entries: object[] = []
+
+  constructor(private readonly size: number) {}
+
+  add(entry: object): void {
+    this.entries.push(entry)
+    if (this.entries.length > this.size) this.entries.shift()
+  }
+
+  newest(count: number): object[] {
+    return this.entries.slice(-count)
+  }
+}
+
+/** Remembers what lately happened on one connection, and looks at its TV when somebody wants to know why. */
+export class ConnectionDiagnostics implements ConnectionRecorder {
+  private readonly slideshows = new Ring(10)
+  private readonly thumbnails = new Ring(10)
+  private readonly frames = new Ring(15)
+  private readonly now: () => number
+
+  constructor(
+    private readonly connection: SimpleTvConnection,
+    private readonly options: DiagnosticsOptions,
+  ) {
+    this.now = options.now ?? Date.now
+  }
+
+  slideshow(entry: DiagnosticEntry): void {
+    this.slideshows.add(this.describe(entry))
+  }
+
+  thumbnail(entry: DiagnosticEntry): void {
+    this.thumbnails.add(this.describe(entry))
+  }
+
+  frame(entry: DiagnosticEntry): void {
+    this.frames.add(this.describe(entry))
+  }
+
+  /** Asks the TV for its device information. Never fails. */
+  async probe(tv: TvRecord): Promise<TvProbe> {
+    const info = this.lookAtConnection()
+    try {
+      const { lan, limits } = this.options
+      const { status, statusText, device } = await fetchDeviceInformation(lan, tv.ip, limits.probe)
+      info.httpConnectivity = { reachable: true, status, statusText }
+      if (status === 200) {
+        info.tvDeviceInfo = {
+          name: device?.name,
+          modelName: device?.modelName,
+          type: device?.type,
+          frameTVSupport: device?.FrameTVSupport,
+          firmwareVersion: device?.firmwareVersion,
+        }
+      }
+      return { info, device, unreachable: null }
+    } catch (error) {
+      const unreachable = messageOf(error)
+      info.httpConnectivity = { reachable: false, error: unreachable }
+      return { info, device: null, unreachable }
+    }
+  }
+
+  /** The heavy part reads the TV's library and two thumbnails; that takes seconds. Never fails. */
+  async gatherDiagnosticInfo(
+    tv: TvRecord | null | undefined,
+    { includeHeavyDiagnostics = false } = {},
+  ): Promise<TvDiagnosticInfo> {
+    // First of all, so that they show what happened before these questions.
+    const rings = includeHeavyDiagnostics && {
+      recentThumbnailDiagnostics: this.thumbnails.newest(5),
+      recentWebSocketFrameDiagnostics: this.frames.newest(8),
+      recentUploadDiagnostics: this.options.transfers.getRecentUploadDiagnostics(),
+    }
+    const info = { ...(tv ? (await this.probe(tv)).info : this.lookAtConnection()), ...rings }
+    if (!tv || !this.isLive(tv)) return info
+    await this.askTv(tv, info)
+    if (includeHeavyDiagnostics) await this.askForArt(tv, info)
+    return info
+  }
+
+  private lookAtConnection(): TvDiagnosticInfo {
+    const { connection } = this
+    const prompt = connection.authorizationPromptState
+    const cached = connection.getCachedArtSettings(Infinity)
+    return {
+      timestamp: new Date(this.now()).toISOString(),
+      platform: process.platform,
+      arch: process.arch,
+      nodeVersion: process.version,
+      hostname: hostname(),
+      autoReconnectEnabled: connection.autoReconnectEnabled,
+      reconnectAttempts: connection.reconnectAttempts,
+      currentConnectionState: connection.connectionState,
+      websocket: {
+        hasSocket: connection.socketState !== 'NO_SOCKET',
+        readyState: connection.socketState,
+        isOpen: connection.isConnected(),
+      },
+      authorizationPromptState: prompt && {
+        phase: prompt.phase,
+        waiting: prompt.waiting,
+        terminal: prompt.terminal,
+      },
+      isUsingStoredToken: connection.isUsingStoredToken,
+      cachedArtSettings: cached && summarizeCachedArtSettings(cached, this.now()),
+      recentSlideshowDiagnostics: this.slideshows.newest(5),
+    }
+  }
+
+  private async askTv(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
+    const { connection } = this
+    const questions = {
+      apiVersion: connection.getApiVersion,
+      currentArt: connection.getCurrentArt,
+      liveSlideshowStatus: connection.getSlideshowStatus,
+    }
+    for (const [field, ask] of Object.entries(questions)) {
+      try {
+        this.mustBeLive(tv)
+        Object.assign(info, { [field]: await ask() })
+      } catch (error) {
+        Object.assign(info, { [`${field}Error`]: messageOf(error) })
+      }
+    }
+    info.apiVersionAssumed = connection.apiVersionAssumed
+    info.artCapabilities = connection.artCapabilities
+  }
+
+  private async askForArt(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
+    try {
+      this.mustBeLive(tv)
+      const items = await this.connection.getArtList()
+      info.artListSummary = buildArtListSummary(items)
+      const targets = chooseThumbnailProbes(info.currentArt, items)
+      info.thumbnailProbeTargets = targets.map(({ matteId: _, ...target }) => target)
+      info.thumbnailProbeResults = []
+      for (const target of targets) {
+        this.mustBeLive(tv)
+        info.thumbnailProbeResults.push(await this.runThumbnailDiagnosticProbe(target))
+      }
+    } catch (error) {
+      info.thumbnailProbeError = messageOf(error)
+    }
+  }
+
+  private async runThumbnailDiagnosticProbe(target: ThumbnailProbeTarget): Promise<object> {
+    const { contentId, categoryId, title, matteId } = target
+    const about = { source: `diagnostic-report:${target.source}`, categoryId, title, matteId }
+    const startedAt = this.now()
+    const picture = await this.connection.getThumbnail(contentId, about)
+    const elapsedMs = this.now() - startedAt
+    return { ...about, contentId, success: picture !== null, elapsedMs, dataUriLength: picture?.length ?? 0 }
+  }
+
+  private isLive(tv: TvRecord): boolean {
+    const { currentTv, connectionState } = this.connection
+    return currentTv?.ip === tv.ip && connectionState === 'authorized' && this.connection.isConnected()
+  }
+
+  /** The connection may have gone to another TV since the last question. */
+  private mustBeLive(tv: TvRecord): void {
+    if (!this.isLive(tv)) throw notConnectedError()
+  }
+
+  private describe({ payload, ...entry }: DiagnosticEntry): object {
+    const { currentTv: tv, connectionState, socketState } = this.connection
+    return {
+      timestamp: new Date(this.now()).toISOString(),
+      connectionState,
+      websocketReadyState: socketState,
+      tv: tv && {
+        name: tv.customName || tv.name || null,
+        ip: tv.ip,
+        modelName: tv.modelName || tv._detectedModel || null,
+      },
+      ...entry,
+      ...(payload && { payload: summarizeRawPayload(payload) }),
+    }
+  }
+}

@@ -1,0 +1,95 @@
+import type { CachedArtSettings, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import { isObject, textOf } from '../../../shared/jsonObject'
+
+const OWN_CATEGORY = 'MY-C'
+const SAMPLE = 5
+
+/** Enough of a frame to tell what it was. A report leaves this computer, so a pairing token is cut off. */
+export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
+  if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }
+  const bytes = typeof data === 'string' ? Buffer.from(data) : data
+  const start = Buffer.from(bytes.subarray(0, maxPreviewBytes))
+  const preview = start.includes('token') ? start.subarray(0, start.indexOf('token')) : start
+  return {
+    type: typeof data === 'string' ? 'string' : 'buffer',
+    byteLength: bytes.length,
+    utf8Preview: preview.toString(),
+    hexPreview: preview.toString('hex'),
+    firstByte: bytes[0] ?? null,
+  }
+}
+
+export function summarizeCachedArtSettings(cached: CachedArtSettings, now: number) {
+  const { artmodeSettings: settings, slideshowStatus, timestamp } = cached
+  const data = settings?.data
+  return {
+    timestamp: new Date(timestamp).toISOString(),
+    ageMs: now - timestamp,
+    slideshowStatus,
+    artmodeSettings: {
+      keys: isObject(settings) ? Object.keys(settings).slice(0, 20) : [],
+      dataType: Array.isArray(data) ? 'array' : typeof data,
+      dataLength: typeof data === 'string' || Array.isArray(data) ? data.length : null,
+    },
+  }
+}
+
+/** The same photo in two categories, or pieces without an id, make a library look larger than it is. */
+export function buildArtListSummary(items: readonly TvArtItem[]) {
+  const seen = new Set<string>()
+  const duplicates = new Set<string>()
+  for (const { content_id: id } of items) {
+    if (id && seen.has(id)) duplicates.add(id)
+    else if (id) seen.add(id)
+  }
+  const inCategory = (start: string) =>
+    items.filter(({ category_id: category }) => category?.startsWith(start)).length
+  const [myPhotosCount, samsungArtCount] = [inCategory(OWN_CATEGORY), inCategory('SAM-')]
+  return {
+    totalCount: items.length,
+    uniqueContentCount: seen.size,
+    duplicateContentCount: items.length - seen.size,
+    myPhotosCount,
+    samsungArtCount,
+    otherCategoryCount: items.length - myPhotosCount - samsungArtCount,
+    sampleItems: items.slice(0, SAMPLE).map(describePiece),
+    duplicateSampleContentIds: [...duplicates].slice(0, SAMPLE),
+  }
+}
+
+export interface ThumbnailProbeTarget {
+  source: 'current-art' | 'comparison-item'
+  contentId: string
+  categoryId: string | null
+  title: string | null
+  matteId: string | null
+}
+
+/**
+ * The piece on screen, and one from the other side of the library: TVs treat their owner's photos and the art of
+ * their maker differently.
+ */
+export function chooseThumbnailProbes(
+  current: TvAnswer | null | undefined,
+  items: readonly TvArtItem[],
+): ThumbnailProbeTarget[] {
+  const targets: ThumbnailProbeTarget[] = []
+  const shown = current && describePiece(current)
+  if (shown?.contentId) targets.push({ source: 'current-art', ...shown, contentId: shown.contentId })
+  const isOwn = (category: string | null | undefined) => category?.startsWith(OWN_CATEGORY) ?? false
+  const other = items.find(
+    ({ content_id: id, category_id: category }) =>
+      id && id !== shown?.contentId && (!shown?.categoryId || isOwn(category) !== isOwn(shown.categoryId)),
+  )
+  if (other) {
+    targets.push({ source: 'comparison-item', ...describePiece(other), contentId: other.content_id })
+  }
+  return targets
+}
+
+const describePiece = (piece: TvAnswer | TvArtItem) => ({
+  contentId: textOf(piece.content_id),
+  categoryId: textOf(piece.category_id),
+  title: textOf(piece.title) || textOf(piece.file_name),
+  matteId: textOf(piece.matte_id),
+})

@@ -1,0 +1,92 @@
+import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { loggable } from '../../storage/loggable'
+import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from '../art/artModeState'
+import type { ArtSocket } from './artSocket'
+import type { ConnectionRecorder } from './connectionDiagnostics'
+import { answeredId, ART_MESSAGE, eventOf, type IncomingFrame } from './incomingFrame'
+import { parseObject, type JsonObject } from '../../../shared/jsonObject'
+import type { Pairing } from './pairing'
+import { reachableHost } from '../tvAddress'
+
+export interface DispatchContext {
+  isCurrent(socket: ArtSocket): boolean
+  readyToUse(transferId: string | null, connInfo: JsonObject): void
+  imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
+  artMode: ArtModeState
+  askArtmodeStatus(): Promise<unknown>
+  pairing: Pick<Pairing, 'handle'>
+  forward(message: TvMessage, answer: TvAnswer | null): void
+  recorder: Pick<ConnectionRecorder, 'frame'>
+}
+
+/**
+ * Deals with everything that a TV sends, before the requests that wait for answers see it. What a socket still
+ * delivers after the connection has left it changes nothing here but the uploads that it carried.
+ */
+export async function dispatchFrame(
+  frame: IncomingFrame,
+  socket: ArtSocket,
+  context: DispatchContext,
+): Promise<void> {
+  const { message, answer } = frame
+  recordFrame(frame, context.recorder)
+  if (!message) return
+  try {
+    if (answer) {
+      handleUploadEvent(answer, socket, context)
+      if (context.isCurrent(socket)) handleArtmodeEvent(answer, socket, context)
+    }
+    const pairing = context.pairing.handle(message.event, socket)
+    if (pairing) await pairing
+  } finally {
+    // A TV repeats to all what its guests said when they came in, their pairing tokens included.
+    context.forward(answer ? message : (loggable(message) as TvMessage), answer)
+  }
+}
+
+function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
+  if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
+  if (answer.event !== 'ready_to_use') return
+  try {
+    const connInfo = parseObject(answer.conn_info)
+    const host = reachableHost(connInfo, socket.tv.ip)
+    context.readyToUse(answeredId(answer), { ...connInfo, ip: host, host })
+  } catch (error) {
+    console.warn(`[Simple] ${socket.tv.ip} is ready for a picture, but not to be found: ${messageOf(error)}`)
+  }
+}
+
+function handleArtmodeEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
+  const value = artmodeValueOf(answer)
+  if (value) context.artMode.learn(socket.tv.ip, value)
+  if (eventOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
+}
+
+function recordFrame(frame: IncomingFrame, recorder: Pick<ConnectionRecorder, 'frame'>): void {
+  const { raw: payload, message, answer, problem: error, thumbnail } = frame
+  if (thumbnail) {
+    const { requestId, headerLength, prefixSize, binaryLength, mimeType, header, innerData } = thumbnail
+    const events = { headerEvent: header.event ?? null, innerEvent: innerData?.event ?? null }
+    const sizes = { headerLength, prefixSize, binaryLength }
+    return recorder.frame({ phase: 'inline-binary-frame', requestId, ...sizes, mimeType, ...events })
+  }
+  if (!message) return recorder.frame({ phase: 'outer-parse-error', error, payload })
+  const messageEvent = message.event ?? null
+  recorder.frame({ phase: 'parsed', messageEvent, payload })
+  if (answer) {
+    const event = eventOf(answer)
+    const tellsArtmode = isArtmodeAnswer(event) || event === 'art_mode_changed'
+    recorder.frame({
+      phase: 'd2d-parsed',
+      messageEvent,
+      d2dEvent: answer.event ?? null,
+      requestId: answeredId(answer),
+      errorCode: answer.error_code ?? null,
+      ...(tellsArtmode && { artmodeValue: artmodeValueOf(answer) }),
+    })
+  } else if (messageEvent === ART_MESSAGE) {
+    const dataPreview = typeof message.data === 'string' ? message.data.slice(0, 160) : null
+    recorder.frame({ phase: 'd2d-parse-error', messageEvent, error, dataPreview })
+  }
+}

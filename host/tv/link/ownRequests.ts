@@ -1,0 +1,48 @@
+import type { TvAnswer } from '../../../shared/bridge/tv'
+import { answeredId } from './incomingFrame'
+
+export interface ArtRequest {
+  request: string
+  id: string
+  request_id: string
+  [field: string]: unknown
+}
+
+/** Requests whose answers differ with what was asked: another one's answer would be taken for the truth. */
+const PARTICULAR_REQUESTS = new Set([
+  'get_content_list',
+  'get_matte_list',
+  'select_image',
+  'delete_image_list',
+  'change_matte',
+  'set_photo_filter',
+])
+
+const REMEMBERED_MS = 300_000
+
+/**
+ * What this computer asked of any TV in the last minutes. A TV tells its answers to all who listen, often under
+ * one name, so an answer by name alone must not come from another question of ours.
+ */
+export class OwnRequests {
+  private readonly sent = new Map<string, { name: string; question: string; at: number }>()
+
+  constructor(private readonly now: () => number = Date.now) {}
+
+  note(request: ArtRequest): void {
+    const now = this.now()
+    for (const [id, { at }] of this.sent) {
+      if (now - at < REMEMBERED_MS) break
+      this.sent.delete(id)
+    }
+    const question = JSON.stringify({ ...request, id: undefined, request_id: undefined })
+    this.sent.set(request.id, { name: request.request, question, at: now })
+  }
+
+  /** Whether an answer known only by its name may settle this request. */
+  answersByName(answer: TvAnswer, requestId: string): boolean {
+    const other = this.sent.get(answeredId(answer) ?? '')
+    const asked = this.sent.get(requestId)
+    return !other || !asked || !PARTICULAR_REQUESTS.has(asked.name) || other.question === asked.question
+  }
+}

@@ -1,0 +1,110 @@
+import type { Lan } from '../../../platform/lan'
+import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
+import type { AllowPrompt } from './allowPrompt'
+import type { ArtSocket } from './artSocket'
+import { detectModel, pairsByToken, type DeviceInformation } from '../deviceInformation'
+import type { TvTimeLimits } from '../timeLimits'
+import type { TvTokenService } from './tvTokenService'
+
+export interface PairingContext {
+  /** Whether the connection's state follows what this socket says. */
+  speaks(socket: ArtSocket): boolean
+  lan: Lan
+  /** What the TV told about itself when the attempt began. */
+  device(): DeviceInformation | null
+  updateConnectionState(state: TvConnectionState): void
+  dropSocket(): void
+  stopRetrying(): void
+  /** Connects to the same TV after this time, unless the connection has been told something else by then. */
+  connectLater(delayMs: number): void
+  authorized(tv: TvRecord): void
+  prompt: Pick<AllowPrompt, 'emitAuthorizationPrompt'>
+  tokens: Pick<TvTokenService, 'clearTokenForTV'>
+  limits: Pick<TvTimeLimits, 'staleToken' | 'rePairing' | 'modelQuestion'>
+  now(): number
+}
+
+/** From an open channel to a TV that lets Orvella in, or doesn't. */
+export class Pairing {
+  isUsingStoredToken = false
+  private offeredToken: string | null = null
+  private authStartedAt = 0
+  private sawChannelConnect = false
+  private staleTokenRetriedFor: string | null = null
+  /** The TV has said yes or no since its last refusal. */
+  private isDecided = false
+
+  constructor(private readonly context: PairingContext) {}
+
+  begin(offer: { token: string | null; isUsingStoredToken: boolean }): void {
+    this.isUsingStoredToken = offer.isUsingStoredToken
+    this.offeredToken = offer.token
+    this.authStartedAt = this.context.now()
+    this.sawChannelConnect = false
+  }
+
+  /** Answers a promise only when the TV has to be asked first. */
+  handle(event: string | undefined, socket: ArtSocket): void | Promise<void> {
+    if (!this.context.speaks(socket)) return
+    switch (event) {
+      case 'ms.channel.connect':
+        this.sawChannelConnect = true
+        return this.context.updateConnectionState('awaiting_authorization')
+      case 'ms.channel.ready':
+        this.staleTokenRetriedFor = null
+        this.isDecided = true
+        return this.context.authorized(socket.tv)
+      case 'ms.channel.unauthorized':
+        return this.refused(socket)
+      case 'ms.channel.timeOut':
+      case 'ms.channel.timeout':
+        return this.timedOut(socket)
+    }
+  }
+
+  private async refused(socket: ArtSocket): Promise<void> {
+    this.isDecided = false
+    const { lan, device, limits } = this.context
+    const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
+    if (!this.context.speaks(socket) || this.isDecided) return
+    // An older TV says this while its viewer still has the choice.
+    if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
+    if (this.isUsingStoredToken) return this.pairAgain(socket)
+    this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
+    this.context.stopRetrying()
+    this.forgetToken(socket)
+    this.context.updateConnectionState('disconnected')
+  }
+
+  /**
+   * A TV that no longer honours a saved approval ends at once, without acknowledging the channel or asking
+   * anyone. Offering the same approval again would fail every time.
+   */
+  private timedOut(socket: ArtSocket): void {
+    this.isDecided = true
+    const isStaleApproval =
+      this.isUsingStoredToken &&
+      !this.sawChannelConnect &&
+      this.context.now() - this.authStartedAt < this.context.limits.staleToken &&
+      socket.tv.ip !== this.staleTokenRetriedFor
+    if (isStaleApproval) {
+      this.staleTokenRetriedFor = socket.tv.ip
+      return this.pairAgain(socket)
+    }
+    this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_timed_out' })
+    this.context.stopRetrying()
+    this.context.updateConnectionState('disconnected')
+  }
+
+  private pairAgain(socket: ArtSocket): void {
+    this.forgetToken(socket)
+    this.context.dropSocket()
+    this.context.updateConnectionState('disconnected')
+    this.context.connectLater(this.context.limits.rePairing)
+  }
+
+  private forgetToken(socket: ArtSocket): void {
+    if (this.offeredToken) void this.context.tokens.clearTokenForTV(socket.tv.ip, this.offeredToken)
+    this.isUsingStoredToken = false
+  }
+}

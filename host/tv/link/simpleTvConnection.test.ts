@@ -1,0 +1,347 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
+import { startHome } from '../../../simulators/home'
+import { testStore } from '../../storage/testStore'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+import type { TvTimeLimits } from '../timeLimits'
+import { WakeOnLanService } from '../finding/wakeOnLanService'
+
+const first = { ip: '192.168.77.21', name: 'Living Room' }
+const second = { ip: '192.168.77.22', name: 'Bedroom' }
+
+const lines: unknown[][] = []
+for (const level of ['log', 'warn', 'error'] as const) {
+  vi.spyOn(console, level).mockImplementation((...line) => void lines.push(line))
+}
+
+async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
+  const home = await startHome({ tvs })
+  onTestFinished(() => home.stop())
+  const link = createTestLink(home.lan, limits)
+  const [tv, otherTv] = home.tvs
+  return { lan: home.lan, link, tv: tv!, otherTv: otherTv!, main: link.connection() }
+}
+
+const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
+
+const opened = (tv: SimulatedTv) =>
+  tv.diary.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
+
+test('pairing by token shows each step once, asks once for all who want it, and lasts', async () => {
+  const { lan, link, tv, main } = await start([{ kind: 'frame-2024' }])
+  const pooled = link.connection({ pooled: true })
+  const both = Promise.all([main.pair(first), pooled.pair(first)])
+  await tv.diary.until(() => tv.pairing.asking !== null)
+  tv.allow()
+  await both
+
+  expect(main.prompts()).toEqual([
+    'token_waiting_for_approval',
+    'connection_waiting_for_approval',
+    'authorization_complete',
+  ])
+  expect(main.states()).toEqual([
+    'pre-check',
+    'connecting',
+    'awaiting_authorization',
+    'awaiting_authorization',
+    'authorized',
+  ])
+  const restarted = createTestLink(lan)
+  link.stored.forEach((value, key) => restarted.stored.set(key, value))
+  await restarted.connection().pair(first)
+  expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
+
+  const [token] = tv.pairing.tokens.keys()
+  expect(JSON.stringify([lines, link.logged, main.events, pooled.events])).not.toContain(token)
+})
+
+test('the prompt for a TV that another connection pairs goes when the TV has allowed it', async () => {
+  const { link, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await link.connection({ pooled: true }).pair(first)
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
+})
+
+test('an older TV keeps the channel open until its viewer allows it', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2021' }])
+  await main.connection.connect(first)
+  await tv.diary.until(() => tv.pairing.asking !== null)
+  expect(main.connection.connectionState).toBe('awaiting_authorization')
+  tv.allow()
+  expect(await main.connection.waitUntilAuthorized(1000)).toBe(true)
+  expect(main.connection.autoReconnectEnabled).toBe(false)
+  expect(opened(tv)).toEqual(['art channel'])
+})
+
+test('a paired TV costs one question and one socket, and is not connected twice', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await main.pair(first)
+  main.connection.disconnect()
+  tv.diary.events.length = 0
+
+  const connecting = main.connection.connect(first)
+  expect(await main.connection.connect(first)).toEqual({ success: false, reason: 'duplicate' })
+  await connecting
+  await main.connection.waitUntilAuthorized(1000)
+  expect(await main.connection.connect(first)).toEqual({ success: true, reason: 'already_connected' })
+  const costs = tv.diary.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
+  expect(costs).toEqual(['answered', 'art channel'])
+})
+
+test.each([
+  { case: 'Deny is chosen', tv: { person: 'denies' }, phase: 'authorization_rejected' },
+  { case: 'nobody answers', tv: { promptMs: 30 }, phase: 'authorization_timed_out' },
+  {
+    case: 'the TV says nothing at all',
+    tv: { promptMs: 30, timeOutEvent: null },
+    phase: 'authorization_timed_out',
+  },
+] as const)('no approval: $case', async ({ tv, phase }) => {
+  const { main } = await start([{ kind: 'frame-2024', ...tv }], { tokenApproval: 200 })
+  await expect(main.connection.connect(first)).rejects.toThrow('Failed to acquire token')
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', phase])
+  expect(main.states()).toEqual(['pre-check', 'disconnected', 'error'])
+})
+
+test('a token that the TV refuses is forgotten, and asked for anew only when it was a saved one', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  tv.next('art channel', { event: 'ms.channel.unauthorized' })
+  await main.connection.connect(first)
+  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
+  expect(link.stored.size).toBe(0)
+  expect(main.connection.connectionState).toBe('disconnected')
+
+  await main.pair(first)
+  main.connection.disconnect()
+  tv.next('art channel', { event: 'ms.channel.unauthorized' })
+  await main.connection.connect(first)
+  await soon(() => expect(main.connection.connectionState).toBe('authorized'))
+  expect(tv.pairing.tokens.size).toBe(3)
+})
+
+test('a stale approval is replaced once without a word; the next quick end is a time-out', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await main.pair(first)
+  main.connection.disconnect()
+  main.events.length = 0
+  tv.forgetClients()
+  tv.next('art channel', {})
+  tv.next('art channel', { silent: true })
+  await main.connection.connect(first)
+  await tv.diary.until(() => tv.pairing.tokens.size === 2)
+  expect(main.prompts()).not.toContain('authorization_timed_out')
+
+  await main.connection.waitUntilAuthorized(50)
+  tv.next('art channel', { event: 'ms.channel.timeout' })
+  await main.connection.connect(first)
+  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
+  expect(tv.pairing.tokens.size).toBe(2)
+})
+
+test('a late refusal of an old approval does not cost the new one', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  const late = link.connection({ pooled: true })
+  await main.pair(first)
+  main.connection.disconnect()
+  tv.forgetClients()
+  tv.next('art channel', { silent: true })
+  await late.connection.connect(first)
+  await main.connection.connect(first)
+  await until(() => main.connection.connectionState === 'authorized')
+
+  const [waiting] = [...tv.channels.clients].filter(({ ready }) => !ready)
+  tv.channels.send(waiting!, { event: 'ms.channel.unauthorized' })
+  await until(() => late.connection.connectionState === 'authorized')
+  expect(tv.pairing.tokens.size).toBe(2)
+})
+
+test('a new TV that is off leaves the old one alone', async () => {
+  const { tv, otherTv, main } = await start([
+    { kind: 'frame-2022', person: 'allows' },
+    { kind: 'frame-2022', asleep: 'refuses' },
+  ])
+  otherTv.setPower('standby')
+  await main.pair(first)
+  await soon(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
+  const asked = tv.requests().length
+
+  const connecting = main.connection.connect(second)
+  await expect(main.connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await expect(connecting).rejects.toMatchObject({
+    name: 'TvUnreachableError',
+    message: 'TV is not reachable at 192.168.77.22:8001',
+  })
+  await expect(main.connection.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
+  expect(tv.requests()).toHaveLength(asked)
+  expect(tv.channels.clients.size).toBe(0)
+  expect(main.states().slice(-3)).toEqual(['pre-check', 'disconnected', 'error'])
+  expect(main.connection.getCachedArtSettings()).toBeNull()
+})
+
+test('device information that comes at the third question is soon enough', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  tv.next('device information', { error: 503 })
+  tv.next('device information', { silent: true })
+  await main.pair(first)
+  expect(opened(tv)).toEqual(['token channel', 'art channel'])
+})
+
+test.each(['192.168.77.21/x', 'user@192.168.77.21', '192.168.77.21:80', ''])(
+  'nothing is sent to the address "%s"',
+  async (ip) => {
+    const { tv, main } = await start([{}])
+    await expect(main.connection.connect({ ip })).rejects.toThrow('TV is not reachable at ')
+    expect(tv.diary.events).toEqual([])
+  },
+)
+
+test('a disconnect while the TV is asked who it is lasts', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
+  tv.next('device information', { delayMs: 60 })
+  const connecting = main.connection.connect(first)
+  main.connection.disconnect()
+  const { length } = main.events
+  await expect(connecting).rejects.toThrow('Not connected to TV')
+  await pause(20)
+  expect(opened(tv)).toEqual([])
+  expect(main.events).toHaveLength(length)
+  expect(link.logged).toEqual([])
+})
+
+test('a channel that opens while the connection moves on does not become the next TV’s', async () => {
+  const { link, tv, otherTv } = await start([
+    { kind: 'frame-2022', person: 'allows' },
+    { kind: 'frame-2022' },
+  ])
+  otherTv.next('device information', { delayMs: 60 })
+  let next: Promise<unknown> | undefined
+  link.services.breadcrumbs = {
+    addBreadcrumbWithStorage: async (breadcrumb) => {
+      queueMicrotask(() => void (next ??= connection.connect(second)))
+      return { ...breadcrumb, timestamp: '', platform: '', arch: '' }
+    },
+  }
+  const { connection } = link.connection()
+  await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
+  await expect(connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
+  await next
+  expect(tv.requests()).toEqual([])
+  expect(tv.channels.clients.size).toBe(0)
+})
+
+test('a disconnect before a refused approval is renewed lasts', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
+  await main.pair(first)
+  tv.sendFrame('{"event":"ms.channel.unauthorized"}')
+  await until(() => main.connection.connectionState === 'disconnected')
+  main.connection.disconnect()
+  await pause(100)
+  expect(opened(tv)).toEqual(['token channel', 'art channel'])
+})
+
+test('an approval that nobody waits for any more ends without a word', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2024', promptMs: 60 }])
+  const connecting = main.connection.connect(first)
+  await tv.diary.until(() => tv.pairing.asking !== null)
+  main.connection.disconnect()
+  await expect(connecting).rejects.toThrow('Not connected to TV')
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
+})
+
+test('a TV that answered pings and falls silent is gone; one that never answers any stays', async () => {
+  const { tv, otherTv, link, main } = await start(
+    [
+      { kind: 'frame-2022', person: 'allows' },
+      { kind: 'frame-2022', person: 'allows', answersPings: false },
+    ],
+    { heartbeatInterval: 50, heartbeatSilent: 400 },
+  )
+  const other = link.connection({ pooled: true })
+  await Promise.all([main.pair(first), other.pair(second)])
+  await pause(500)
+  expect(main.connection.connectionState).toBe('authorized')
+  tv.setPower('off')
+  await until(() => main.connection.connectionState === 'disconnected')
+  expect(other.connection.connectionState).toBe('authorized')
+  expect(otherTv.channels.clients.size).toBe(1)
+})
+
+test.each([
+  { code: 1000, pairs: true, returns: true },
+  { code: 1006, pairs: true, returns: true },
+  { code: 1000, pairs: false, returns: true },
+  { code: 1006, pairs: false, returns: false },
+  { code: 1005, pairs: false, returns: false },
+])(
+  'after close code $code, paired: $pairs, it comes back by itself: $returns',
+  async ({ code, pairs, returns }) => {
+    const { tv, main } = await start([{ kind: 'frame-2022', person: pairs ? 'allows' : 'ask' }])
+    await main.connection.connect(first)
+    await main.connection.waitUntilAuthorized(pairs ? 1000 : 30)
+    main.connection.setAutoReconnectEnabled(true)
+    tv.closeChannels(code)
+    await until(() => main.states().includes('disconnected'))
+    expect(main.states()).not.toContain('error')
+    if (returns) await until(() => opened(tv).length === 2)
+    else await pause(100)
+    expect(opened(tv)).toHaveLength(returns ? 2 : 1)
+    await until(() => main.connection.autoReconnectEnabled === (returns && !pairs))
+  },
+)
+
+test('a sleeping TV is connected by the attempt that wakes it', async () => {
+  const { link, tv, main, lan } = await start([
+    { kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 350 },
+  ])
+  const storage = testStore()
+  const waker = new WakeOnLanService(lan, storage)
+  Object.assign(link.services, { waker })
+  const woken = link.connection()
+  await woken.pair(first)
+  await until(() => waker.getMac(first.ip) === tv.mac)
+  woken.connection.disconnect()
+  tv.setPower('standby')
+  await woken.pair(first)
+  expect(tv.diary.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
+  expect(main.states()).toEqual([])
+})
+
+test('whatever a TV sends, the connection stands it', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
+  await main.pair(first)
+  const art = (data: unknown) => JSON.stringify({ event: 'd2d_service_message', data })
+  for (const frame of [
+    'null',
+    '[]',
+    '7',
+    '{"event":',
+    art('null'),
+    art('{'),
+    art(null),
+    art(JSON.stringify({ event: 'ready_to_use', conn_info: 'null' })),
+    art(JSON.stringify({ event: 7 })),
+    Buffer.alloc(1_000_000, 0xf7),
+  ]) {
+    tv.sendFrame(frame)
+  }
+  expect(await main.connection.getApiVersion()).toBe('4.1.0.0')
+  expect(main.connection.connectionState).toBe('authorized')
+})
+
+test('the mark "in use" is told when it changes, and waited for', async () => {
+  const { main } = await start([{}])
+  const done: string[] = []
+  const work = (name: string) =>
+    main.connection.whileInUse(name, async () => {
+      await pause(10)
+      done.push(name)
+      if (name === 'second') throw new Error('It failed')
+    })
+  const both = Promise.allSettled([work('first'), work('second')])
+  await main.connection.whenFree()
+  expect(done).toEqual(['first', 'second'])
+  await both
+  expect(main.events.map(([, payload]) => 'inUse' in payload && payload.inUse)).toEqual([true, false])
+})

@@ -1,0 +1,559 @@
+import type { WebSocket } from 'ws'
+import type { Lan } from '../../../platform/lan'
+import type {
+  TvAnswer,
+  TvArtItem,
+  TvAuthorizationPrompt,
+  TvConnectionChange,
+  TvConnectionState,
+  TvConnectResult,
+  TvMessage,
+  TvRecord,
+} from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import type { HostTvKey } from '../../../shared/tvKeys'
+import type { BreadcrumbService } from '../../storage/breadcrumbService'
+import type { ErrorLogService } from '../../storage/errorLogService'
+import { AllowPrompt } from './allowPrompt'
+import { summarizeArtCapabilities } from '../art/artCapabilities'
+import { ArtOnTv, type ArtListOptions } from '../art/artOnTv'
+import { ArtModeState } from '../art/artModeState'
+import { ArtRequests } from './artRequests'
+import { ArtSettings } from '../art/artSettings'
+import { ArtSocket, type SocketState } from './artSocket'
+import { openChannel } from './channel'
+import type { ConnectionDiagnostics } from './connectionDiagnostics'
+import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
+import type { ImageTransferService } from '../transfer/imageTransferService'
+import type { IncomingFrame } from './incomingFrame'
+import { InUseMark } from './inUseMark'
+import { dispatchFrame, type DispatchContext } from './messageDispatch'
+import type { OwnRequests } from './ownRequests'
+import { Pairing } from './pairing'
+import { preCheck } from './preCheck'
+import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
+import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
+import { notConnectedError } from '../tvErrors'
+import { newTvProfile } from '../tvProfile'
+import type { TvTokenService } from './tvTokenService'
+
+export type TvConnectionEvent =
+  | [kind: 'connection-change', payload: TvConnectionChange]
+  | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
+  | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
+
+/** Wakes sleeping TVs. Never fails, and never keeps a connection waiting. */
+export interface TvWaker {
+  wake(tv: TvRecord): unknown
+  resolveAndRememberMac(ip: string): Promise<unknown>
+}
+
+/** What all connections of the host share. */
+export interface TvConnectionServices {
+  lan: Lan
+  tokens: TvTokenService
+  transfers: ImageTransferService
+  waker: TvWaker
+  errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
+  breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
+  ownRequests: OwnRequests
+  diagnosticsOf(connection: SimpleTvConnection): ConnectionDiagnostics
+  limits?: TvTimeLimits
+  now?: () => number
+  random?: () => number
+}
+
+export interface TvConnectionOptions {
+  /** One of many, beside the main connection. What concerns the whole application stays with that one. */
+  pooled?: boolean
+  onEvent?: (...event: TvConnectionEvent) => void
+}
+
+/**
+ * The link to the art application of one TV at a time, from the first question to a paired channel that notices
+ * when the TV has gone.
+ *
+ * Each `connect`, `disconnect` and `resetForWake` raises the number of the attempt. Whatever waited meanwhile for an
+ * earlier one opens, changes and reports nothing more, so that nothing late reaches another TV.
+ */
+export class SimpleTvConnection {
+  currentTv: TvRecord | null = null
+  connectionState: TvConnectionState = 'disconnected'
+  autoReconnectEnabled = false
+  reconnectAttempts = 0
+  readonly maxReconnectAttempts = 3
+  onArtmodeStatusChanged: ((value: string) => void) | null = null
+
+  private readonly services: Required<TvConnectionServices>
+  private readonly diagnostics: ConnectionDiagnostics
+  private readonly prompt: AllowPrompt
+  private readonly pairing: Pairing
+  private readonly library: ArtOnTv
+  private readonly settings: ArtSettings
+  private readonly thumbnails: Thumbnails
+  private readonly dispatch: DispatchContext
+  private readonly mark: InUseMark
+  private readonly waitingForAuthorization = new Set<() => void>()
+  private attempt = 0
+  private socket: ArtSocket | null = null
+  /** What the current TV told about itself when its attempt began. */
+  private device: DeviceInformation | null = null
+  private profile = newTvProfile()
+  private retryTimer: NodeJS.Timeout | undefined
+  private tvKeyResolver: ((tv: TvRecord) => HostTvKey | null) | null = null
+
+  constructor(
+    services: TvConnectionServices,
+    private readonly options: TvConnectionOptions = {},
+  ) {
+    this.services = { limits: defaultTimeLimits, now: Date.now, random: Math.random, ...services }
+    this.diagnostics = services.diagnosticsOf(this)
+    // The pool counts each report of a pooled connection, and has no use for its mark.
+    this.mark = new InUseMark(() => options.pooled || this.reportConnection())
+    this.prompt = new AllowPrompt(
+      () => this.currentTv,
+      (prompt) => this.emit('authorization-prompt', prompt),
+    )
+    const { tokens, transfers, now } = this.services
+    const line = {
+      ...this.services,
+      recorder: this.diagnostics,
+      artMode: new ArtModeState((value) => this.onArtmodeStatusChanged?.(value), now),
+      socket: () => this.socket,
+      tvIp: () => this.currentTv?.ip ?? null,
+      profile: () => this.profile,
+    }
+    const requests = new ArtRequests(line)
+    this.library = new ArtOnTv({ ...line, requests })
+    this.settings = new ArtSettings({ ...line, requests })
+    this.thumbnails = new Thumbnails({ ...line, getApiVersion: () => this.getApiVersion() })
+    this.pairing = new Pairing({
+      ...line,
+      prompt: this.prompt,
+      speaks: (socket) => this.speaks(socket),
+      device: () => this.device,
+      updateConnectionState: (state) => this.updateConnectionState(state),
+      dropSocket: () => this.cleanup(),
+      stopRetrying: () => this.stopRetrying(),
+      connectLater: (delayMs) => this.connectLater(delayMs),
+      authorized: (tv) => this.authorized(tv),
+    })
+    this.dispatch = {
+      ...line,
+      pairing: this.pairing,
+      isCurrent: (socket) => socket === this.socket,
+      readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
+      imageAdded: (id, added, tvIp) => transfers.handleImageAdded(id, added, this, tvIp),
+      askArtmodeStatus: () => this.getArtmodeStatus(),
+      forward: (message, answer) => this.emit('message', message, answer),
+    }
+    if (!options.pooled) {
+      tokens.setAuthorizationEventHandler((event) => {
+        const isOwn = this.connectionState === 'pre-check' && this.currentTv?.ip === event.tv.ip
+        this.prompt.handleTokenAuthorizationEvent(event, isOwn)
+      })
+    }
+  }
+
+  static deviceIdForIp(ip: string): string | null {
+    return deviceIdForIp(ip)
+  }
+
+  get isUsingStoredToken(): boolean {
+    return this.pairing.isUsingStoredToken
+  }
+
+  get authorizationPromptState(): TvAuthorizationPrompt | null {
+    return this.prompt.outstanding
+  }
+
+  /** Somebody works with this connection for longer, so that nothing should take it to another TV by itself. */
+  get inUse(): boolean {
+    return this.mark.inUse
+  }
+
+  get apiVersionAssumed(): boolean {
+    return this.profile.apiVersionAssumed
+  }
+
+  /** Which art requests the TV accepts, as far as that has shown. */
+  get artCapabilities() {
+    return summarizeArtCapabilities(this.profile.capabilities)
+  }
+
+  get socketState(): SocketState | 'NO_SOCKET' {
+    return this.socket?.state ?? 'NO_SOCKET'
+  }
+
+  // The way to a TV
+
+  /** Resolves when the channel is open. The TV may still be asking its viewer for the approval then. */
+  async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
+    this.prompt.clearAuthorizationPrompt()
+    if (this.currentTv?.ip !== tv.ip) {
+      this.cleanup()
+      this.profile = newTvProfile()
+    } else if (this.isReady) {
+      return { success: true, reason: 'already_connected' }
+    } else if (['pre-check', 'connecting'].includes(this.connectionState)) {
+      return { success: false, reason: 'duplicate' }
+    }
+    const attempt = this.startAttempt()
+    const isWanted = () => attempt === this.attempt
+    this.currentTv = tv
+    this.updateConnectionState('pre-check')
+    this.services.waker.wake(tv)
+    try {
+      await this.checkAndOpen(tv, givenToken || null, isWanted)
+      return { success: true }
+    } catch (error) {
+      throw isWanted() ? error : notConnectedError()
+    }
+  }
+
+  disconnect(): void {
+    this.autoReconnectEnabled = false
+    this.startAttempt()
+    this.prompt.clearAuthorizationPrompt()
+    this.cleanup()
+    this.updateConnectionState('disconnected')
+  }
+
+  setAutoReconnectEnabled(enabled: boolean): void {
+    this.autoReconnectEnabled = enabled
+  }
+
+  /** For a computer that has slept: the socket is dead, though nothing has said so yet. */
+  resetForWake(): void {
+    this.reconnectAttempts = 0
+    this.startAttempt()
+    this.cleanup()
+    this.updateConnectionState('disconnected')
+  }
+
+  cleanup(): void {
+    this.library.clearCachedArtList()
+    this.socket?.close()
+    this.socket = null
+  }
+
+  isConnected(): boolean {
+    return this.socket?.isOpen ?? false
+  }
+
+  waitUntilAuthorized(timeoutMs = 20_000): Promise<boolean> {
+    if (this.isReady) return Promise.resolve(true)
+    return new Promise((resolve) => {
+      const settle = () => {
+        clearTimeout(timer)
+        this.waitingForAuthorization.delete(settle)
+        resolve(this.isReady)
+      }
+      const timer = setTimeout(settle, timeoutMs)
+      this.waitingForAuthorization.add(settle)
+    })
+  }
+
+  /** Answers true only for the TV that it began with. */
+  async reconnectAndWait(timeoutMs = 20_000): Promise<boolean> {
+    if (this.isReady) return true
+    const tv = this.currentTv
+    if (!tv) return false
+    const isReady = await this.connect(tv).then(
+      () => this.waitUntilAuthorized(timeoutMs),
+      () => false,
+    )
+    return isReady && this.currentTv?.ip === tv.ip
+  }
+
+  // What others do with the channel
+
+  /** Presses a key of the remote control. */
+  async sendCommand(key: string): Promise<void> {
+    await this.sendRawMessage({
+      method: 'ms.remote.control',
+      params: { Cmd: 'Click', DataOfCmd: key, Option: 'false', TypeOfRemote: 'SendRemoteKey' },
+    })
+  }
+
+  async sendRawMessage(message: object): Promise<void> {
+    await this.send(JSON.stringify(message))
+  }
+
+  async sendBinaryMessage(bytes: Uint8Array): Promise<void> {
+    const sent = this.send(bytes)
+    this.diagnostics.frame({ phase: 'send-binary', binaryLength: bytes.length })
+    await sent
+  }
+
+  /** Holds the mark "in use" until the work has ended. */
+  whileInUse<T>(reason: string, work: () => Promise<T>): Promise<T> {
+    return this.mark.whileInUse(reason, work)
+  }
+
+  /** Settles when nobody works with the connection. Take the mark in the same turn to be the next. */
+  whenFree(): Promise<void> {
+    return this.mark.whenFree()
+  }
+
+  setTvKeyResolver(resolver: ((tv: TvRecord) => HostTvKey | null) | null): void {
+    this.tvKeyResolver = resolver
+  }
+
+  getTvKey(tv = this.currentTv): HostTvKey | null {
+    if (!tv) return null
+    try {
+      return this.tvKeyResolver?.(tv) || tv.ip || null
+    } catch {
+      return tv.ip || null
+    }
+  }
+
+  gatherDiagnosticInfo: ConnectionDiagnostics['gatherDiagnosticInfo'] = (tv, options) =>
+    this.diagnostics.gatherDiagnosticInfo(tv, options)
+
+  // The art on the TV
+
+  getApiVersion = () => this.library.getApiVersion()
+  getArtList = (options?: ArtListOptions) => this.library.getArtList(options)
+  getArtContentDetails = (contentId: string) => this.library.getArtContentDetails(contentId)
+  getCurrentArt = () => this.library.getCurrentArt()
+  selectImage = (contentId: string, categoryId?: string | null, show?: boolean) =>
+    this.library.selectImage(contentId, categoryId, show)
+  deleteArt = (contentId: string) => this.library.deleteArt(contentId)
+  deleteArtList = (contentIds: readonly string[]) => this.library.deleteArtList(contentIds)
+  getMatteList = (contentId: string) => this.library.getMatteList(contentId)
+  changeMatte = (contentId: string, matteId: string) => this.library.changeMatte(contentId, matteId)
+  getPhotoFilterList = () => this.library.getPhotoFilterList()
+  setPhotoFilter = (contentId: string, filterName: string) =>
+    this.library.setPhotoFilter(contentId, filterName)
+  /** `tvIp` is the TV that got the piece: the connection may have moved on since. */
+  addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.library.addCachedArtListItem(item, tvIp)
+  getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
+    this.thumbnails.getThumbnail(contentId, options)
+
+  // How the TV shows it
+
+  getSlideshowStatus = () => this.settings.getSlideshowStatus()
+  setSlideshowStatus = (duration: string | number, type?: string | null, category?: string | null) =>
+    this.settings.setSlideshowStatus(duration, type, category)
+  getArtmodeSettings = (settingName?: string) => this.settings.getArtmodeSettings(settingName)
+  getArtmodeStatus = () => this.settings.getArtmodeStatus()
+  getCurrentRotation = () => this.settings.getCurrentRotation()
+  getCachedArtSettings = (maxAgeMs?: number) => this.settings.getCachedArtSettings(maxAgeMs)
+  clearCachedArtSettings = () => this.settings.clearCachedArtSettings()
+  setBrightness = (value: number) => this.settings.write('set_brightness', value)
+  setColorTemperature = (value: number) => this.settings.write('set_color_temperature', value)
+  setMotionSensitivity = (value: string | number) =>
+    this.settings.write('set_motion_sensitivity', String(value), 'motion_sensitivity')
+  setMotionTimer = (value: string | number) =>
+    this.settings.write('set_motion_timer', String(value), 'motion_timer')
+  setBrightnessSensor = (enabled: boolean) =>
+    this.settings.write('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
+
+  // The attempt and its socket
+
+  private get isReady(): boolean {
+    return this.isConnected() && this.connectionState === 'authorized'
+  }
+
+  /** Whatever still waits for an earlier one ends without effect. */
+  private startAttempt(): number {
+    this.cancelRetry()
+    return (this.attempt += 1)
+  }
+
+  private async checkAndOpen(tv: TvRecord, token: string | null, isWanted: () => boolean): Promise<void> {
+    const { lan, tokens } = this.services
+    const learned = (record: TvRecord) => {
+      this.currentTv = record
+      // The prompt for an approval that another connection waits for went with the start of this attempt.
+      if (!this.options.pooled && tokens.isAcquiring(record)) {
+        this.prompt.emitAuthorizationPrompt({ phase: 'token_waiting_for_approval', is2024OrNewer: true })
+      }
+    }
+    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned }
+    try {
+      const ready = await preCheck(context, tv, token)
+      // From here to the new socket all is one turn, so that no other attempt gets in between.
+      if (!isWanted()) throw notConnectedError()
+      this.device = ready.device
+      this.pairing.begin(ready)
+      this.leaveBreadcrumb('Connection attempt to TV', 'info', 'tv.connection', {
+        is2024OrNewer: ready.tv._is2024OrNewer,
+        hasToken: ready.token !== null,
+        ...ready.diagnostics,
+      })
+      this.cleanup()
+      this.updateConnectionState('connecting')
+      return this.open(openChannel(lan, tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
+    } catch (error) {
+      if (isWanted()) {
+        if (this.connectionState === 'pre-check') this.updateConnectionState('disconnected')
+        this.updateConnectionState('error')
+      }
+      throw error
+    }
+  }
+
+  private open(channel: WebSocket, tv: TvRecord): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const socket = new ArtSocket(
+        channel,
+        tv,
+        {
+          opened: () => {
+            clearTimeout(timer)
+            this.opened(socket)
+            resolve()
+          },
+          received: (frame) => this.received(frame, socket),
+          failed: (error) => {
+            clearTimeout(timer)
+            this.failed(error, socket)
+            reject(error)
+          },
+          closed: (code, reason) => this.closed(code, reason, socket),
+        },
+        this.services,
+      )
+      this.socket = socket
+      const timer = setTimeout(() => {
+        if (this.socket === socket) {
+          this.cleanup()
+          this.updateConnectionState('error')
+        }
+        reject(new Error('Connection timeout'))
+      }, this.services.limits.socketOpen)
+    })
+  }
+
+  private send(data: string | Uint8Array): Promise<void> {
+    return this.socket?.send(data) ?? Promise.reject(notConnectedError())
+  }
+
+  /** While another attempt is on its way, the state is that one's. */
+  private speaks(socket: ArtSocket): boolean {
+    return socket === this.socket && this.connectionState !== 'pre-check'
+  }
+
+  private opened(socket: ArtSocket): void {
+    if (!this.speaks(socket)) return
+    this.reconnectAttempts = 0
+    if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
+  }
+
+  private received(frame: IncomingFrame, socket: ArtSocket): void {
+    dispatchFrame(frame, socket, this.dispatch).catch((error: unknown) =>
+      console.error(`[Simple] A message from ${socket.tv.ip} could not be handled:`, error),
+    )
+  }
+
+  private failed(error: Error, socket: ArtSocket): void {
+    if (!this.speaks(socket)) return
+    const { connectionState, reconnectAttempts } = this
+    // Some TVs send a malformed close code while their viewer still has the choice.
+    const isHarmless = error.message.includes('invalid status code 1005')
+    if (isHarmless && connectionState === 'awaiting_authorization') return
+    const message = error.message || 'WebSocket connection failed'
+    const context = { connectionState, reconnectAttempts, errorMessage: message }
+    this.services.errorLog.captureTvConnectionError(message, 'websocket_error', socket.tv, context)
+    this.updateConnectionState('error')
+    this.attemptReconnection()
+  }
+
+  private closed(code: number, reason: string, socket: ArtSocket): void {
+    if (socket !== this.socket) return
+    const { connectionState, reconnectAttempts } = this
+    const details = { code, reason, reconnectAttempts }
+    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', details)
+    this.cleanup()
+    const error = new Error('Not connected to TV - the connection closed during upload')
+    this.services.transfers.rejectAllPending(error, this)
+    if (connectionState === 'pre-check') return
+    this.updateConnectionState('disconnected')
+    // A TV that drops an unpaired channel would drop the next one, too.
+    const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
+    if (code === 1006 && isUnpaired) this.autoReconnectEnabled = false
+    this.attemptReconnection()
+  }
+
+  private authorized(tv: TvRecord): void {
+    this.autoReconnectEnabled = false
+    this.profile = newTvProfile()
+    this.updateConnectionState('authorized')
+    this.waitingForAuthorization.forEach((settle) => settle())
+    this.services.waker.resolveAndRememberMac(tv.ip).catch(() => {})
+    void this.settings.preloadArtSettings()
+  }
+
+  // Coming back by itself
+
+  private attemptReconnection(): void {
+    const isSpent = this.reconnectAttempts >= this.maxReconnectAttempts
+    if (!this.autoReconnectEnabled || isSpent || this.retryTimer) return
+    this.reconnectAttempts += 1
+    this.connectLater(
+      this.services.limits.reconnect * 2 ** (this.reconnectAttempts - 1),
+      () => this.autoReconnectEnabled,
+    )
+  }
+
+  /** Connects to the same TV again, unless the connection has been told something else by then. */
+  private connectLater(delayMs: number, isAllowed = () => true): void {
+    this.cancelRetry()
+    this.retryTimer = setTimeout(() => {
+      this.retryTimer = undefined
+      if (!this.currentTv || !isAllowed()) return
+      this.connect(this.currentTv).catch((error: unknown) =>
+        console.warn(`[Simple] Connecting again failed: ${messageOf(error)}`),
+      )
+    }, delayMs)
+  }
+
+  private stopRetrying(): void {
+    this.autoReconnectEnabled = false
+    this.cancelRetry()
+  }
+
+  private cancelRetry(): void {
+    clearTimeout(this.retryTimer)
+    this.retryTimer = undefined
+  }
+
+  // What the connection tells
+
+  private updateConnectionState(state: TvConnectionState): void {
+    this.connectionState = state
+    if (state === 'awaiting_authorization') {
+      this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
+    } else if (state === 'authorized') this.prompt.clearAuthorizationPrompt()
+    else if (state === 'disconnected' || state === 'error') this.prompt.clearWaitingAuthorizationPrompt()
+    this.reportConnection()
+  }
+
+  private reportConnection(): void {
+    const { connectionState: state, currentTv: tv, inUse } = this
+    this.emit('connection-change', { state, tv, tvKey: this.getTvKey(), inUse })
+  }
+
+  private emit(...event: TvConnectionEvent): void {
+    this.options.onEvent?.(...event)
+  }
+
+  private leaveBreadcrumb(
+    message: string,
+    level: 'info' | 'warning',
+    category: string,
+    details: Record<string, unknown>,
+  ): void {
+    const tvName = this.currentTv?.name
+    const data = { tvName, tvIP: this.currentTv?.ip, ...details }
+    void this.services.breadcrumbs.addBreadcrumbWithStorage({
+      message: `${message}: ${tvName}`,
+      level,
+      category,
+      data,
+    })
+  }
+}

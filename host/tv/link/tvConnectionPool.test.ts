@@ -1,0 +1,246 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { startHome, type SimulatedHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
+import { soon } from '../../testWait'
+import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
+import { createTestLink } from '../testLink'
+import { TvConnectionPool } from './tvConnectionPool'
+
+type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
+
+const target = (tvKey: string, last: number) => ({ tvKey, tv: { ip: `192.168.77.${last}`, name: tvKey } })
+
+const statesOf = (pushed: Push[], tvKey: string) =>
+  pushed.flatMap(([name, payload]) =>
+    name === 'walls.onTvState' && payload.tvKey === tvKey ? [payload.state] : [],
+  )
+
+beforeEach(() => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+describe('At home', () => {
+  let home: SimulatedHome
+  let pool: TvConnectionPool
+
+  afterEach(() => {
+    pool.disconnectAll()
+    home.stop()
+  })
+
+  /** A short silence must not look like a lost TV where the machine is merely busy. */
+  async function start(tvs: TvOptions[], heartbeatSilent = 30_000) {
+    home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
+    const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent })
+    const pushed: Push[] = []
+    pool = new TvConnectionPool({
+      makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
+      push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
+      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20 },
+    })
+    return { pushed, tvs: home.tvs }
+  }
+
+  const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
+  const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
+
+  test('a TV that loses power leaves the others alone and returns without a click', async () => {
+    const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
+    await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
+    await allAuthorized()
+    await until(() => pool.status()[1]?.orientation === 'portrait')
+    expect(statesOf(pushed, 'b')).toEqual([
+      'pre-check',
+      'connecting',
+      'awaiting_authorization',
+      'awaiting_authorization',
+      'authorized',
+    ])
+
+    pushed.length = 0
+    tvs[1]!.setPower('off')
+    await until(() => pool.getConnection('b') === null)
+    expect(pool.getConnection('a')?.tv.name).toBe('a')
+    tvs[1]!.setPower('on')
+    await allAuthorized()
+    expect(statesOf(pushed, 'b')[0]).toBe('disconnected')
+    expect([...statesOf(pushed, 'a'), ...statesOf(pushed, 'c')]).toEqual([])
+    expect(pool.diagnostics().map(({ connects, drops }) => [connects, drops])).toEqual([
+      [1, 0],
+      [2, 1],
+      [1, 0],
+    ])
+  })
+
+  test('a TV that is removed in the middle of its connect says so last', async () => {
+    const { pushed, tvs } = await start([{}])
+    tvs[0]!.next('device information', { delayMs: 40 })
+    await pool.sync([target('a', 21)])
+    await tvs[0]!.diary.until(() => tvs[0]!.diary.events.length > 0)
+    expect(await pool.sync([])).toEqual([])
+    await new Promise((resolve) => setTimeout(resolve, 150))
+    expect(statesOf(pushed, 'a')).toEqual(['pre-check', 'removed'])
+    expect(tvs[0]!.channels.clients.size).toBe(0)
+  })
+
+  test('a TV tells what it shows; a piece that took over an id is asked for anew', async () => {
+    const { pushed, tvs } = await start([{}])
+    const tv = tvs[0]!
+    await pool.sync([target('a', 21)])
+    expect(await pool.getCurrentArt('a')).toBeNull()
+    await allAuthorized()
+    const asked = () => tv.requests('get_thumbnail_list').length
+
+    const [art] = await Promise.all([pool.getCurrentArt('a'), pool.getCurrentArt('a')])
+    expect(art).toMatchObject({ contentId: tv.gallery.current, artMode: 'on' })
+    expect(art?.thumbnail).toMatch(/^data:image\/jpeg;base64,/)
+    expect(asked()).toBe(1)
+
+    pushed.length = 0
+    tv.art.tell('image_deleted', { content_id: 'MY_F9999' })
+    await until(() => pushed.length === 1)
+    expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a' }]])
+    await pool.getCurrentArt('a')
+    expect(asked()).toBe(1)
+    expect(pushed).toHaveLength(1)
+
+    tv.art.tell('image_added', { content_id: art!.contentId })
+    await until(() => pushed.length === 2)
+    tv.next('get_thumbnail_list', { error: '-1' })
+    expect((await pool.getCurrentArt('a'))?.thumbnail).toBe(art?.thumbnail)
+    expect(asked()).toBe(3)
+  })
+})
+
+describe('In its own time', () => {
+  const MINUTE = 60_000
+
+  beforeEach(() => {
+    vi.useFakeTimers({ now: 0 })
+  })
+
+  afterEach(() => {
+    vi.useRealTimers()
+  })
+
+  /** Does nothing by itself. */
+  function idleConnection(receive: (...event: TvConnectionEvent) => void) {
+    const report = (...states: TvConnectionState[]) => {
+      for (const state of states) receive('connection-change', { state, tv: null, tvKey: null, inUse: false })
+    }
+    return {
+      connect: vi.fn(async (_tv: TvRecord) => {}),
+      disconnect: () => report('disconnected'),
+      getCurrentRotation: async () => null,
+      report,
+    }
+  }
+
+  function start() {
+    const pushed: Push[] = []
+    const made: ReturnType<typeof idleConnection>[] = []
+    const pool = new TvConnectionPool({
+      makeConnection: (receive) => {
+        const connection = idleConnection(receive)
+        made.push(connection)
+        return connection as unknown as SimpleTvConnection
+      },
+      push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
+    })
+    return { pool, pushed, made }
+  }
+
+  test('a TV that can’t be reached is tried after 40 s, then every 5 min, and at once when asked', async () => {
+    const { pool, made } = start()
+    await pool.sync([target('a', 21)])
+    const { connect, report } = made[0]!
+    connect.mockImplementation(async () => {
+      report('pre-check', 'disconnected', 'error')
+      throw new Error('TV is not reachable')
+    })
+    report('disconnected')
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(connect).toHaveBeenCalledTimes(2)
+    pool.retryOffline()
+    await vi.advanceTimersByTimeAsync(0)
+    expect(connect).toHaveBeenCalledTimes(3)
+    expect(pool.diagnostics()[0]).toMatchObject({ retryingInMs: 40_000, lastError: 'TV is not reachable' })
+
+    await vi.advanceTimersByTimeAsync(39_999)
+    expect(connect).toHaveBeenCalledTimes(3)
+    await vi.advanceTimersByTimeAsync(1)
+    expect(connect).toHaveBeenCalledTimes(4)
+    await vi.advanceTimersByTimeAsync(10 * MINUTE)
+    expect(connect).toHaveBeenCalledTimes(6)
+  })
+
+  test('only TVs that are gone are tried at once', async () => {
+    const { pool, made } = start()
+    await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
+    made[0]!.report('awaiting_authorization')
+    made[1]!.report('authorized')
+    made[2]!.report('error')
+    pool.retryOffline()
+    expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
+  })
+
+  test('the pool holds exactly the TVs that it is given', async () => {
+    const { pool, pushed, made } = start()
+    const broken = { tvKey: 'x', tv: { ip: '' } }
+    await pool.sync([target('a', 21), target('b', 22), target('a', 23), broken])
+    expect(made.map(({ connect }) => connect.mock.calls[0]![0].ip)).toEqual([
+      '192.168.77.23',
+      '192.168.77.22',
+    ])
+
+    await pool.sync([target('b', 24)])
+    expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected', orientation: null }])
+    expect(made).toHaveLength(3)
+    made[1]!.report('authorized', 'disconnected')
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(pushed.filter(([name]) => name === 'walls.onTvState')).toEqual(
+      ['a', 'b'].map((tvKey) => ['walls.onTvState', { tvKey, state: 'removed' }]),
+    )
+    expect(pushed.filter(([name]) => name === 'walls.onArtChanged')).toHaveLength(2)
+
+    await pool.sync([])
+    pushed.length = 0
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(pushed).toEqual([])
+  })
+
+  test('a report counts how long a TV was connected', async () => {
+    const { pool, made } = start()
+    await pool.sync([target('a', 21)])
+    const { report } = made[0]!
+    report('authorized')
+    await vi.advanceTimersByTimeAsync(30_000)
+    report('disconnected')
+    await vi.advanceTimersByTimeAsync(5000)
+    report('authorized')
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(pool.diagnostics()).toEqual([
+      {
+        tvKey: 'a',
+        name: 'a',
+        ip: '192.168.77.21',
+        model: null,
+        state: 'authorized',
+        orientation: null,
+        connects: 2,
+        drops: 1,
+        connectedForMs: 60_000,
+        totalConnectedMs: 90_000,
+        trackedForMs: 95_000,
+        lastDropAt: '1970-01-01T00:00:30.000Z',
+        retryingInMs: null,
+        lastError: null,
+      },
+    ])
+  })
+})

@@ -1,0 +1,226 @@
+import type { WebSocket } from 'ws'
+import type { Lan } from '../../../platform/lan'
+import type { TvMessage, TvRecord } from '../../../shared/bridge/tv'
+import type { ErrorLogService } from '../../storage/errorLogService'
+import { openChannel } from './channel'
+import { isObject, parseObject, textOf } from '../../../shared/jsonObject'
+import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
+import { withoutToken } from '../tvErrors'
+
+export interface TvTokenRecord {
+  token: string
+  tvIp: string
+  tvName?: string | null
+  acquiredAt: number
+  expiresAt: number
+}
+
+export interface TokenAuthorizationEvent {
+  type:
+    | 'token_waiting_for_approval'
+    | 'token_acquisition_succeeded'
+    | 'token_acquisition_rejected'
+    | 'token_acquisition_timed_out'
+  tv: TvRecord
+}
+
+export interface TokenStore {
+  atomicRead(key: string): Promise<unknown>
+  atomicWrite(key: string, value: unknown): Promise<boolean>
+  atomicDelete(key: string): Promise<boolean>
+}
+
+export interface TvTokenOptions {
+  lan: Lan
+  store: TokenStore
+  errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
+  limits?: Pick<TvTimeLimits, 'tokenApproval'>
+  now?: () => number
+}
+
+interface Acquisition {
+  result: Promise<string | null>
+  /** Each says whether its caller still waits. */
+  wanted: (() => boolean)[]
+}
+
+const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
+const NO_TOKEN_YET = 'None'
+
+const storeKey = (ip: string) => `tv_token_${ip}`
+const always = () => true
+
+/**
+ * Newer TVs let nobody in without a token, which they give once their viewer has chosen Allow. It is asked for
+ * once, whoever needs it, and kept for thirty days.
+ */
+export class TvTokenService {
+  private readonly tokenCache = new Map<string, TvTokenRecord>()
+  private readonly acquisitionInProgress = new Map<string, Acquisition>()
+  private receiver: ((event: TokenAuthorizationEvent) => void) | null = null
+  private readonly now: () => number
+  private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
+
+  constructor(private readonly options: TvTokenOptions) {
+    this.now = options.now ?? Date.now
+    this.limits = options.limits ?? defaultTimeLimits
+  }
+
+  setAuthorizationEventHandler(handler: ((event: TokenAuthorizationEvent) => void) | null): void {
+    this.receiver = handler
+  }
+
+  async getStoredToken(tv: TvRecord): Promise<string | null> {
+    const key = this.getCacheKey(tv)
+    const cached = this.tokenCache.get(key)
+    if (this.isTokenValid(cached)) return cached.token
+    this.tokenCache.delete(key)
+    const stored = await this.options.store.atomicRead(storeKey(tv.ip))
+    if (!this.isTokenValid(stored)) return null
+    this.tokenCache.set(key, stored)
+    return stored.token
+  }
+
+  /** While nobody who asked `isWanted` any more, the way to the token goes on, but no one is told of it. */
+  async ensureTokenForTV(tv: TvRecord, isWanted = always): Promise<string | null> {
+    return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, isWanted)
+  }
+
+  async acquireTokenFromTV(tv: TvRecord, isWanted = always): Promise<string | null> {
+    const key = this.getCacheKey(tv)
+    const running = this.acquisitionInProgress.get(key)
+    if (running) {
+      running.wanted.push(isWanted)
+      return running.result
+    }
+    const wanted = [isWanted]
+    const result = this.performTokenAcquisition(tv, () => wanted.some((isStillWanted) => isStillWanted()))
+    this.acquisitionInProgress.set(key, { result, wanted })
+    try {
+      return await result
+    } finally {
+      this.acquisitionInProgress.delete(key)
+    }
+  }
+
+  /** Whether the TV is being asked for a token right now. */
+  isAcquiring(tv: TvRecord): boolean {
+    return this.acquisitionInProgress.has(this.getCacheKey(tv))
+  }
+
+  async storeToken(tv: TvRecord, token: string): Promise<void> {
+    const acquiredAt = this.now()
+    const expiresAt = acquiredAt + TOKEN_LIFE_MS
+    const record: TvTokenRecord = { token, tvIp: tv.ip, tvName: tv.name, acquiredAt, expiresAt }
+    this.tokenCache.set(this.getCacheKey(tv), record)
+    await this.options.store.atomicWrite(storeKey(tv.ip), record)
+  }
+
+  /** Of a `refused` token, only that one goes: another connection may have got a new one since. */
+  async clearTokenForTV(ip: string, refused?: string): Promise<void> {
+    const goes = (token: unknown) => refused === undefined || token === refused
+    for (const [key, { tvIp, token }] of this.tokenCache) {
+      if (tvIp === ip && goes(token)) this.tokenCache.delete(key)
+    }
+    const stored = await this.options.store.atomicRead(storeKey(ip))
+    if (isObject(stored) && goes(stored.token)) await this.options.store.atomicDelete(storeKey(ip))
+  }
+
+  /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
+  async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
+    const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
+    for (const { ip } of removed) await this.clearTokenForTV(ip)
+  }
+
+  isTokenValid(record: unknown): record is TvTokenRecord {
+    if (!isObject(record) || !textOf(record.token)) return false
+    return typeof record.expiresAt === 'number' && this.now() < record.expiresAt
+  }
+
+  getCacheKey(tv: TvRecord): string {
+    return `${tv.ip}_${tv.name || 'unknown'}`
+  }
+
+  private async performTokenAcquisition(tv: TvRecord, isWanted: () => boolean): Promise<string | null> {
+    const tell = (type: TokenAuthorizationEvent['type'] | null) => {
+      if (type && isWanted()) this.sendAuthorizationEvent({ type, tv })
+    }
+    tell('token_waiting_for_approval')
+    try {
+      const channel = openChannel(this.options.lan, tv.ip, 'samsung.remote.control', NO_TOKEN_YET)
+      return await this.waitForToken(channel, tv, tell)
+    } catch (error) {
+      const context = { errorMessage: withoutToken(error).message }
+      const { errorLog } = this.options
+      errorLog.captureTvConnectionError('Token acquisition failed', 'token_acquisition_error', tv, context)
+      return null
+    }
+  }
+
+  private waitForToken(
+    channel: WebSocket,
+    tv: TvRecord,
+    tell: (type: TokenAuthorizationEvent['type'] | null) => void,
+  ): Promise<string | null> {
+    return new Promise((resolve, reject) => {
+      const finish = (token: string | null) => {
+        clearTimeout(timer)
+        channel.close()
+        resolve(token)
+      }
+      const timer = setTimeout(() => {
+        tell('token_acquisition_timed_out')
+        finish(null)
+      }, this.limits.tokenApproval)
+      channel.on('error', reject)
+      channel.on('close', () => finish(null))
+      // Also heard while the channel closes: a token that comes late serves the next attempt.
+      channel.on('message', (data: Buffer) => {
+        const message = readTokenMessage(data, tv.ip)
+        const token = tokenIn(message)
+        const ending = ENDINGS[message?.event ?? '']
+        if (token) {
+          void this.storeToken(tv, token).then(() => {
+            tell('token_acquisition_succeeded')
+            finish(token)
+          })
+        } else if (ending !== undefined) {
+          tell(ending)
+          finish(null)
+        }
+      })
+    })
+  }
+
+  private sendAuthorizationEvent(event: TokenAuthorizationEvent): void {
+    try {
+      this.receiver?.(event)
+    } catch (error) {
+      console.error(`[Token] ${event.type} could not be handled:`, error)
+    }
+  }
+}
+
+/** Messages after which no token will come, and what is told of them. */
+const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
+  'ms.channel.unauthorized': 'token_acquisition_rejected',
+  'ms.channel.timeout': 'token_acquisition_timed_out',
+  'ms.channel.timeOut': 'token_acquisition_timed_out',
+  'ms.error': null,
+}
+
+function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
+  try {
+    return parseObject(data)
+  } catch {
+    // The error would quote the message, and with it perhaps a token.
+    console.warn(`[Token] ${ip} sent something unreadable`)
+    return null
+  }
+}
+
+function tokenIn(message: TvMessage | null): string | null {
+  if (message?.event !== 'ms.channel.connect' || !isObject(message.data)) return null
+  const token = textOf(message.data.token)
+  return token && token !== NO_TOKEN_YET ? token : null
+}

@@ -1,0 +1,189 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startHome } from '../../../simulators/home'
+import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
+import { testFolder } from '../../storage/testFolder'
+import { soon } from '../../testWait'
+import { createTestLink } from '../testLink'
+import type { TvTimeLimits } from '../timeLimits'
+import { formatDate, sideSocketHeader, uploadFileType } from './uploadMessages'
+
+for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const first = { ip: '192.168.77.21', name: 'Living Room' }
+const second = { ip: '192.168.77.22', name: 'Bedroom' }
+
+async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
+  const allows = { person: 'allows', pieces: 1 } as const
+  const home = await startHome({
+    tvs: [
+      { ...allows, ...options },
+      { ...allows, kind: 'frame-2022' },
+    ],
+  })
+  onTestFinished(() => home.stop())
+  const link = createTestLink(home.lan, limits)
+  const main = link.connection()
+  const connection = await main.pair(first)
+  const { transfers } = link.services
+  return {
+    link,
+    main,
+    connection,
+    tv: home.tvs[0]!,
+    otherTv: home.tvs[1]!,
+    send: (file: string, over = connection) => transfers.uploadToTV(file, first, over),
+  }
+}
+
+/** A picture file of about this many bytes. */
+async function pictureFile(bytes = 20_000): Promise<{ path: string; data: Buffer }> {
+  const jpeg = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
+    .jpeg()
+    .toBuffer()
+  const data = Buffer.concat([jpeg, randomBytes(bytes)])
+  const path = join(testFolder(), 'picture.jpg')
+  writeFileSync(path, data)
+  return { path, data }
+}
+
+const problems = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'problem')
+
+test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
+  'a picture of 5 MB hangs on a %s, byte for byte',
+  async (kind) => {
+    const { tv, main, send } = await pair({ kind })
+    const { path, data } = await pictureFile(5_000_000)
+    const result = await send(path)
+    expect(result).toMatchObject({ success: true, category_id: 'MY-C0002', width: 384, height: 216 })
+    expect(result.image_date === null).toBe(kind === 'frame-2019')
+    const piece = tv.gallery.find(result.content_id)!
+    expect(data.equals(await tv.pictures.get(piece))).toBe(true)
+    expect(problems(tv)).toEqual([])
+    const marks = main.events.flatMap(([, payload]) => ('inUse' in payload ? [payload.inUse] : []))
+    expect(marks.slice(-2)).toEqual([true, false])
+  },
+)
+
+test.each([
+  { uploadFault: 'port is no number', error: /^Invalid upload address from TV: 192\.168\.77\.21:abc$/ },
+  { uploadFault: 'port is closed', error: /^Transfer to 192\.168\.77\.21:1 failed: connect ECONNREFUSED / },
+  { uploadFault: 'stops half-way', error: /^(Transfer|Connection) to 192\.168\.77\.21:\d+ (failed|closed)/ },
+  { uploadFault: 'never reads', error: /^Transfer to \S+ timed out \(TV-reported address\)$/ },
+  { uploadFault: 'never ready', error: /^Upload timeout - image was not confirmed by TV$/ },
+  { uploadFault: 'ready for another id', error: /^Upload timeout - / },
+  { uploadFault: 'unreadable address', error: /^Upload timeout - / },
+  { uploadFault: 'never confirms', error: /^Upload timeout - / },
+] as const)(
+  'when $uploadFault, the error says so and the next picture arrives',
+  async ({ uploadFault, error }) => {
+    const { link, tv, send } = await pair({ kind: 'frame-2022', uploadFault }, { sideTransfer: 300 })
+    const { limits } = link.services
+    if (error.source.startsWith('^Upload timeout')) limits.uploadConfirmation = 200
+    const { path } = await pictureFile(uploadFault === 'never reads' ? 8_000_000 : 500_000)
+    await expect(send(path)).rejects.toThrow(error)
+    limits.uploadConfirmation = limits.sideTransfer = 10_000
+    tv.behaviour.uploadFault = null
+    expect(await send(path)).toMatchObject({ success: true })
+  },
+)
+
+test('a channel that closes fails its own upload at once', async () => {
+  const { link, tv, otherTv, send } = await pair({ kind: 'frame-2022', uploadFault: 'never confirms' })
+  const other = await link.connection({ pooled: true }).pair(second)
+  otherTv.behaviour.confirmAfterMs = 100
+  const { path } = await pictureFile()
+  const uploads = Promise.allSettled([send(path), send(path, other)])
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  tv.closeChannels(1000)
+  const [lost, kept] = await uploads
+  expect(lost).toMatchObject({
+    reason: { message: 'Not connected to TV - the connection closed during upload' },
+  })
+  expect(kept).toMatchObject({ value: { success: true } })
+})
+
+test('a confirmation without an id means the only upload on its connection', async () => {
+  const { connection, link, send } = await pair({ kind: 'frame-2022', confirmsWithId: false })
+  const other = await link.connection({ pooled: true }).pair(second)
+  const { path } = await pictureFile()
+  expect(await Promise.all([send(path), send(path, other)])).toHaveLength(2)
+  expect(connection.inUse).toBe(false)
+})
+
+test('a late confirmation of one picture is not taken for another', async () => {
+  const { tv, send } = await pair(
+    { kind: 'frame-2022', uploadFault: 'never confirms' },
+    { uploadConfirmation: 300 },
+  )
+  const [lost, next] = [await pictureFile(), await pictureFile()]
+  await expect(send(lost.path)).rejects.toThrow('Upload timeout')
+  const [request] = tv.requests('send_image')
+  const confirm = () =>
+    tv.art.tell('image_added', { request_id: request!.id, content_id: 'MY_F0002', category_id: 'MY-C0002' })
+
+  const sent = send(next.path)
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(2))
+  confirm()
+  await expect(sent).rejects.toThrow('Upload timeout')
+
+  const again = send(lost.path)
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(3))
+  confirm()
+  expect(await again).toMatchObject({ content_id: 'MY_F0002' })
+})
+
+test('a picture does not follow a connection to another TV, nor does its confirmation', async () => {
+  const { connection, tv, otherTv, send } = await pair(
+    { kind: 'frame-2022', answers: { api_version: { delayMs: 100 } } },
+    { uploadConfirmation: 300, answer: 400 },
+  )
+  const { path } = await pictureFile()
+  const early = send(path).catch((error: Error) => error.message)
+  await soon(() => expect(tv.requests('api_version')).toHaveLength(1))
+  await connection.connect(second)
+  expect(await early).toBe('Not connected to TV')
+  expect(otherTv.requests('send_image')).toEqual([])
+
+  await connection.connect(first)
+  await connection.waitUntilAuthorized(1000)
+  tv.behaviour.uploadFault = 'never confirms'
+  const late = send(path)
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  late.catch(() => {})
+  await connection.connect(second)
+  await connection.waitUntilAuthorized(1000)
+  otherTv.art.tell('image_added', { content_id: 'MY_F0007' })
+  await expect(late).rejects.toThrow('Upload timeout')
+})
+
+test('a file that is no picture or too large is not sent', async () => {
+  const { tv, send } = await pair({ kind: 'frame-2022' })
+  const folder = testFolder()
+  writeFileSync(join(folder, 'notes.jpg'), 'no picture')
+  await expect(send(join(folder, 'notes.jpg'))).rejects.toThrow()
+  await expect(send(join(folder, 'missing.jpg'))).rejects.toThrow('ENOENT')
+  const wide = { width: 10_001, height: 1, channels: 3, background: '#000' } as const
+  await sharp({ create: wide }).png().toFile(join(folder, 'wide.png'))
+  await expect(send(join(folder, 'wide.png'))).rejects.toMatchObject({ code: 'IMAGE_TOO_LARGE' })
+  expect(tv.requests('send_image')).toEqual([])
+})
+
+test('what goes before a picture is exactly what TVs expect', () => {
+  const header = sideSocketHeader('JPEG', 2048, 'K')
+  const text =
+    '{"num": 0, "total": 1, "fileLength": 2048, "fileName": "dummy", "fileType": "JPEG", "secKey": "K", "version": "0.0.1"}'
+  expect(header.readUInt32BE()).toBe(text.length)
+  expect(header.toString('latin1', 4)).toBe(text)
+  expect(formatDate(new Date(2025, 2, 7, 9, 5, 1))).toBe('2025:03:07 09:05:01')
+  expect(['jpeg', 'PNG', 'gif', 'webp', undefined].map(uploadFileType)).toEqual([
+    'JPEG',
+    'PNG',
+    'GIF',
+    'JPEG',
+    'JPEG',
+  ])
+})

@@ -1,0 +1,38 @@
+import { messageOf } from '../../../shared/messageOf'
+import { parseObject, wholeNumber } from '../../../shared/jsonObject'
+
+const LENGTH_BYTES = 4
+
+/** Puts together the picture that a TV sends over a side socket: a length, a JSON header of that length, the bytes. */
+export class SideSocketPicture {
+  private readonly chunks: Buffer[] = []
+  private received = 0
+  private headerEnd: number | null = null
+  private fileLength: number | null = null
+
+  /** The picture, once it is complete. What follows it doesn't count. */
+  add(chunk: Buffer): Buffer | null {
+    this.chunks.push(chunk)
+    this.received += chunk.length
+    if (this.headerEnd === null && this.received >= LENGTH_BYTES) {
+      this.headerEnd = LENGTH_BYTES + this.join().readUInt32BE(0)
+    }
+    if (this.headerEnd === null || this.received < this.headerEnd) return null
+    this.fileLength ??= readFileLength(this.join().subarray(LENGTH_BYTES, this.headerEnd))
+    const end = this.headerEnd + this.fileLength
+    return this.fileLength > 0 && this.received >= end ? this.join().subarray(this.headerEnd, end) : null
+  }
+
+  private join(): Buffer {
+    return this.chunks.length === 1 ? this.chunks[0]! : Buffer.concat(this.chunks)
+  }
+}
+
+function readFileLength(header: Buffer): number {
+  try {
+    const { fileLength, file_length } = parseObject(header)
+    return wholeNumber(fileLength, file_length) || 0
+  } catch (error) {
+    throw new Error(`Invalid header JSON: ${messageOf(error)}`)
+  }
+}

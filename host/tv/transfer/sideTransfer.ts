@@ -1,0 +1,64 @@
+import type { Lan } from '../../../platform/lan'
+import { messageOf } from '../../../shared/messageOf'
+import { wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { isSecured, openSideSocket } from './sideSocket'
+import type { TvTimeLimits } from '../timeLimits'
+import { isTvAddress } from '../tvAddress'
+
+export interface SideTransfer {
+  lan: Lan
+  /** Where the TV says that it waits. */
+  connInfo: JsonObject
+  header: Buffer
+  picture: Buffer
+  limits: Pick<TvTimeLimits, 'sideTransfer' | 'sideTransferLinger'>
+  record(phase: string, details: JsonObject): void
+}
+
+/** Brings a picture to the socket that a TV has opened for it. Settles when all of it is on its way. */
+export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
+  const { lan, connInfo, header, picture, limits, record } = transfer
+  const host = String(connInfo.ip || connInfo.host || '?')
+  const port = wholeNumber(connInfo.port)
+  const secured = isSecured(connInfo.secured)
+  const target = `${host}:${String(connInfo.port ?? '?')}`
+
+  return new Promise((resolve, reject) => {
+    if (!isTvAddress(host) || !(port >= 1 && port <= 65535)) {
+      return reject(new Error(`Invalid upload address from TV: ${target}`))
+    }
+    let isTransmitted = false
+    const written = (error?: Error | null) => {
+      if (error) return record('socket-write-error', { error: error.message })
+      record('socket-write-complete', { fileSize: picture.length })
+      isTransmitted = true
+      clearTimeout(timer)
+      timer = setTimeout(() => socket?.destroy(), limits.sideTransferLinger)
+    }
+    record('socket-connecting', { connectionInfo: { host, port, secured } })
+    const socket = openSideSocket(lan, { host, port, secured }, () => {
+      record('socket-connected', { transport: secured ? 'tls' : 'tcp' })
+      socket?.write(header)
+      record('socket-write-start', { fileSize: picture.length })
+      socket?.write(picture, written)
+    })
+    if (!socket) return reject(new Error(`Transfer to ${target} failed: nothing answers there`))
+    let timer = setTimeout(() => {
+      reject(new Error(`Transfer to ${target} timed out (TV-reported address)`))
+      socket.destroy()
+    }, limits.sideTransfer)
+    // Bytes left unread would turn the end of the socket into a reset, which can cut the picture off.
+    socket.resume()
+    socket.on('error', (error: NodeJS.ErrnoException) => {
+      const reason = messageOf(error) || error.code || 'socket error'
+      record('socket-error', { host, port, error: reason })
+      reject(new Error(`Transfer to ${target} failed: ${reason}`))
+    })
+    socket.on('close', (hadError: boolean) => {
+      clearTimeout(timer)
+      record('socket-close', { hadError, dataTransmitted: isTransmitted })
+      if (isTransmitted) resolve()
+      else reject(new Error(`Connection to ${target} closed before data was fully sent`))
+    })
+  })
+}

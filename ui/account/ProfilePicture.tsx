@@ -1,0 +1,34 @@
+import { useState } from 'react'
+import { User } from 'lucide-react'
+import type { AccountUser } from '../window/account/accountUser'
+import styles from './ProfilePicture.module.css'
+
+interface ProfilePictureProps {
+  user: AccountUser | null
+  /** Stand in for a photo that is missing or doesn't load. */
+  initials: string
+  /** In pixels. */
+  size: number
+  /** Left out beside the user's name. */
+  alt?: string
+}
+
+export function ProfilePicture({ user, initials, size, alt = '' }: ProfilePictureProps) {
+  const [failedPhoto, setFailedPhoto] = useState<string | null>(null)
+  const photo = user?.user_metadata?.avatar_url || user?.user_metadata?.picture
+  return (
+    <span
+      className={styles.picture}
+      style={{ width: size, height: size, fontSize: size * 0.4 }}
+      aria-hidden={alt ? undefined : true}
+    >
+      {photo && photo !== failedPhoto ? (
+        <img src={photo} alt={alt} referrerPolicy="no-referrer" onError={() => setFailedPhoto(photo)} />
+      ) : user ? (
+        initials
+      ) : (
+        <User size={size * 0.5} />
+      )}
+    </span>
+  )
+}

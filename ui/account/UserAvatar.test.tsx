@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { StoreProvider } from 'easy-peasy'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import type { AccountUser } from '../window/account/accountUser'
+import { createAppStore } from '../window/store/appStore'
+import { initialsOf, UserAvatar } from './UserAvatar'
+
+afterEach(cleanup)
+
+test.each<[string, Partial<AccountUser>]>([
+  ['AL', { user_metadata: { full_name: ' Anna Maria Lind ' } }],
+  ['A', { user_metadata: { full_name: ' ', name: 'anna' } }],
+  ['Ö', { display_name: 'özge' }],
+  ['B', { email: 'ben@example.org' }],
+  ['?', {}],
+])('initials %s', (initials, user) => {
+  expect(initialsOf({ id: '1', ...user })).toBe(initials)
+})
+
+test('a photo that fails gives way to initials until there is another one', () => {
+  const store = createAppStore()
+  const { setUser } = store.getActions().auth
+  const { container } = render(
+    <StoreProvider store={store}>
+      <UserAvatar onClick={() => {}} />
+    </StoreProvider>,
+  )
+  expect(screen.getByText('Sign In / Register')).toBeTruthy()
+
+  const signIn = (picture: string) => setUser({ id: '1', user_metadata: { name: 'Anna', picture } })
+  act(() => signIn('a.jpg'))
+  fireEvent.error(container.querySelector('img')!)
+  expect(container.querySelector('img')).toBeNull()
+  expect(screen.getByText('A')).toBeTruthy()
+  act(() => signIn('b.jpg'))
+  expect(container.querySelector('img')).toBeTruthy()
+})

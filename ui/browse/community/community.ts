@@ -1,0 +1,119 @@
+import { action, thunk, type Action, type Thunk } from 'easy-peasy'
+import { communityApi } from '../../window/clients/communityApi'
+import { userCollectionsApi, type CollectionAnswer } from '../../collections/userCollectionsApi'
+import { appendUniqueById, normalizeCommunityCard, type CommunityCard } from './communityRecords'
+import { toUserMessage } from '../../window/toUserMessage'
+import type { StoreModel } from '../../window/store/storeModel'
+
+export type CommunityListName = 'staff' | 'trending' | 'search'
+
+export interface CommunityList {
+  items: CommunityCard[]
+  isLoading: boolean
+  error: string | null
+  /** Where the next page starts on the server. */
+  offset: number
+  total: number | null
+  hasMore: boolean
+  /** Milliseconds; null before the first answer and once the list is out of date. */
+  loadedAt: number | null
+}
+
+interface ListRequest {
+  sort?: string
+  /** Begins the list anew. */
+  reset?: boolean
+  search?: string
+}
+
+type Operation<Payload, Result> = Thunk<Community, Payload, undefined, StoreModel, Promise<Result>>
+
+export interface Community {
+  lists: Record<CommunityListName, CommunityList>
+  setList: Action<Community, { sort: string } & Partial<CommunityList>>
+  patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
+  removeItem: Action<Community, CommunityCard['id']>
+  invalidateLists: Action<Community>
+  /** Answers the list's cards, with the next page if there is one. */
+  loadList: Operation<ListRequest, CommunityCard[]>
+  /** Puts a copy among the user's own collections. */
+  saveCommunityCollection: Operation<string, CollectionAnswer>
+}
+
+const pageSize = 20
+
+const emptyList = (): CommunityList => ({
+  items: [],
+  isLoading: false,
+  error: null,
+  offset: 0,
+  total: null,
+  hasMore: true,
+  loadedAt: null,
+})
+
+export function community(): Community {
+  /** How often each list has begun anew. Answers to what was asked before that come too late. */
+  const turns = { staff: 0, trending: 0, search: 0 }
+  const isListName = (name: string | undefined): name is CommunityListName =>
+    name !== undefined && Object.hasOwn(turns, name)
+
+  return {
+    lists: { staff: emptyList(), trending: emptyList(), search: emptyList() },
+
+    setList: action(({ lists }, { sort, ...fields }) => {
+      if (isListName(sort)) Object.assign(lists[sort], fields)
+    }),
+    patchItem: action(({ lists }, { id, delta }) => {
+      for (const { items } of Object.values(lists)) {
+        for (const card of items) if (card.id === id) Object.assign(card, delta)
+      }
+    }),
+    removeItem: action(({ lists }, id) => {
+      for (const list of Object.values(lists)) list.items = list.items.filter((card) => card.id !== id)
+    }),
+    invalidateLists: action(({ lists }) => {
+      for (const list of Object.values(lists))
+        Object.assign(list, { loadedAt: null, hasMore: true, offset: 0 })
+    }),
+
+    loadList: thunk(async (actions, { sort = 'trending', reset = false, search }, { getState }) => {
+      const name = search ? 'search' : sort
+      if (!isListName(name)) return []
+      const list = () => getState().lists[name]
+      const { offset: next, isLoading, hasMore } = list()
+      if (!reset && (isLoading || !hasMore)) return list().items
+
+      const turn = reset ? ++turns[name] : turns[name]
+      const offset = reset ? 0 : next
+      actions.setList({ sort: name, isLoading: true, error: null })
+      const fields = await communityApi
+        .getCommunityCollections({ sort, limit: pageSize, offset, q: search })
+        .then(({ collections, pagination }): Partial<CommunityList> => {
+          const before = list().items
+          const cards = (collections ?? []).map(normalizeCommunityCard)
+          const items = appendUniqueById(before, cards, { reset })
+          const hasGrown = items.length > (reset ? 0 : before.length)
+          return {
+            items,
+            offset: offset + cards.length,
+            total: typeof pagination?.total === 'number' ? pagination.total : null,
+            hasMore: hasGrown && Boolean(pagination?.hasMore ?? cards.length === pageSize),
+            loadedAt: Date.now(),
+          }
+        })
+        .catch((error: unknown) => ({ error: toUserMessage(error, 'Failed to load community collections') }))
+      if (turn === turns[name]) actions.setList({ sort: name, ...fields, isLoading: false })
+      return list().items
+    }),
+
+    saveCommunityCollection: thunk(async (actions, id, { getState, getStoreActions }) => {
+      const answer = await userCollectionsApi.saveCommunityCollection(id)
+      const { staff, trending, search } = getState().lists
+      const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
+      if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })
+      await getStoreActions().userCollections.loadUserCollections()
+      return answer
+    }),
+  }
+}

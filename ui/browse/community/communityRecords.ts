@@ -1,0 +1,171 @@
+import type { Artwork, ArtworkUrls } from '../../../shared/artwork'
+import { toCount } from '../../window/counts'
+import { defaultCollection } from '../../collections/libraryRecords'
+import type { Publication } from '../../collections/userCollection'
+
+/** Where a shared collection has its page. */
+const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
+
+type Id = string | number
+
+export interface CommunityCard {
+  id: Id | null
+  name: string
+  emoji: string
+  description: string | null
+  color: string
+  author: string
+  isStaffPick: boolean
+  saveCount: number
+  viewCount: number
+  imageCount: number
+  /** At most four. */
+  coverThumbs: string[]
+  communityUrl: string | null
+}
+
+export interface CommunityDetail {
+  collection: CommunityCard
+  images: Artwork[]
+  stats: { viewCount: number; saveCount: number }
+  viewer: { isOwner: boolean; hasSaved: boolean; hasReported: boolean }
+  communityUrl: string | null
+}
+
+/** A collection as the account server lists it for everybody. */
+export interface CommunityRow {
+  id?: Id | null
+  name?: string | null
+  emoji?: string | null
+  description?: string | null
+  color?: string | null
+  author_display_name?: string | null
+  owner_display_name?: string | null
+  is_staff_pick?: unknown
+  save_count?: unknown
+  view_count?: unknown
+  image_count?: unknown
+  cover_thumbs?: unknown
+  community_url?: string | null
+}
+
+export interface CommunityImageRow {
+  id?: Id | null
+  image_id?: Id | null
+  image_source?: string | null
+  source?: string | null
+  image_url?: string | null
+  thumbnail_url?: string | null
+  variant_key?: string | null
+  image_metadata?: (Pick<Artwork, 'username' | 'recipe'> & { urls?: ArtworkUrls | null }) | null
+}
+
+export interface CommunityAnswer {
+  collection?: CommunityRow | null
+  images?: CommunityImageRow[] | null
+  stats?: { view_count?: unknown; save_count?: unknown } | null
+  viewer?: { is_owner?: unknown; has_saved?: unknown; has_reported?: unknown } | null
+  community_url?: string | null
+}
+
+export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard {
+  const id = row?.id || null
+  const covers: unknown[] = Array.isArray(row?.cover_thumbs) ? row.cover_thumbs : []
+  return {
+    id,
+    name: row?.name || '',
+    emoji: row?.emoji || defaultCollection.emoji,
+    description: row?.description || null,
+    color: row?.color || defaultCollection.color,
+    author: row?.author_display_name || row?.owner_display_name || 'Orvella member',
+    isStaffPick: Boolean(row?.is_staff_pick),
+    saveCount: toCount(row?.save_count),
+    viewCount: toCount(row?.view_count),
+    imageCount: toCount(row?.image_count),
+    coverThumbs: covers.filter((cover) => typeof cover === 'string' && cover !== '').slice(0, 4) as string[],
+    communityUrl: row?.community_url || (id === null ? null : `${webOrigin}/community/${id}`),
+  }
+}
+
+export function normalizeCommunityImage(row: CommunityImageRow): Artwork {
+  const metadata = row.image_metadata
+  const main = row.image_url || metadata?.urls?.regular || metadata?.urls?.full || null
+  const imageId = row.image_id || row.id || null
+  const source = row.image_source || row.source || null
+  return {
+    id: row.id || imageId,
+    image_id: imageId,
+    remoteImageId: imageId === null ? null : String(imageId),
+    source,
+    source_name: source,
+    remoteImageSource: source,
+    urls: {
+      full: metadata?.urls?.full || main,
+      regular: metadata?.urls?.regular || main,
+      thumb: row.thumbnail_url || metadata?.urls?.thumb || main,
+    },
+    username: metadata?.username || null,
+    recipe: metadata?.recipe || null,
+    variantKey: row.variant_key || null,
+  }
+}
+
+export function normalizeCommunityDetail(body?: CommunityAnswer | null): CommunityDetail {
+  const collection = normalizeCommunityCard(body?.collection)
+  return {
+    collection,
+    images: Array.isArray(body?.images) ? body.images.map(normalizeCommunityImage) : [],
+    stats: {
+      viewCount: toCount(body?.stats?.view_count ?? collection.viewCount),
+      saveCount: toCount(body?.stats?.save_count ?? collection.saveCount),
+    },
+    viewer: {
+      isOwner: Boolean(body?.viewer?.is_owner),
+      hasSaved: Boolean(body?.viewer?.has_saved),
+      hasReported: Boolean(body?.viewer?.has_reported),
+    },
+    communityUrl: body?.community_url || collection.communityUrl,
+  }
+}
+
+/** The community's fields of one of the user's collections, which come in two spellings. */
+export interface PublicationFields {
+  is_public?: unknown
+  isPublic?: unknown
+  published_at?: string | number | null
+  publishedAt?: string | number | null
+  moderation_status?: string | null
+  moderationStatus?: string | null
+  source_collection_id?: string | null
+  sourceCollectionId?: string | null
+  community_url?: string | null
+  communityUrl?: string | null
+}
+
+export function normalizePublication(collection: PublicationFields): Publication {
+  const published = collection.published_at ?? collection.publishedAt
+  const publishedAt = published == null ? NaN : new Date(published).getTime()
+  return {
+    isPublic: Boolean(collection.is_public ?? collection.isPublic),
+    publishedAt: Number.isNaN(publishedAt) ? null : publishedAt,
+    moderationStatus: collection.moderation_status || collection.moderationStatus || 'ok',
+    sourceCollectionId: collection.source_collection_id || collection.sourceCollectionId || null,
+    communityUrl: collection.community_url || collection.communityUrl || null,
+  }
+}
+
+/** Lists grow page by page; what a later page repeats is left out. */
+export function appendUniqueById<T extends { id?: Id | null }>(
+  existing: readonly T[] | null | undefined,
+  incoming: readonly T[],
+  { reset = false } = {},
+): T[] {
+  const list = reset || !Array.isArray(existing) ? [] : [...(existing as T[])]
+  const known = new Set(list.map(({ id }) => id))
+  for (const entry of incoming) {
+    if (entry.id == null || known.has(entry.id)) continue
+    known.add(entry.id)
+    list.push(entry)
+  }
+  return list
+}

@@ -1,0 +1,28 @@
+import { hostBridge } from '../bridge'
+import type { StoreModel } from '../window/store/storeModel'
+import type { UserCollection } from './userCollection'
+
+type Collection = Pick<
+  UserCollection,
+  'id' | 'name' | 'type' | 'userId' | 'isSystemCollection' | 'isLocalOnly'
+>
+
+/** Those that somebody may put art into: neither plain folders on disk nor the Downloads collection. */
+export function filterPickableCollections<C extends Collection>(collections: readonly C[]): C[] {
+  return collections.filter(({ id, name, type, userId, isSystemCollection, isLocalOnly }) => {
+    const isFolder = type === 'local' && !isSystemCollection && !userId && !isLocalOnly
+    const isDownloads = id === 'system-downloads' || name?.trim().toLowerCase() === 'downloads'
+    return !isFolder && !(isSystemCollection && isDownloads)
+  })
+}
+
+interface SignIn {
+  auth: Pick<StoreModel['auth'], 'isAuthenticated' | 'hasResolvedSession'>
+}
+
+/** On a store build collections need no account: they stay on the computer. */
+export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>
+  auth.hasResolvedSession && !auth.isAuthenticated && hostBridge?.isStoreBuild === true
+
+export const canUseCollections = (state: SignIn): boolean =>
+  state.auth.isAuthenticated || isStoreBuildGuest(state)

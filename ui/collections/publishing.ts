@@ -1,0 +1,79 @@
+import { toCount } from '../window/counts'
+
+export const minPublishedImages = 6
+const minLetters = 3
+const maxNameLength = 60
+
+/** Names that say nothing to others. */
+const genericNames = new Set([
+  'untitled',
+  'untitled collection',
+  'new collection',
+  'my collection',
+  'my collections',
+  'collection',
+  'collections',
+  'favorites',
+  'favourites',
+  'test',
+  'testing',
+  'asdf',
+  'temp',
+  'misc',
+])
+
+/** What is wrong with a name for the community, or null. */
+export function validateCollectionName(name: string | null | undefined): string | null {
+  const written = (name ?? '').normalize('NFKC').replace(/\s+/g, ' ').trim()
+  if (written.length > maxNameLength) return `Keep the name to ${maxNameLength} characters or fewer.`
+  if ((written.match(/\p{L}/gu)?.length ?? 0) < minLetters) return `Use at least ${minLetters} letters.`
+  const words = written
+    .toLowerCase()
+    .replace(/[^\p{L}\p{Nd}\s]/gu, ' ')
+    .replace(/\b\d+\b/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  return genericNames.has(words)
+    ? 'Give it a real name. Other Frame owners will browse and search by it.'
+    : null
+}
+
+export type PublishRequirement = 'login' | 'email' | 'images'
+
+/** What is still missing before a collection can be published. */
+export function publishRequirements({
+  isAuthenticated = false,
+  isEmailVerified = false,
+  imageCount = 0,
+  minImages = minPublishedImages,
+} = {}): PublishRequirement[] {
+  const missing: PublishRequirement[] = []
+  if (!isAuthenticated) missing.push('login')
+  if (!isEmailVerified) missing.push('email')
+  if (toCount(imageCount) < minImages) missing.push('images')
+  return missing
+}
+
+const refusals = new Map([
+  ['email_not_verified', 'Verify your email address to publish collections.'],
+  ['too_few_images', `Add at least ${minPublishedImages} images to publish this collection.`],
+  ['text_flagged', "The collection name or description contains words that can't be published."],
+  [
+    'name_not_publishable',
+    'Give this collection a real name before publishing. Other Frame owners will browse and search by it.',
+  ],
+  ['unmodified_copy', 'Add at least one image of your own before publishing a saved collection.'],
+  ['pending_review', "This collection is under review and can't be published right now."],
+  ['hidden_by_moderation', "This collection was removed from Community and can't be republished."],
+  ['favorites_not_publishable', "Favorites can't be published."],
+  [
+    'local_images_not_publishable',
+    'Community collections can only include catalog art, not photos from your Mac.',
+  ],
+  ['rate_limited', 'Too many attempts. Try again in a bit.'],
+])
+
+/** The server's reason for refusing a publication, in words. */
+export function publishErrorMessage(code: string | null | undefined): string {
+  return refusals.get(code ?? '') ?? "Couldn't update this collection right now. Please try again."
+}

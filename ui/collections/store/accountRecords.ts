@@ -1,0 +1,59 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { AccountCollection } from '../accountCollection'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { toCollectionImage } from '../collectionImages'
+import { normalizePublication } from '../../browse/community/communityRecords'
+import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
+import type { UserCollection } from '../userCollection'
+
+/** Whether the account answers for a collection, as far as the window knows. */
+export const isOnAccount = (collection: UserCollection): boolean =>
+  !isLocalOnlyCollection(collection) && !collection.serverRowMissing
+
+/** So many collections are read at once: with all of them in the browser's queue, the last would time out there. */
+export const collectionsAtOnce = 8
+
+export interface AccountRows {
+  images: Artwork[]
+  /** Milliseconds: when reading them began. Null when one may be missing. */
+  readAt: number | null
+}
+
+export async function readAccountRows(collectionId: string): Promise<AccountRows> {
+  const began = Date.now()
+  const { rows, isComplete } = await userCollectionsApi.getCollectionImages(collectionId)
+  return { images: rows.map((row) => toCollectionImage(row)), readAt: isComplete ? began : null }
+}
+
+/** A collection of the account's list. When its rows couldn't be read, those that were known before stay in sight. */
+export function toUserCollection(
+  row: AccountCollection,
+  rows: AccountRows | null,
+  known: Artwork[] = [],
+): UserCollection {
+  const images = rows?.images ?? known
+  return {
+    id: row.id,
+    name: row.name || '',
+    emoji: row.emoji || defaultCollection.emoji,
+    description: row.description || '',
+    color: row.color || defaultCollection.color,
+    images,
+    remoteImages: images,
+    localArtifacts: [],
+    type: row.type || 'remote',
+    conversionStatus: row.conversionStatus || 'idle',
+    shareDisabled: false,
+    userId: row.user_id ?? null,
+    createdAt: millisecondsOf(row.created_at),
+    updatedAt: millisecondsOf(row.updated_at),
+    isSystemCollection: false,
+    isProtected: false,
+    isLocalOnly: false,
+    coverImage: row.cover_image ?? null,
+    ...normalizePublication(row),
+    imagesLoadFailed: rows === null,
+  }
+}
+
+const millisecondsOf = (time: string | null | undefined) => new Date(time ?? 0).getTime() || Date.now()

@@ -1,0 +1,115 @@
+import { thunk } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import { sessionStore } from '../../window/account/sessionStore'
+import type { UserCollections } from './userCollections'
+import { toUserMessage } from '../../window/toUserMessage'
+import type { AccountCollectionImage } from '../accountCollection'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { isPlainRemoteCopy, toCollectionImage, toRemoteReference } from '../collectionImages'
+import { isLocalOnlyCollection } from '../libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
+import { publishErrorMessage } from '../publishing'
+import type { UserCollection } from '../userCollection'
+import { appendToLibrary } from './libraryRequests'
+
+const isOwnFile = (image: Artwork) => Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
+
+/** Finds a collection that takes these pictures, or says why there is none. */
+function findFor(images: Artwork[], collections: UserCollection[], id: string): UserCollection {
+  const collection = collections.find((one) => one.id === id)
+  if (!collection) throw new Error('Collection not found')
+  if (isMissingFromAccount(collection))
+    throw new Error(missingFromAccountMessage(collection, 'add art to it'))
+  if (collection.isPublic && images.some(isOwnFile)) {
+    throw new Error(publishErrorMessage('local_images_not_publishable'))
+  }
+  return collection
+}
+
+export const addImageThunk: UserCollections['addImageThunk'] = thunk(
+  async (actions, { collectionId, imageData }, { getState, getStoreState }) => {
+    const orientation = getStoreState().orientationMode.value
+    const { signIn } = sessionStore
+    try {
+      const collection = findFor([imageData], getState().collections, collectionId)
+      const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
+      const isFolder = collection.type === 'local'
+      const isFile = Boolean(imageData.isLocal && imageData.localPath)
+
+      if (isFile && (isFolder || isOwnFile(imageData))) {
+        await appendToLibrary(collection, orientation, { localInputs: [imageData] })
+        // The library takes its time, and the next user's account must not hear of it.
+        if (!signIn.aborted)
+          await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
+        await actions.refreshCollectionDesktopState(collectionId)
+        return true
+      }
+
+      const reference = toRemoteReference(imageData)
+      if (isLocalOnlyCollection(collection)) {
+        await appendToLibrary(collection, orientation, { remoteImages: [reference] })
+        await actions.refreshCollectionDesktopState(collectionId)
+        return true
+      }
+
+      const row = await userCollectionsApi.addImageToCollection(collectionId, reference)
+      const added = toCollectionImage(row, reference)
+      actions.addImageToCollection({ collectionId, imageData: added })
+      if (isFolder) await appendToLibrary(latest(), orientation, { remoteImages: [added] })
+      await actions.refreshCollectionDesktopState(collectionId)
+      return added
+    } catch (error) {
+      console.error('Error adding image to collection:', error)
+      actions.setError(toUserMessage(error, 'Failed to add image to collection'))
+      throw error
+    }
+  },
+)
+
+export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
+  async (actions, { collectionId, imagesArray }, { getState, getStoreState }) => {
+    const orientation = getStoreState().orientationMode.value
+    const { signIn } = sessionStore
+
+    const addToAccount = async (images: Artwork[]) => {
+      const answer = await userCollectionsApi.addImagesToCollectionBulk(collectionId, images)
+      const rows = answer.details?.added_images ?? []
+      const added = rows.map((row) => toCollectionImage(row, images.find(isMadeFrom(row))))
+      actions.addImagesToCollection({ collectionId, images: added })
+      return { answer, added }
+    }
+
+    try {
+      const collection = findFor(imagesArray, getState().collections, collectionId)
+      const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
+      const isLocalOnly = isLocalOnlyCollection(collection)
+      const localInputs = imagesArray.filter(isOwnFile)
+      const references = imagesArray.map(toRemoteReference).filter((image) => !image.isLocal)
+
+      if (localInputs.length > 0 || isLocalOnly) {
+        if (!isLocalOnly && references.length > 0) await addToAccount(references)
+        const remoteImages = isLocalOnly ? references : []
+        await appendToLibrary(latest(), orientation, { localInputs, remoteImages })
+        if (localInputs.length > 0 && !signIn.aborted) {
+          await actions.syncReproducibleReferences({ collection: latest(), images: localInputs })
+        }
+        await actions.refreshCollectionDesktopState(collectionId)
+        return { added: localInputs.length || remoteImages.length, duplicates: 0, errors: 0 }
+      }
+
+      const { answer, added } = await addToAccount(references)
+      if (collection.type === 'local' && added.length > 0) {
+        await appendToLibrary(latest(), orientation, { remoteImages: added })
+      }
+      await actions.refreshCollectionDesktopState(collectionId)
+      return answer
+    } catch (error) {
+      console.error('Error bulk adding images to collection:', error)
+      actions.setError(toUserMessage(error, 'Failed to add images to collection'))
+      throw error
+    }
+  },
+)
+
+const isMadeFrom = (row: AccountCollectionImage) => (image: Artwork) =>
+  [image.id, image.image_id].some((id) => id != null && String(id) === String(row.image_id))

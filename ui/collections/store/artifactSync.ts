@@ -1,0 +1,75 @@
+import { thunk } from 'easy-peasy'
+import type { Artwork, ServerSync } from '../../../shared/artwork'
+import type { ReconcileRequest } from '../../../shared/bridge/library'
+import { MirroredRows } from '../../../shared/mirroredRows'
+import { hostBridge } from '../../bridge'
+import type { UserCollections } from './userCollections'
+import { isLocalOnlyCollection } from '../libraryRecords'
+import { inDisplayOrder } from '../mergeCollectionDesktopState'
+import { rowsOf, type UserCollection } from '../userCollection'
+
+type SyncPlan = Required<Omit<ReconcileRequest, 'collectionId'>>
+
+/** Tells the library which files stand for which rows of the account, and which rows are gone. */
+export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
+  async (actions, { collection, rowsReadAt }) => {
+    const plan = hostBridge && planSync(collection, rowsReadAt)
+    if (!plan) return { synced: 0, removed: 0 }
+    await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, ...plan })
+    await actions.refreshCollectionDesktopState(collection.id)
+    return { synced: plan.syncedArtifacts.length, removed: plan.removedAssetIds.length }
+  },
+)
+
+/**
+ * Null when there is nothing to tell. Only a file whose row was known before the rows were read, and is among them no
+ * longer, was removed on another device; one that is merely missing is still on its way to the account.
+ */
+export function planSync(collection: UserCollection, rowsReadAt: number | null): SyncPlan | null {
+  const { userId, imagesLoadFailed, serverRowMissing, localArtifacts: files } = collection
+  if (isLocalOnlyCollection(collection) || !userId || imagesLoadFailed || serverRowMissing) return null
+  if (!files?.length) return null
+
+  const rows = rowsOf(collection)
+  const mirrored = new MirroredRows(rows)
+  const found = files.map((file) => ({ file, match: mirrored.find(file) }))
+  const isGone = ({ file, match }: (typeof found)[number]) =>
+    !match && rowsReadAt !== null && Date.parse(file.serverSync?.syncedAt ?? '') < rowsReadAt
+  const removed = new Set(found.filter(isGone).map(({ file }) => file))
+
+  const now = new Date().toISOString()
+  const syncedArtifacts = found.flatMap(({ file, match }) => {
+    const link = match && syncRecord(match.row)
+    if (!link || isSameLink(link, file.serverSync)) return []
+    const isSameRow = file.serverSync?.rowId === link.rowId
+    return { assetId: file.assetId, ...link, syncedAt: (isSameRow && file.serverSync?.syncedAt) || now }
+  })
+
+  const kept = files.filter((file) => !removed.has(file))
+  const wanted = inDisplayOrder(kept, rows).map(({ assetId }) => String(assetId))
+  const present = kept.toSorted((left, right) => (left.order ?? 0) - (right.order ?? 0))
+  const isInOrder = wanted.every((assetId, place) => assetId === present[place]?.assetId)
+  if (syncedArtifacts.length === 0 && removed.size === 0 && isInOrder) return null
+  return {
+    syncedArtifacts,
+    removedAssetIds: [...removed].map(({ assetId }) => String(assetId)),
+    orderedAssetIds: wanted,
+  }
+}
+
+const isSameLink = (link: ReturnType<typeof syncRecord>, known: ServerSync | null | undefined) =>
+  known?.state === 'synced' &&
+  (['rowId', 'imageId', 'imageSource', 'variantKey'] as const).every(
+    (field) => String(known[field] ?? '') === String(link[field] ?? ''),
+  )
+
+/** The link from a file to its row, as the library keeps it. */
+export function syncRecord(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
+  const textOf = (value: string | number | null | undefined) => (value ? String(value) : null)
+  return {
+    rowId: textOf(row.id),
+    imageId: textOf(row.remoteImageId || row.image_id),
+    imageSource: textOf(row.remoteImageSource || row.image_source || row.source),
+    variantKey: row.variantKey || row.variant_key || '',
+  }
+}

@@ -1,0 +1,177 @@
+import type { Actions } from 'easy-peasy'
+import type { CollectionSummary } from '../../../shared/bridge/library'
+import { inTurns } from '../../../shared/inTurns'
+import { hostBridge } from '../../bridge'
+import { forThisSignIn } from '../../window/account/forThisSignIn'
+import type { UserCollections } from './userCollections'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { collectionFromDesktopSummary } from '../libraryRecords'
+import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
+import { canDropDeletedCollection } from '../missingFromAccount'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
+import { collectionsWithChangesSince } from './changesSince'
+import { combineRecords, isShownTo, outdatedMetadata } from './combineRecords'
+import { readDesktopStates } from './desktopStates'
+
+interface LoadContext {
+  actions: Actions<UserCollections>
+  /** What the window shows at the moment. */
+  collections(): UserCollection[]
+  userId: string | null
+}
+
+/**
+ * Brings the account's collections and this computer's library together, once. It fails as soon as its user has signed
+ * out, before it changes anything more.
+ */
+export class CollectionLoad {
+  private readonly still = forThisSignIn()
+  private readonly before: UserCollection[]
+  /** When reading the rows of each collection began, as far as they could be read. */
+  private readonly rowsReadAt = new Map<string, number | null>()
+
+  constructor(private readonly context: LoadContext) {
+    this.before = context.collections()
+  }
+
+  async run(): Promise<void> {
+    const { userId } = this.context
+    const found = await this.readLibrary()
+    if (!userId) return this.show(found.map(collectionFromDesktopSummary))
+
+    const summaries = await this.promoteGuests(found, userId)
+    const account = await this.readAccount()
+    await this.tellLibrary(account, summaries, userId)
+    const desktop = summaries.map((summary) =>
+      collectionFromDesktopSummary(isUnclaimed(summary) ? { ...summary, userId } : summary),
+    )
+    const combined = combineRecords(account, desktop, userId)
+    await this.show(await this.withoutDeleted(combined, summaries, userId))
+    await this.syncFiles()
+  }
+
+  /** Whatever has failed, what this computer holds stays in sight, and so does what was shown before. */
+  async showLibrary(): Promise<void> {
+    const summaries = await this.still(this.readLibrary().catch(() => []))
+    const shown = new Set(this.context.collections().map(({ id }) => id))
+    const others = summaries.filter(({ id }) => !shown.has(id)).map(collectionFromDesktopSummary)
+    await this.show([...this.context.collections(), ...others])
+  }
+
+  private async readLibrary(): Promise<CollectionSummary[]> {
+    const summaries = hostBridge ? await this.still(hostBridge.collections.getSummaries()) : []
+    return summaries.filter((summary) => isShownTo(this.context.userId, summary))
+  }
+
+  /** What somebody has collected before signing in moves to the account. */
+  private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
+    const promoted: CollectionSummary[] = []
+    for (const summary of summaries) {
+      const collection = collectionFromDesktopSummary(summary)
+      const promotion = await this.still(
+        this.context.actions.promoteLocalOnlyCollection({ collection, userId }).catch((error: unknown) => {
+          console.error(`[UserCollections] Could not promote ${summary.name}; keeping it local:`, error)
+          return null
+        }),
+      )
+      promoted.push(promotion?.desktopSummary ?? summary)
+    }
+    return promoted
+  }
+
+  private async readAccount(): Promise<UserCollection[]> {
+    const list = await this.still(userCollectionsApi.getUserCollections())
+    return inTurns(collectionsAtOnce, list, async (collection) => {
+      // The client has written the failure down.
+      const rows = await this.still(readAccountRows(collection.id).catch(() => null))
+      this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
+      const known = this.before.find(({ id }) => id === collection.id)
+      return toUserCollection(collection, rows, known && rowsOf(known))
+    })
+  }
+
+  /** The account decides about names and owners. What the library doesn't learn now, it learns at the next load. */
+  private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
+    const byId = new Map(account.map((collection) => [collection.id, collection]))
+    const updates = summaries.flatMap((summary) => {
+      const collection = byId.get(summary.id)
+      const claim = isUnclaimed(summary) ? { userId } : null
+      const metadata = collection ? outdatedMetadata(collection, summary) : claim
+      return metadata ? hostBridge.collections.updateMetadata({ collectionId: summary.id, metadata }) : []
+    })
+    await this.still(Promise.allSettled(updates))
+  }
+
+  /** Another device has deleted them, and there is no photo of the user's own among their files. */
+  private async withoutDeleted(
+    collections: UserCollection[],
+    summaries: CollectionSummary[],
+    userId: string,
+  ) {
+    const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
+    const kept: UserCollection[] = []
+    for (const collection of collections) {
+      const mayGo = canDropDeletedCollection(
+        { ...collection, localArtifacts: files.get(collection.id) },
+        userId,
+      )
+      if (!mayGo || !(await this.drop(collection, userId))) kept.push(collection)
+    }
+    return kept
+  }
+
+  private async drop(collection: UserCollection, userId: string): Promise<boolean> {
+    const { id, name } = collection
+    try {
+      // A photo may have been added since the library was read.
+      const localArtifacts = (await this.still(readDesktopStates([id])))[id]?.localArtifacts
+      if (!canDropDeletedCollection({ ...collection, localArtifacts }, userId)) return false
+      await this.still(hostBridge.collections.deleteDesktopState(id))
+      return true
+    } catch (error) {
+      console.error(`[UserCollections] Could not remove ${name}, deleted from the account elsewhere:`, error)
+      return false
+    }
+  }
+
+  /** Sets the list once, complete with its files: nothing vanishes and comes back. */
+  private async show(collections: UserCollection[]): Promise<void> {
+    const states = await this.still(
+      readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
+        console.error('Error loading desktop collection state:', error)
+        return null
+      }),
+    )
+    const present = this.context.collections()
+    const latest = collectionsWithChangesSince(this.before, present, collections)
+    const files = new Map(present.map(({ id, localArtifacts }) => [id, localArtifacts]))
+    this.context.actions.setCollections(
+      latest.map((collection) => {
+        if (!states) return { ...collection, localArtifacts: files.get(collection.id) ?? [] }
+        const state = states[collection.id]
+        return state ? mergeCollectionDesktopState(collection, state) : collection
+      }),
+    )
+  }
+
+  private async syncFiles(): Promise<void> {
+    const { actions, collections } = this.context
+    for (const { id } of collections()) {
+      const find = () => collections().find((collection) => collection.id === id)
+      const collection = find()
+      if (!collection?.localArtifacts.length || !isOnAccount(collection) || collection.imagesLoadFailed)
+        continue
+      const rowsReadAt = this.rowsReadAt.get(id) ?? null
+      await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
+      const latest = find()
+      if (!latest) continue
+      const images = latest.localArtifacts
+      await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
+    }
+  }
+}
+
+/** A guest's collection that the account hasn't taken. */
+const isUnclaimed = ({ isLocalOnly, isSystemCollection, userId }: CollectionSummary) =>
+  isLocalOnly && !isSystemCollection && !userId

@@ -1,0 +1,361 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { newCollection, type ImageRow } from '../../../simulators/account/state'
+import type { Artwork } from '../../../shared/artwork'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { installBridge } from '../../bridge'
+import { startTestAccount } from '../../window/account/testAccount'
+import { createAppStore } from '../../window/store/appStore'
+import { getCollectionDisplayImages } from '../collectionDisplayImages'
+import { collectionFromDesktopSummary } from '../libraryRecords'
+import { planSync } from './artifactSync'
+import { createTestLibrary } from './testLibrary'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const bea = { email: 'bea@home.example', password: 'secret of Bea' }
+
+let server: AccountServer
+let library: ReturnType<typeof createTestLibrary>
+let bridge: ReturnType<typeof createFakeBridge>
+let store: ReturnType<typeof createAppStore>
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([ada, bea])
+  library = createTestLibrary()
+  bridge = createFakeBridge({
+    collections: library.answers,
+    image: { createThumbnail: () => 'AAAA' },
+    auth: {
+      syncSession: () => null,
+      clearSessionUser: () => ({ ok: true }),
+      readSavedSession: () => ({ ok: true, session: null }),
+      saveSession: () => ({ ok: true }),
+      clearSavedSession: () => ({ ok: true }),
+    },
+  })
+  installBridge(bridge.bridge)
+  store = createAppStore()
+  store.getActions().auth.setResolvedSession(true)
+  for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => server.close())
+
+const actions = () => store.getActions().userCollections
+const collections = () => store.getState().userCollections.collections
+const named = (name: string) => collections().find((collection) => collection.name === name)
+const signIn = (person: typeof ada) => store.getActions().auth.login(person)
+
+/** Long enough for what happens meanwhile, also on a busy machine. */
+const slowly = 200
+const untilAsked = (path: RegExp) =>
+  vi.waitFor(() => expect(server.requests.at(-1)?.path).toMatch(path), { interval: 5 })
+
+const row = (id: string, more: Partial<ImageRow> = {}): ImageRow => ({
+  id: `row ${id}`,
+  image_id: id,
+  image_source: 'met',
+  image_url: `${id}.jpg`,
+  thumbnail_url: null,
+  variant_key: '',
+  image_metadata: {},
+  ...more,
+})
+/** A collection on the account of somebody. */
+function onAccount(name: string, images: ImageRow[] = [], { email } = ada) {
+  const collection = newCollection({ name, images })
+  server.person(email).collections.push(collection)
+  return collection
+}
+
+const photo: Artwork = { id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' }
+/** A crop of a catalogue picture that was made here. */
+const crop: Artwork = {
+  ...photo,
+  originalRemoteEntry: { id: '42', source: 'met' },
+  remoteImageId: '42',
+  recipe: { recipeVersion: 1 } as Artwork['recipe'],
+  variantKey: 'orvella:1',
+  processingMode: 'crop',
+}
+
+test('what a guest has collected is on the account after signing in, once, with its files', async () => {
+  const guests = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+  expect(guests.id).toMatch(/^local-\d+-[a-z0-9]{8}$/)
+  await actions().addImageThunk({ collectionId: guests.id, imageData: photo })
+
+  await signIn(ada)
+  expect(collections()).toEqual([])
+  await Promise.all([actions().loadUserCollections(), actions().loadUserCollections()])
+  await actions().loadUserCollections()
+
+  const [onServer, ...others] = server.person(ada.email).collections
+  expect([onServer?.name, others]).toEqual(['Sea', []])
+  expect(collections().map(({ id }) => id)).toEqual([onServer?.id])
+  expect(getCollectionDisplayImages(named('Sea'))).toMatchObject([
+    { localPath: photo.localPath, isDesktopOnly: true },
+  ])
+})
+
+test('a guest collection whose files cannot move stays as it was, and leaves nothing on the account', async () => {
+  await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+  library.refuse('promoteLocalOnly')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  expect(server.person(ada.email).collections).toEqual([])
+  expect(named('Sea')).toMatchObject({ isLocalOnly: true, userId: server.person(ada.email).id })
+})
+
+test("of two collections deleted elsewhere the one with the user's own photo stays", async () => {
+  const [catalogue, mixed] = [onAccount('Catalogue'), onAccount('Mixed')]
+  await signIn(ada)
+  await actions().loadUserCollections()
+  library.append({
+    collectionId: catalogue.id,
+    remoteImages: [{ id: '1' }],
+    collectionMeta: { userId: server.person(ada.email).id },
+  })
+  await actions().addImageThunk({ collectionId: mixed.id, imageData: photo })
+
+  server.person(ada.email).collections = []
+  await actions().loadUserCollections()
+  expect(collections()).toMatchObject([{ name: 'Mixed', missingFromAccount: 'deleted' }])
+  expect([...library.collections.keys()]).toEqual([mixed.id])
+
+  await expect(actions().applyCollectionToTv({ collectionId: mixed.id })).rejects.toThrow('sync it to a TV')
+  const restored = await actions().restoreMissingCollection(mixed.id)
+  expect(restored?.missingFromAccount).toBeFalsy()
+  expect(server.person(ada.email).collections.map(({ name }) => name)).toEqual(['Mixed'])
+})
+
+test('a photo that is added while its collection turns out to be deleted is kept', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const userId = server.person(ada.email).id
+  library.append({ collectionId: trips.id, remoteImages: [{ id: '1' }], collectionMeta: { userId } })
+  server.person(ada.email).collections = []
+  server.fault('/api/user-collections', { delayMs: slowly, times: 1 })
+  const loading = actions().loadUserCollections()
+  await untilAsked(/user-collections$/)
+  await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
+  await loading
+  expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toMatchObject([
+    { length: 2 },
+    { length: 2 },
+  ])
+})
+
+test.each([
+  ['a page instead of data', { body: 'html', status: 200 }],
+  ['something without a list', { body: 'ok' }],
+  ['an error', { status: 500 }],
+  ['half an answer', { breaks: true }],
+] as const)('%s from the server empties nothing', async (_, fault) => {
+  const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  await actions().loadUserCollections()
+  expect(library.filesOf(trips.id)).toMatchObject([{ serverSync: { rowId: 'row 42' } }])
+
+  for (const route of ['/api/user-collections', `/api/user-collections/${trips.id}/images`]) {
+    const mend = server.fault(route, fault)
+    await actions().refreshExternalCollectionImages()
+    await actions().loadUserCollections({ force: true })
+    mend()
+    expect(named('Trips')).toMatchObject({ localArtifacts: { length: 1 }, images: { length: 1 } })
+    expect(library.filesOf(trips.id)).toHaveLength(1)
+  }
+  await actions().loadUserCollections({ force: true })
+  expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, images: { length: 1 } })
+})
+
+test('a library that fails to answer takes no photo out of sight', async () => {
+  const trips = onAccount('Trips', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
+  library.refuse('getDesktopStates')
+  await actions().loadUserCollections()
+  expect(named('Trips')).toMatchObject({ images: { length: 1 }, localArtifacts: { length: 1 } })
+  expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false, error: null })
+})
+
+test('after a failure the server is left alone for a while', async () => {
+  await signIn(ada)
+  const mend = server.fault('/api/user-collections', { status: 500 })
+  await actions().loadUserCollections()
+  expect(store.getState().userCollections).toMatchObject({
+    error: 'Failed to load collections',
+    hasLoaded: false,
+    isLoading: false,
+  })
+  mend()
+  const asked = server.requests.length
+  await actions().loadUserCollections()
+  expect(server.requests).toHaveLength(asked)
+  await actions().loadUserCollections({ force: true })
+  expect(store.getState().userCollections).toMatchObject({ error: null, hasLoaded: true })
+})
+
+test('a row that was removed on another device takes its file along, one that may only be missing does not', async () => {
+  const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  await actions().loadUserCollections()
+  await new Promise((resolve) => setTimeout(resolve, 2))
+
+  trips.images = []
+  server.fault(`/api/user-collections/${trips.id}/images`, {
+    body: { json: { images: [], total: 1 } },
+    times: 1,
+  })
+  await actions().refreshExternalCollectionImages()
+  expect([named('Trips')?.images, library.filesOf(trips.id)]).toMatchObject([[], { length: 1 }])
+
+  await actions().refreshExternalCollectionImages()
+  expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toEqual([[], []])
+})
+
+test.each([
+  ['its row was there before the rows were read', 2000, ['a']],
+  ['its row came while they were read', 500, undefined],
+  ['a row may be missing from them', null, undefined],
+])('a synced file without a row is reported as removed only when %s', (_, rowsReadAt, removed) => {
+  const serverSync = {
+    state: 'synced',
+    rowId: 'r',
+    syncedAt: new Date(1000).toISOString(),
+  } as Artwork['serverSync']
+  const trips = collectionFromDesktopSummary({ id: 'trips', userId: '7', isLocalOnly: false })
+  const collection = { ...trips, localArtifacts: [{ assetId: 'a', serverSync }] }
+  expect(planSync(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
+})
+
+test('a crop that is added while a slow load runs is there afterwards, once', async () => {
+  const trips = onAccount('Trips', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  // The rows are read before the crop is added, and arrive after it.
+  const rows = { images: trips.images, total: 1 }
+  server.fault(`/api/user-collections/${trips.id}/images`, {
+    body: { json: rows },
+    delayMs: slowly,
+    times: 1,
+  })
+  const loading = actions().loadUserCollections()
+  await untilAsked(/images$/)
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  await actions().saveCollection({ id: trips.id, name: 'Journeys', emoji: '🧳', color: '#4E637D' })
+  const made = await actions().saveCollection({ name: 'New', emoji: '✨', color: '#4E637D' })
+  await loading
+
+  expect(
+    getCollectionDisplayImages(named('Journeys')).map(({ localPath, image_id }) => localPath ?? image_id),
+  ).toEqual(['/home/photo.jpg', '1'])
+  expect(trips.images.map(({ variant_key }) => variant_key)).toEqual(['orvella:1', ''])
+  expect(library.filesOf(trips.id)).toMatchObject([{ serverSync: { imageId: '42' } }])
+  expect(
+    collections()
+      .map(({ id }) => id)
+      .toSorted(),
+  ).toEqual([trips.id, made.id].toSorted())
+})
+
+test('a load ends with its user', async () => {
+  const trips = onAccount('Trips', [row('1')])
+  onAccount('Bea’s own', [], bea)
+  library.append({
+    collectionId: trips.id,
+    localInputs: [crop],
+    collectionMeta: { userId: server.person(ada.email).id },
+  })
+  await signIn(ada)
+  server.fault('/api/auth/logout', { status: 500 })
+  server.fault('GET /api/user-collections', { delayMs: slowly, times: 1 })
+  const loading = actions().loadUserCollections()
+  const waiting = actions().loadUserCollections()
+  await untilAsked(/user-collections$/)
+
+  await store.getActions().auth.logout()
+  await signIn(bea)
+  await actions().loadUserCollections()
+  expect(collections().map(({ name }) => name)).toEqual(['Bea’s own'])
+  expect(store.getState().userCollections).toMatchObject({ isLoading: false, hasLoaded: true })
+
+  expect(await Promise.all([loading, waiting])).toEqual([[], []])
+  expect(collections().map(({ name }) => name)).toEqual(['Bea’s own'])
+  const writes = server.requests.filter(
+    ({ method, path }) => method !== 'GET' && path.startsWith('/api/user-collections'),
+  )
+  expect(writes).toEqual([])
+})
+
+test('own photos go to the library and catalogue pictures to the account', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const art = ['1', '2', '3'].map((id): Artwork => ({ id, source: 'met', urls: { full: id } }))
+  const copy: Artwork = { ...photo, remoteImageId: '4', remoteImageSource: 'met' }
+  const imagesArray = [photo, { ...photo, localPath: '/home/other.jpg' }, ...art, copy]
+  expect(await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray })).toEqual({
+    added: 2,
+    duplicates: 0,
+    errors: 0,
+  })
+  expect(trips.images.map(({ image_id }) => image_id)).toEqual(['4', '3', '2', '1'])
+  expect(named('Trips')?.images.map(({ image_id }) => image_id)).toEqual(['4', '3', '2', '1'])
+  expect(library.filesOf(trips.id)).toHaveLength(2)
+  expect(getCollectionDisplayImages(named('Trips'))).toHaveLength(6)
+
+  await expect(actions().addImageThunk({ collectionId: trips.id, imageData: art[0]! })).rejects.toThrow()
+  expect(store.getState().userCollections.error).toBe('This image is already in the collection')
+  actions().setPublished({ id: trips.id, isPublic: true })
+  await expect(actions().addImageThunk({ collectionId: trips.id, imageData: photo })).rejects.toThrow(
+    /from your Mac/,
+  )
+})
+
+test('a row outlives the first of two files that stand for it', async () => {
+  const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray: [crop, crop] })
+  const remove = () => {
+    const [imageData] = named('Trips')!.localArtifacts
+    return actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+  }
+  await remove()
+  expect(trips.images).toHaveLength(1)
+  await remove()
+  expect([trips.images, named('Trips')?.images, library.filesOf(trips.id)]).toEqual([[], [], []])
+})
+
+test('what another device has deleted already can be deleted here too', async () => {
+  const trips = onAccount('Trips', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  trips.images = []
+  await actions().removeImageThunk({ collectionId: trips.id, imageId: 'row 1' })
+  expect(named('Trips')?.images).toEqual([])
+  server.person(ada.email).collections = []
+  await actions().deleteCollection(trips.id)
+  expect(collections()).toEqual([])
+})
+
+test('many collections are read a few at a time', async () => {
+  for (let i = 0; i < 40; i++) onAccount(`Collection ${i}`, [row('1')])
+  await signIn(ada)
+  let [atOnce, most] = [0, 0]
+  const ask = globalThis.fetch
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async (...args) => {
+    most = Math.max(most, ++atOnce)
+    return ask(...args).finally(() => atOnce--)
+  })
+  await actions().loadUserCollections()
+  vi.mocked(globalThis.fetch).mockRestore()
+  expect([collections().length, most]).toEqual([40, 8])
+})

@@ -1,0 +1,70 @@
+import { thunk } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import { MirroredRows } from '../../../shared/mirroredRows'
+import { hostBridge } from '../../bridge'
+import { RequestFailure } from '../../window/requestFailure'
+import type { UserCollections } from './userCollections'
+import { toUserMessage } from '../../window/toUserMessage'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { isOnAccount } from './accountRecords'
+
+/** Another device may have been faster. */
+async function unlessGone(removal: Promise<unknown>): Promise<void> {
+  try {
+    await removal
+  } catch (error) {
+    if (!(error instanceof RequestFailure && error.status === 404)) throw error
+  }
+}
+
+export const deleteCollection: UserCollections['deleteCollection'] = thunk(
+  async (actions, id, { getState }) => {
+    try {
+      const collection = getState().collections.find((one) => one.id === id)
+      if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
+      if (collection?.userId && isOnAccount(collection)) {
+        await unlessGone(userCollectionsApi.deleteCollection(id))
+      }
+      await hostBridge?.collections.deleteDesktopState(id)
+      actions.removeCollection(id)
+    } catch (error) {
+      console.error('Error deleting collection:', error)
+      actions.setError('Failed to delete collection')
+      throw error
+    }
+  },
+)
+
+export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
+  async (actions, { collectionId, imageId, imageData }, { getState }) => {
+    try {
+      const collection = getState().collections.find((one) => one.id === collectionId)
+      const isOnline = collection !== undefined && isOnAccount(collection)
+      const file = imageData?.isManagedLocalAsset ? imageData : null
+      const rowId = file ? isOnline && rowOfAlone(file, collection) : imageId
+
+      if (rowId) {
+        if (isOnline)
+          await unlessGone(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
+        actions.removeImageFromCollection({ collectionId, imageId: rowId })
+      }
+      if (file?.assetId) await hostBridge.collections.removeLocalArtifact(collectionId, file.assetId)
+      await actions.refreshCollectionDesktopState(collectionId)
+      return true
+    } catch (error) {
+      console.error('Error removing image from collection:', error)
+      actions.setError(toUserMessage(error, 'Failed to remove image from collection'))
+      throw error
+    }
+  },
+)
+
+/** The account's row that goes with a file. It stays as long as another file stands for it too. */
+function rowOfAlone(file: Artwork, collection: UserCollection): Artwork['id'] {
+  const mirrored = new MirroredRows(rowsOf(collection))
+  const row = mirrored.find(file)?.row
+  if (!row) return null
+  const others = collection.localArtifacts.filter(({ assetId }) => assetId !== file.assetId)
+  return others.some((other) => mirrored.of(other).includes(row)) ? null : row.id
+}

@@ -1,0 +1,47 @@
+import { thunk } from 'easy-peasy'
+import type { CollectionState } from '../../../shared/bridge/library'
+import { hostBridge } from '../../bridge'
+import type { UserCollections } from './userCollections'
+
+const newest = new Map<string, { turn: number; state: CollectionState }>()
+let lastTurn = 0
+
+/**
+ * What the library holds of each collection. Answers can overtake one another: a photo that has just been added must
+ * not vanish because the states of all collections were asked for earlier and took longer.
+ */
+export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
+  if (!hostBridge || ids.length === 0) return {}
+  const turn = ++lastTurn
+  const answer = await hostBridge.collections.getDesktopStates(ids)
+  for (const [id, state] of Object.entries(answer)) {
+    if ((newest.get(id)?.turn ?? 0) < turn) newest.set(id, { turn, state })
+  }
+  return Object.fromEntries(Object.keys(answer).map((id) => [id, newest.get(id)!.state]))
+}
+
+export const refreshDesktopStateForCollections: UserCollections['refreshDesktopStateForCollections'] = thunk(
+  async (actions, ids) => {
+    try {
+      const states = await readDesktopStates(ids)
+      actions.mergeDesktopStates(states)
+      return states
+    } catch (error) {
+      console.error('Error loading desktop collection state:', error)
+      return {}
+    }
+  },
+)
+
+export const refreshCollectionDesktopState: UserCollections['refreshCollectionDesktopState'] = thunk(
+  async (actions, id) => {
+    try {
+      const desktopState = id ? (await readDesktopStates([id]))[id] : null
+      if (desktopState) actions.mergeDesktopState({ collectionId: id, desktopState })
+      return desktopState ?? null
+    } catch (error) {
+      console.error('Error refreshing desktop collection state:', error)
+      return null
+    }
+  },
+)

@@ -1,0 +1,74 @@
+import { thunk } from 'easy-peasy'
+import { SerialQueue } from '../../../shared/serialQueue'
+import { sessionStore } from '../../window/account/sessionStore'
+import { RequestFailure } from '../../window/requestFailure'
+import type { UserCollections } from './userCollections'
+import type { UserCollection } from '../userCollection'
+import { CollectionLoad } from './collectionLoad'
+
+/** After a failure the server is left alone for a while, however often screens ask. */
+export const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
+
+interface Turn {
+  force: boolean
+  result: Promise<UserCollection[]>
+}
+
+export function loadUserCollections(): UserCollections['loadUserCollections'] {
+  /** One load after another, for one sign-in: the next user doesn't wait for the last one's. */
+  let loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null as Turn | null }
+
+  return thunk((actions, payload, { getState, getStoreState }) => {
+    if (loads.signIn !== sessionStore.signIn) {
+      loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null }
+    }
+    const own = loads
+
+    const load = async (force: boolean): Promise<UserCollection[]> => {
+      const { hasResolvedSession, user } = getStoreState().auth
+      if (!hasResolvedSession || own.signIn.aborted) return []
+      const { lastLoadFailureAt } = getState()
+      const isResting =
+        lastLoadFailureAt !== null && Date.now() - lastLoadFailureAt < COLLECTIONS_LOAD_COOLDOWN_MS
+      if (isResting && !force) return getState().collections
+
+      actions.setLoading(true)
+      actions.setError(null)
+      const collections = () => getState().collections
+      const run = new CollectionLoad({ actions, collections, userId: user?.id ?? null })
+      try {
+        await run.run()
+        actions.setLastLoadFailureAt(null)
+        actions.setHasLoaded(true)
+        return collections()
+      } catch (error) {
+        if (own.signIn.aborted) return []
+        const hasExpired = error instanceof RequestFailure && error.status === 401
+        if (hasExpired) {
+          console.log(
+            '[UserCollections] Auth expired while loading collections; waiting for a fresh session before retrying.',
+          )
+        } else console.error('[UserCollections] Could not load collections:', error)
+        await run.showLibrary()
+        actions.setLastLoadFailureAt(Date.now())
+        actions.setHasLoaded(false)
+        actions.setError(hasExpired ? null : 'Failed to load collections')
+        return hasExpired ? [] : collections()
+      } finally {
+        if (loads === own) actions.setLoading(false)
+      }
+    }
+
+    // Whoever asks before a load begins shares it.
+    own.next ??= {
+      force: false,
+      result: own.queue.run(() => {
+        const { force } = own.next!
+        own.next = null
+        return load(force)
+      }),
+    }
+    own.next.force ||= Boolean(payload?.force)
+    return own.next.result
+  })
+}

@@ -1,0 +1,92 @@
+import { thunk } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { inTurns } from '../../../shared/inTurns'
+import { hostBridge } from '../../bridge'
+import { forThisSignIn } from '../../window/account/forThisSignIn'
+import type { UserCollections } from './userCollections'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { toCollectionImage, toReproducibleReference } from '../collectionImages'
+import { isLocalOnlyCollection } from '../libraryRecords'
+import { rowsOf } from '../userCollection'
+import { syncRecord } from './artifactSync'
+
+const thumbnailSize = 480
+
+/** Two renders of one catalogue picture are two pictures. */
+const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
+
+/**
+ * Tells the account how this computer's renders were made, so that other devices can make them too. The pictures
+ * stay in the library whatever comes of it.
+ */
+export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
+  async (actions, { collection, images }) => {
+    if (isLocalOnlyCollection(collection) || !collection.userId) return 0
+    const known = new Set(
+      rowsOf(collection).map((row) => variantOf(row.variantKey, row.remoteImageId || row.image_id)),
+    )
+    const wanted = images
+      .map((image) => ({ image, reference: toReproducibleReference(image) }))
+      .filter((one): one is Rendered => one.reference !== null)
+      .filter(({ reference }) => !known.has(variantOf(reference.variantKey, reference.image_id)))
+    if (wanted.length === 0) return 0
+
+    const still = forThisSignIn()
+    try {
+      const references = (await inTurns(4, wanted, (one) => withThumbnail(one, still))).filter(isShown)
+      if (references.length === 0) return 0
+      const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
+      const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
+      const made = byVariant(references, (reference) => [reference.variantKey, reference.image_id])
+      const added = [...rows].map(([variant, row]) => toCollectionImage(row, made.get(variant)))
+      if (added.length === 0) return wanted.length
+      actions.addImagesToCollection({ collectionId: collection.id, images: added })
+
+      // From now on the library knows that a row which vanishes was removed on another device.
+      const syncedAt = new Date().toISOString()
+      const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
+        const row = rows.get(variantOf(reference.variantKey, reference.image_id))
+        return row ? { assetId: image.assetId, ...syncRecord(row), syncedAt } : []
+      })
+      await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })
+      return wanted.length
+    } catch (error) {
+      console.error('[UserCollections] Saved locally, but could not record reference rows for sync:', error)
+      return 0
+    }
+  },
+)
+
+interface Rendered {
+  image: Artwork
+  reference: Artwork
+}
+
+/** A collage has no other picture than its thumbnail. */
+const isShown = ({ recipe, urls }: Artwork) => !isCollageRecipe(recipe) || Boolean(urls?.full)
+
+const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | undefined, Artwork['id']]) =>
+  new Map(items.map((item) => [variantOf(...keyOf(item)), item]))
+
+async function withThumbnail(
+  { image, reference }: Rendered,
+  still: ReturnType<typeof forThisSignIn>,
+): Promise<Artwork> {
+  const { variantKey, source = null, id = null } = reference
+  if (!image.localPath || !variantKey) return reference
+  const imageBase64 = await still(
+    hostBridge.image.createThumbnail(image.localPath, thumbnailSize).catch((error: unknown) => {
+      console.error('[UserCollections] Could not build variant thumbnail:', error)
+      return null
+    }),
+  )
+  const url =
+    imageBase64 &&
+    (await still(userCollectionsApi.uploadVariantThumbnail({ imageBase64, source, imageId: id, variantKey })))
+  if (!url) return reference
+  const urls = isCollageRecipe(reference.recipe)
+    ? { thumb: url, regular: url, full: url }
+    : { ...reference.urls, thumb: url }
+  return { ...reference, thumbnail_url: url, urls }
+}

@@ -1,0 +1,66 @@
+import { thunk, type Actions } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import { inTurns } from '../../../shared/inTurns'
+import { forThisSignIn } from '../../window/account/forThisSignIn'
+import type { UserCollections } from './userCollections'
+import { inDisplayOrder } from '../mergeCollectionDesktopState'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { collectionsAtOnce, isOnAccount, readAccountRows } from './accountRecords'
+import { withChangesSince } from './changesSince'
+
+/** Reads again what the account has in each collection: another device may have changed it. */
+export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
+  async (actions, _, { getState }) => {
+    try {
+      return await refresh(actions, () => getState().collections)
+    } catch (error) {
+      // A collection that can't be read stays as it is. Only a sign-out gets here.
+      console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
+      return 0
+    }
+  },
+)
+
+async function refresh(actions: Actions<UserCollections>, collections: () => UserCollection[]) {
+  const still = forThisSignIn()
+  const onAccount = collections().filter((collection) => isOnAccount(collection) && collection.userId)
+  const read = await inTurns(collectionsAtOnce, onAccount, async (then) => ({
+    then,
+    rows: await still(readAccountRows(then.id).catch(() => null)),
+  }))
+
+  const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
+    if (collection.localArtifacts.length === 0) return true
+    try {
+      await actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt })
+      return true
+    } catch (error) {
+      console.error(`[UserCollections] Could not reconcile ${collection.name}:`, error)
+      return false
+    }
+  }
+
+  for (const { then, rows } of read) {
+    const find = () => collections().find(({ id }) => id === then.id)
+    const now = find()
+    if (!rows || !now) continue
+    const isReconciled = await still(reconcile(withRows(now, then, rows.images), rows.readAt))
+    const latest = find()
+    const updated = isReconciled && latest && withRows(latest, then, rows.images)
+    if (updated && updated !== latest) actions.updateCollection(updated)
+  }
+  return read.filter(({ rows }) => rows).length
+}
+
+/** Most of the time nothing has changed, and then nothing is drawn again. */
+function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
+  const present = rowsOf(now)
+  const rows = withChangesSince(rowsOf(then), present, read)
+  if (!now.imagesLoadFailed && isSameList(rows, present)) return now
+  const localArtifacts = inDisplayOrder(now.localArtifacts, rows)
+  return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
+}
+
+const isSameList = (left: Artwork[], right: Artwork[]) =>
+  left.length === right.length &&
+  left.every(({ id, urls }, place) => id === right[place]?.id && urls?.thumb === right[place]?.urls?.thumb)

@@ -1,0 +1,73 @@
+import { thunk } from 'easy-peasy'
+import { hostBridge } from '../../bridge'
+import { sessionStore } from '../../window/account/sessionStore'
+import type { UserCollections } from './userCollections'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { collectionFromDesktopSummary } from '../libraryRecords'
+import type { UserCollection } from '../userCollection'
+
+/** What a form knows of a collection; without an id it is a new one. */
+export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
+  name: string
+  emoji: string
+  color: string
+}
+
+export const saveCollection: UserCollections['saveCollection'] = thunk(
+  async (actions, data, { getState, getStoreState }) => {
+    const find = () => getState().collections.find(({ id }) => id === data.id)
+    const { name, emoji, color, description = '' } = data
+    const metadata = { name, emoji, description, color }
+
+    /** The pictures stay as they are by now: the form may have been open for long. */
+    const edit = async (collection: UserCollection): Promise<UserCollection> => {
+      if (collection.isProtected) throw new Error('This collection cannot be edited from the desktop app.')
+      const keepInLibrary = async () =>
+        hostBridge?.collections.updateMetadata({ collectionId: collection.id, metadata })
+      if (collection.isLocalOnly) await keepInLibrary()
+      else {
+        await userCollectionsApi.updateCollection(collection.id, metadata)
+        await keepInLibrary().catch((error: unknown) =>
+          console.error('Could not update desktop collection metadata:', error),
+        )
+      }
+      const edited = { ...(find() ?? collection), ...metadata }
+      actions.updateCollection(edited)
+      return edited
+    }
+
+    const createOnComputer = async (): Promise<UserCollection> => {
+      const id = `local-${Date.now()}-${randomText(8)}`
+      await hostBridge.collections.convertToLocal({
+        collectionId: id,
+        remoteImages: [],
+        localInputs: [],
+        orientationMode: getStoreState().orientationMode.value || 'landscape',
+        collectionMeta: { ...metadata, isSystemCollection: false, isProtected: false, isLocalOnly: true },
+      })
+      return collectionFromDesktopSummary({ id, ...metadata, shareDisabled: true })
+    }
+
+    const createOnAccount = async (): Promise<UserCollection> => {
+      const { id, user_id } = await userCollectionsApi.createCollection(name, emoji, description, color)
+      const userId = user_id ?? getStoreState().auth.user?.id
+      return collectionFromDesktopSummary({ id, ...metadata, userId, type: 'remote', isLocalOnly: false })
+    }
+
+    try {
+      const collection = find()
+      if (collection) return await edit(collection)
+      const { signIn } = sessionStore
+      const created = await (getStoreState().auth.isAuthenticated ? createOnAccount() : createOnComputer())
+      if (!signIn.aborted) actions.addCollection(created)
+      return created
+    } catch (error) {
+      console.error('Error saving collection:', error)
+      actions.setError('Failed to save collection')
+      throw error
+    }
+  },
+)
+
+const randomText = (length: number) =>
+  Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('')

@@ -1,0 +1,98 @@
+import { thunk } from 'easy-peasy'
+import { hostBridge } from '../../bridge'
+import type { UserCollections } from './userCollections'
+import { isLocalOnlyCollection } from '../libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { libraryMetadata } from './libraryRequests'
+
+function find(collections: UserCollection[], id: string): UserCollection {
+  const collection = collections.find((one) => one.id === id)
+  if (!collection) throw new Error('Collection not found')
+  return collection
+}
+
+export const resumeCollectionConversion: UserCollections['resumeCollectionConversion'] = thunk(
+  async (actions, { collectionId, localInputs = [], orientationMode }, { getState }) => {
+    try {
+      const collection = find(getState().collections, collectionId)
+      const state = await hostBridge.collections.resumeConversion({
+        collectionId,
+        remoteImages: rowsOf(collection),
+        localInputs,
+        orientationMode,
+        collectionMeta: libraryMetadata(collection),
+      })
+      await actions.refreshCollectionDesktopState(collectionId)
+      return state
+    } catch (error) {
+      console.error('Error resuming collection conversion:', error)
+      actions.setError('Failed to resume collection conversion')
+      throw error
+    }
+  },
+)
+
+export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk(
+  async (actions, request, { getState, getStoreState }) => {
+    const { collectionId, resume = false, clearExisting = false, clearScope = null } = request
+    try {
+      const collection = find(getState().collections, collectionId)
+      if (isMissingFromAccount(collection)) {
+        throw new Error(missingFromAccountMessage(collection, 'sync it to a TV'))
+      }
+      // A sync of half a collection would take the other half off the TV.
+      const isIncomplete = collection.imagesLoadFailed || collection.serverRowMissing
+      if (isIncomplete && !isLocalOnlyCollection(collection)) {
+        throw new Error(
+          "Couldn't load this collection's images from the server. Check your connection and try again.",
+        )
+      }
+      return await hostBridge.collections.applyCollectionToConnectedTv({
+        collectionId,
+        resume,
+        clearExisting,
+        clearScope,
+        orientationMode: getStoreState().orientationMode.value || 'landscape',
+        remoteImages: rowsOf(collection),
+      })
+    } catch (error) {
+      console.error('Error applying collection to TV:', error)
+      actions.setError('Failed to sync collection to TV')
+      throw error
+    }
+  },
+)
+
+export const getActiveTvSyncs: UserCollections['getActiveTvSyncs'] = thunk(async () => {
+  try {
+    const syncs = await hostBridge?.collections.getActiveTvSyncs()
+    return Array.isArray(syncs) ? syncs : []
+  } catch (error) {
+    console.error('Error listing active TV syncs:', error)
+    return []
+  }
+})
+
+export const cancelCollectionTvSync: UserCollections['cancelCollectionTvSync'] = thunk(
+  async (actions, target) => {
+    try {
+      return await hostBridge.collections.cancelCollectionTvSync(target)
+    } catch (error) {
+      console.error('Error canceling collection TV sync:', error)
+      actions.setError('Failed to stop collection sync')
+      throw error
+    }
+  },
+)
+
+export const getCollectionTvSyncStatus: UserCollections['getCollectionTvSyncStatus'] = thunk(
+  async (_, { collectionId, tvKey }) => {
+    try {
+      return await hostBridge.collections.getTvSyncStatus(collectionId, tvKey)
+    } catch (error) {
+      console.error('Error getting collection TV sync status:', error)
+      return null
+    }
+  },
+)

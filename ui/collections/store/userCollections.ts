@@ -1,0 +1,277 @@
+import { action, computed, type Action, type Computed, type Thunk } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import type {
+  ActiveTvSync,
+  CancelledSync,
+  ClearScope,
+  CollectionState,
+  SyncTarget,
+  TvSyncStatus,
+} from '../../../shared/bridge/library'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type { BulkAnswer, CollectionAnswer, ShareAnswer } from '../userCollectionsApi'
+import { addImageThunk, addImagesBulkThunk } from './addImages'
+import { reconcileSyncedLocalArtifacts } from './artifactSync'
+import { deleteCollection, removeImageThunk } from './deleteAndRemove'
+import { refreshCollectionDesktopState, refreshDesktopStateForCollections } from './desktopStates'
+import { prefetchCollectionThumbnails } from './featuredThumbnails'
+import { loadUserCollections } from './loadCollections'
+import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './promotion'
+import { syncReproducibleReferences } from './references'
+import { refreshExternalCollectionImages } from './refreshImages'
+import { saveCollection, type CollectionData } from './saveCollection'
+import { publishCollection, shareCollection, unpublishCollection } from './sharing'
+import {
+  applyCollectionToTv,
+  cancelCollectionTvSync,
+  getActiveTvSyncs,
+  getCollectionTvSyncStatus,
+  resumeCollectionConversion,
+} from './tvSync'
+import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
+import type { Publication, UserCollection } from '../userCollection'
+import type { StoreModel } from '../../window/store/storeModel'
+
+/** A photo that has been chosen or dropped. */
+export interface ImportedFile {
+  name: string
+  path: string
+  thumbnail?: string | null
+  /** Made for the import, which deletes it at its end. */
+  isCopy?: boolean
+}
+
+export interface ImportRequest {
+  collectionId: string | null
+  files: ImportedFile[] | null
+  /** Milliseconds: a second request for the same files is another one. */
+  at: number
+}
+
+interface UserCollectionsState {
+  collections: UserCollection[]
+  isLoading: boolean
+  /** For the user who is signed in now. */
+  hasLoaded: boolean
+  error: string | null
+  /** Milliseconds. */
+  lastLoadFailureAt: number | null
+  /** The first picture of each featured collection, by slug. */
+  collectionThumbnails: Record<string, string>
+  /** The one that the collections screen shows: photos that are added elsewhere go there. */
+  activeCollectionId: string | null
+  importRequest: ImportRequest | null
+}
+
+type Change<Payload = void> = Action<UserCollections, Payload>
+export type Operation<Payload, Result> = Thunk<
+  UserCollections,
+  Payload,
+  undefined,
+  StoreModel,
+  Promise<Result>
+>
+
+export interface UserCollections extends UserCollectionsState {
+  isImageInCollection: Computed<UserCollections, (collectionId: string, imageId: Artwork['id']) => boolean>
+
+  setActiveCollectionId: Change<string | null>
+  requestPhotoImport: Change<{ collectionId?: string | null; files?: ImportedFile[] | null } | void>
+  setCollections: Change<UserCollection[]>
+  setLoading: Change<boolean>
+  setHasLoaded: Change<boolean>
+  setError: Change<string | null>
+  setLastLoadFailureAt: Change<number | null>
+  resetState: Change
+  addCollection: Change<UserCollection>
+  updateCollection: Change<UserCollection>
+  removeCollection: Change<string>
+  addImageToCollection: Change<{ collectionId: string; imageData: Artwork }>
+  /** In the order in which the account has taken them: the last one comes first. */
+  addImagesToCollection: Change<{ collectionId: string; images: Artwork[] }>
+  removeImageFromCollection: Change<{ collectionId: string; imageId: Artwork['id'] }>
+  setCollectionThumbnail: Change<{ slug: string; thumbnailUrl: string }>
+  setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>
+  mergeDesktopState: Change<{ collectionId: string; desktopState: CollectionState }>
+  mergeDesktopStates: Change<Record<string, CollectionState>>
+
+  loadUserCollections: Operation<{ force?: boolean } | void, UserCollection[]>
+  saveCollection: Operation<CollectionData, UserCollection>
+  addImageThunk: Operation<{ collectionId: string; imageData: Artwork }, Artwork | true>
+  addImagesBulkThunk: Operation<{ collectionId: string; imagesArray: Artwork[] }, BulkAnswer>
+  reconcileSyncedLocalArtifacts: Operation<
+    {
+      collection: UserCollection
+      /** Milliseconds: when reading its rows began. Null when a row may be missing from them. */
+      rowsReadAt: number | null
+    },
+    { synced: number; removed: number }
+  >
+  syncReproducibleReferences: Operation<{ collection: UserCollection; images: Artwork[] }, number>
+
+  prefetchCollectionThumbnails: Operation<void, void>
+  promoteLocalOnlyCollection: Operation<
+    { collection: UserCollection; userId: string | null | undefined; restoreMissing?: boolean },
+    Promotion | null
+  >
+  restoreMissingCollection: Operation<string, UserCollection | null>
+  refreshDesktopStateForCollections: Operation<string[], Record<string, CollectionState>>
+  refreshCollectionDesktopState: Operation<string, CollectionState | null>
+  deleteCollection: Operation<string, void>
+  refreshExternalCollectionImages: Operation<void, number>
+  removeImageThunk: Operation<
+    { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },
+    boolean
+  >
+  resumeCollectionConversion: Operation<
+    { collectionId: string; localInputs?: Artwork[]; orientationMode?: Orientation },
+    CollectionState
+  >
+  applyCollectionToTv: Operation<
+    { collectionId: string; resume?: boolean; clearExisting?: boolean; clearScope?: ClearScope | null },
+    TvSyncStatus | CancelledSync
+  >
+  getActiveTvSyncs: Operation<void, ActiveTvSync[]>
+  cancelCollectionTvSync: Operation<SyncTarget, { ok: true; running: boolean }>
+  getCollectionTvSyncStatus: Operation<SyncTarget, TvSyncStatus | null>
+  shareCollection: Operation<string, ShareAnswer>
+  publishCollection: Operation<string, CollectionAnswer>
+  unpublishCollection: Operation<string, CollectionAnswer>
+}
+
+/**
+ * Draws on plain records, not on drafts: collections hold tens of thousands of pictures, and walking through them
+ * on a draft takes a hundred times as long.
+ */
+const change = <Payload>(
+  next: (state: UserCollectionsState, payload: Payload) => Partial<UserCollectionsState>,
+): Change<Payload> =>
+  action<UserCollections, Payload>((state, payload) => ({ ...state, ...next(state, payload) }), {
+    immer: false,
+  })
+
+const withRecord = (
+  { collections }: UserCollectionsState,
+  id: string,
+  next: (collection: UserCollection) => UserCollection,
+) => {
+  const index = collections.findIndex((collection) => collection.id === id)
+  return index < 0 ? {} : { collections: collections.with(index, next(collections[index]!)) }
+}
+
+function withNewImages(collection: UserCollection, added: Artwork[]): UserCollection {
+  const { images = [], remoteImages = [] } = collection
+  const known = new Set(images.map(({ id }) => id))
+  const fresh = added.filter(({ id }) => !known.has(id)).reverse()
+  if (fresh.length === 0) return collection
+  return {
+    ...collection,
+    images: [...fresh, ...images],
+    remoteImages: [...fresh, ...remoteImages],
+    updatedAt: Date.now(),
+  }
+}
+
+export const userCollections = (): UserCollections => ({
+  collections: [],
+  isLoading: false,
+  hasLoaded: false,
+  error: null,
+  lastLoadFailureAt: null,
+  collectionThumbnails: {},
+  activeCollectionId: null,
+  importRequest: null,
+
+  isImageInCollection: computed(({ collections }) => (collectionId, imageId) => {
+    const collection = collections.find(({ id }) => id === collectionId)
+    return [collection?.images, collection?.remoteImages].some((images) =>
+      images?.some(({ id }) => id === imageId),
+    )
+  }),
+
+  setActiveCollectionId: change((_, id) => ({ activeCollectionId: id || null })),
+  requestPhotoImport: change((_, request) => ({
+    importRequest: {
+      collectionId: request?.collectionId || null,
+      files: Array.isArray(request?.files) ? request.files : null,
+      at: Date.now(),
+    },
+  })),
+  setCollections: change((_, collections) => ({ collections })),
+  setLoading: change((_, isLoading) => ({ isLoading })),
+  setHasLoaded: change((_, hasLoaded) => ({ hasLoaded })),
+  setError: change((_, error) => ({ error })),
+  setLastLoadFailureAt: change((_, lastLoadFailureAt) => ({ lastLoadFailureAt })),
+  resetState: change(() => ({
+    collections: [],
+    isLoading: false,
+    hasLoaded: false,
+    error: null,
+    lastLoadFailureAt: null,
+  })),
+
+  addCollection: change(({ collections }, collection) => ({ collections: [...collections, collection] })),
+  updateCollection: change((state, collection) => withRecord(state, collection.id, () => collection)),
+  removeCollection: change(({ collections }, id) => ({
+    collections: collections.filter((collection) => collection.id !== id),
+  })),
+  addImageToCollection: change((state, { collectionId, imageData }) =>
+    withRecord(state, collectionId, (collection) => withNewImages(collection, [imageData])),
+  ),
+  addImagesToCollection: change((state, { collectionId, images }) =>
+    withRecord(state, collectionId, (collection) => withNewImages(collection, images)),
+  ),
+  removeImageFromCollection: change((state, { collectionId, imageId }) =>
+    withRecord(state, collectionId, (collection) => ({
+      ...collection,
+      images: collection.images?.filter(({ id }) => id !== imageId),
+      remoteImages: collection.remoteImages?.filter(({ id }) => id !== imageId),
+      updatedAt: Date.now(),
+    })),
+  ),
+  setCollectionThumbnail: change(({ collectionThumbnails }, { slug, thumbnailUrl }) => ({
+    collectionThumbnails: { ...collectionThumbnails, [slug]: thumbnailUrl },
+  })),
+  setPublished: change((state, { id, isPublic, publishedAt, moderationStatus, communityUrl }) =>
+    withRecord(state, id, (collection) => ({
+      ...collection,
+      isPublic: Boolean(isPublic),
+      ...(publishedAt !== undefined && { publishedAt }),
+      ...(moderationStatus !== undefined && { moderationStatus }),
+      ...(communityUrl !== undefined && { communityUrl }),
+    })),
+  ),
+  mergeDesktopState: change((state, { collectionId, desktopState }) =>
+    withRecord(state, collectionId, (collection) => mergeCollectionDesktopState(collection, desktopState)),
+  ),
+  mergeDesktopStates: change(({ collections }, states) => ({
+    // A collection that was added since the states were asked for has none among them.
+    collections: collections.map((collection) => {
+      const state = states[collection.id]
+      return state ? mergeCollectionDesktopState(collection, state) : collection
+    }),
+  })),
+
+  refreshDesktopStateForCollections,
+  refreshCollectionDesktopState,
+  loadUserCollections: loadUserCollections(),
+  saveCollection,
+  addImageThunk,
+  addImagesBulkThunk,
+  reconcileSyncedLocalArtifacts,
+  syncReproducibleReferences,
+  prefetchCollectionThumbnails,
+  promoteLocalOnlyCollection,
+  restoreMissingCollection,
+  deleteCollection,
+  refreshExternalCollectionImages,
+  removeImageThunk,
+  resumeCollectionConversion,
+  applyCollectionToTv,
+  getActiveTvSyncs,
+  cancelCollectionTvSync,
+  getCollectionTvSyncStatus,
+  shareCollection,
+  publishCollection,
+  unpublishCollection,
+})

@@ -1,0 +1,225 @@
+import type { Artwork } from '../../shared/artwork'
+import { apiClient } from '../window/account/apiClient'
+import { apiPath } from '../window/account/apiPath'
+import { logged } from '../window/account/logged'
+import { serverText } from '../window/requestFailure'
+import type { AccountCollection, AccountCollectionImage } from './accountCollection'
+import { defaultCollection } from './libraryRecords'
+import { fieldOf, findList } from '../window/clients/answers'
+
+type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
+
+export interface CollectionAnswer {
+  collection?: AccountCollection | null
+  community_url?: string | null
+  /** A copy got another name because its own was taken. */
+  renamed?: boolean
+}
+
+export interface BulkAnswer {
+  added: number
+  duplicates: number
+  errors: number
+  details?: { added_images?: AccountCollectionImage[] | null } | null
+}
+
+export interface ShareAnswer {
+  webUrl?: string | null
+  web_url?: string | null
+  shareUrl?: string | null
+}
+
+export interface VariantThumbnail {
+  imageBase64: string
+  source: string | null
+  imageId: string | number | null
+  variantKey: string
+}
+
+export interface CollectionRows {
+  rows: AccountCollectionImage[]
+  /** False when a row may be missing: then nothing may be concluded from its absence. */
+  isComplete: boolean
+}
+
+/** The user's own collections on the account. */
+export class UserCollectionsApi {
+  getUserCollections(): Promise<AccountCollection[]> {
+    return logged('Error getting user collections:', async () => {
+      const { body } = await apiClient.get('/api/user-collections')
+      return listIn<AccountCollection>(body, ['collections', 'results'])
+    })
+  }
+
+  createCollection(
+    name: string,
+    emoji: string,
+    description = '',
+    color = defaultCollection.color,
+  ): Promise<AccountCollection> {
+    return logged('Error creating collection:', async () => {
+      const fields = { name, description, emoji, color }
+      return collectionIn((await apiClient.post<CollectionAnswer>('/api/user-collections', fields)).body)
+    })
+  }
+
+  updateCollection(
+    id: string,
+    { name, description, emoji, color }: CollectionFields,
+  ): Promise<AccountCollection> {
+    return logged('Error updating collection:', async () => {
+      const fields = { name, description, emoji, color }
+      return collectionIn(
+        (await apiClient.put<CollectionAnswer>(apiPath`/api/user-collections/${id}`, fields)).body,
+      )
+    })
+  }
+
+  deleteCollection(id: string): Promise<boolean> {
+    return logged('Error deleting collection:', async () => {
+      await apiClient.delete(apiPath`/api/user-collections/${id}`)
+      return true
+    })
+  }
+
+  /** Reads page after page. */
+  getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
+    return logged('Error getting collection images:', async () => {
+      const rows: AccountCollectionImage[] = []
+      const totals = new Set<number>()
+      for (let page = firstPage; ; page++) {
+        const query = { page, limit, capabilities: 'collage' }
+        const { body } = await apiClient.get(apiPath`/api/user-collections/${id}/images`, query)
+        const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
+        rows.push(...found)
+
+        const totalPages = figureIn(body, 'totalPages')
+        const total = figureIn(body, 'total')
+        totals.add(total)
+        const wantsMore = totalPages ? page < totalPages : total ? rows.length < total : found.length >= limit
+        if (wantsMore && found.length > 0) continue
+        // Rows shift from page to page when another device adds or removes one meanwhile.
+        const hasChanged = totals.size > 1
+        return { rows: hasChanged ? distinct(rows) : rows, isComplete: !wantsMore && !hasChanged }
+      }
+    })
+  }
+
+  addImageToCollection(id: string, image: Artwork): Promise<AccountCollectionImage> {
+    return logged('Error adding image to collection:', async () => {
+      const path = apiPath`/api/user-collections/${id}/images`
+      const { body } = await apiClient.post<{ image?: AccountCollectionImage }>(path, toImageRow(image))
+      if (!body.image) throw new Error('The account server did not confirm the image')
+      return body.image
+    })
+  }
+
+  addImagesToCollectionBulk(id: string, images: Artwork[]): Promise<BulkAnswer> {
+    return logged('Error bulk adding images to collection:', async () => {
+      const path = apiPath`/api/user-collections/${id}/images/bulk`
+      return (await apiClient.post<BulkAnswer>(path, { images: images.map(toImageRow) })).body
+    })
+  }
+
+  removeImageFromCollection(id: string, rowId: string): Promise<boolean> {
+    return logged('Error removing image from collection:', async () => {
+      await apiClient.delete(apiPath`/api/user-collections/${id}/images/${rowId}`)
+      return true
+    })
+  }
+
+  shareCollection(id: string): Promise<ShareAnswer> {
+    return logged('Error sharing collection:', async () => {
+      return (await apiClient.post<ShareAnswer>(apiPath`/api/user-collections/${id}/share`)).body
+    })
+  }
+
+  revokeShare(id: string): Promise<boolean> {
+    return logged('Error revoking share:', async () => {
+      await apiClient.delete(apiPath`/api/user-collections/${id}/share`)
+      return true
+    })
+  }
+
+  getSharedCollection(token: string): Promise<unknown> {
+    return logged('Error getting shared collection:', async () => {
+      return (await apiClient.get(apiPath`/api/user-collections/shared-collections/${token}`)).body
+    })
+  }
+
+  addSharedCollection(token: string): Promise<CollectionAnswer> {
+    return logged('Error adding shared collection:', async () => {
+      const path = apiPath`/api/user-collections/shared-collections/${token}/add`
+      return (await apiClient.post<CollectionAnswer>(path)).body
+    })
+  }
+
+  /** A refusal has a code, for which the caller has the words. */
+  async publishCollection(id: string): Promise<CollectionAnswer> {
+    return (await apiClient.post<CollectionAnswer>(apiPath`/api/user-collections/${id}/publish`)).body
+  }
+
+  async unpublishCollection(id: string): Promise<CollectionAnswer> {
+    return (await apiClient.delete<CollectionAnswer>(apiPath`/api/user-collections/${id}/publish`)).body
+  }
+
+  saveCommunityCollection(id: string): Promise<CollectionAnswer> {
+    return logged('Error saving community collection:', async () => {
+      return (await apiClient.post<CollectionAnswer>(apiPath`/api/community/${id}/save`)).body
+    })
+  }
+
+  /** Answers the picture's address. A render without a thumbnail is still a render. */
+  async uploadVariantThumbnail(request: VariantThumbnail): Promise<string | null> {
+    try {
+      const { imageBase64, source, imageId, variantKey } = request
+      const fields = { imageBase64, source, imageId, variantKey }
+      const { body } = await apiClient.post<{ url?: string | null }>('/api/uploads/variant-thumbnail', fields)
+      return body.url || null
+    } catch (error) {
+      console.warn('Could not store variant thumbnail:', serverText(error) ?? (error as Error).message)
+      return null
+    }
+  }
+}
+
+/** What the account keeps of a picture. */
+export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, recipe, ...image }: Artwork) {
+  return {
+    source,
+    id,
+    url: urls?.regular || urls?.full || url,
+    thumbnail_url: thumbnail_url || urls?.thumb || urls?.small,
+    variant_key: variantKey || '',
+    metadata: {
+      username: image.username,
+      profile_image: image.profile_image,
+      quality: image.quality,
+      urls,
+      recipe: recipe ?? null,
+    },
+  }
+}
+
+/** An answer without a list is no empty list: whoever took it for one would delete what it lacks. */
+function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
+  const list = findList<Item>(body, keys)
+  if (!list) throw new Error("The account server's answer has no list in it")
+  return list
+}
+
+function collectionIn({ collection }: CollectionAnswer): AccountCollection {
+  if (!collection?.id) throw new Error("The account server's answer has no collection in it")
+  return collection
+}
+
+/** A paging figure; 0 when there is none. */
+function figureIn(body: unknown, name: string): number {
+  const data = fieldOf(body, 'data')
+  const figure = Number(fieldOf(typeof data === 'object' && data !== null ? data : body, name))
+  return Number.isFinite(figure) && figure > 0 ? figure : 0
+}
+
+const distinct = (rows: AccountCollectionImage[]) => [...new Map(rows.map((row) => [row.id, row])).values()]
+
+export const userCollectionsApi = new UserCollectionsApi()

@@ -1,0 +1,31 @@
+import { useRef, type ReactNode } from 'react'
+import { createPortal } from 'react-dom'
+import { classes } from './classes'
+import { useModalFocus } from './useModalFocus'
+import { hasWindowButtonsInside } from '../window/computer'
+import styles from './FullDialog.module.css'
+
+interface FullDialogProps {
+  label: string
+  /** Stands where the title bar is otherwise. */
+  header: ReactNode
+  /** Left out where Escape must do nothing. */
+  onEscape?(): void
+  className?: string
+  children: ReactNode
+}
+
+/** A task that needs the whole window, because pictures do. */
+export function FullDialog({ label, header, onEscape, className, children }: FullDialogProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  useModalFocus(panel, true, onEscape)
+  return createPortal(
+    <div ref={panel} role="dialog" aria-modal aria-label={label} tabIndex={-1} className={styles.dialog}>
+      <header className={classes(styles.header, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+        {header}
+      </header>
+      <div className={classes(styles.body, className)}>{children}</div>
+    </div>,
+    document.body,
+  )
+}

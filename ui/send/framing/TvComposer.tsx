@@ -1,0 +1,292 @@
+import {
+  useEffect,
+  useMemo,
+  useRef,
+  type CSSProperties,
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react'
+import {
+  BLURRED_SURROUND,
+  getContainedRect,
+  getMatGeometry,
+  getTargetDimensions,
+  scaleMatDetail,
+  type MatDetail,
+  type MatShadow,
+  type Rect,
+} from '../../../shared/frameMatting'
+import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
+import { classes } from '../../parts/classes'
+import { Picture } from '../../parts/Picture'
+import type { CropRect } from './framing'
+import { useBoxSize } from './useBoxSize'
+import styles from './TvComposer.module.css'
+
+export interface TvComposerProps {
+  orientationMode: Orientation
+  matSettings?: MatSettings | null
+  /** The picture covers the whole opening. */
+  fills: boolean
+  /** Width by height of the crop. */
+  artAspect?: number | null
+  imageSrc?: string | null
+  /** A small copy: shown until `imageSrc` has arrived, and enough for a blurred surround. */
+  previewSrc?: string | null
+  imageSize?: Size | null
+  /** In pixels of the picture. */
+  crop?: CropRect | null
+  background?: ArtworkBackground
+  /** The crop can be moved and zoomed; the caller keeps it. */
+  interactive?: boolean
+  /** Room to leave below the screen for the footer. */
+  bottomInset?: number
+  footer?: ReactNode
+  /** Margin around the screen. */
+  inset?: number
+  /** "tile": the screen is the whole box. */
+  variant?: 'tile'
+  /** Each step of a drag, as fractions of the picture's sides. */
+  onPan?(dx: number, dy: number): void
+  onZoom?(factor: number): void
+}
+
+const footerGap = 18
+const tileSettlesMs = 150
+/** An arrow key moves the crop by this part of its own size. */
+const keyStep = 0.05
+
+/** A picture as the TV will show it: on the panel, filling it, in its mat, or on black or a blur of itself. */
+export function TvComposer({
+  orientationMode,
+  matSettings,
+  fills,
+  artAspect,
+  imageSrc,
+  previewSrc,
+  imageSize,
+  crop,
+  background = 'black',
+  interactive = false,
+  bottomInset = 0,
+  footer,
+  inset = 16,
+  variant,
+  onPan,
+  onZoom,
+}: TvComposerProps) {
+  const stage = useRef<HTMLDivElement>(null)
+  const opening = useRef<HTMLDivElement>(null)
+  const box = useBoxSize(stage, variant === 'tile' ? tileSettlesMs : 0)
+  const panel = getTargetDimensions(orientationMode)
+  const model = useMemo(
+    () => layOutPanel(orientationMode, matSettings, fills ? null : artAspect),
+    [orientationMode, matSettings, fills, artAspect],
+  )
+  const screen = useMemo(
+    () => box && placeScreen(box, getTargetDimensions(orientationMode), variant, inset, bottomInset),
+    [box, orientationMode, variant, inset, bottomInset],
+  )
+  useWheelZoom(opening, interactive && screen !== null, onZoom)
+
+  const scale = screen ? screen.width / panel.width : 0
+  const detail = model.detail && scaleMatDetail(model.detail, scale)
+  const drag = usePan(onPan, crop, imageSize, model.opening.width * scale)
+  const isMovable = interactive && Boolean(crop)
+  const hasMat = Boolean(matSettings?.enabled)
+  const placement = crop && imageSize && cropPlacement(crop, imageSize)
+
+  return (
+    <div ref={stage} className={styles.stage}>
+      {screen && (
+        <div
+          className={classes(styles.screen, variant === 'tile' && styles.tile)}
+          style={{ ...screen, background: hasMat ? model.matColor : fills ? 'none' : 'black' }}
+        >
+          {!hasMat && background === 'blur' && crop && imageSize && (
+            <div className={styles.surround} style={surroundStyle(scale)}>
+              <Picture
+                eager
+                src={previewSrc || imageSrc}
+                alt=""
+                className={styles.picture}
+                style={surroundPlacement(crop, imageSize, panel)}
+              />
+            </div>
+          )}
+          <div
+            ref={opening}
+            className={classes(styles.opening, isMovable && styles.movable)}
+            style={{ ...asShares(model.opening, panel), boxShadow: dropShadow(detail?.openingShadow) }}
+            {...(isMovable && {
+              tabIndex: 0,
+              role: 'group',
+              'aria-label': 'Picture, move it with the arrow keys',
+            })}
+            {...(isMovable && drag)}
+          >
+            {placement && (
+              <Picture
+                eager
+                src={imageSrc || previewSrc}
+                preview={previewSrc}
+                alt=""
+                className={styles.picture}
+                style={placement}
+              />
+            )}
+            {detail && <div className={styles.depth} style={depthStyle(detail)} />}
+          </div>
+          {detail?.outerShadow && (
+            <div className={styles.depth} style={{ boxShadow: insetShadow(detail.outerShadow, 0.5) }} />
+          )}
+        </div>
+      )}
+      {screen && footer && (
+        <div className={styles.footer} style={{ top: screen.top + screen.height + footerGap }}>
+          {footer}
+        </div>
+      )}
+    </div>
+  )
+}
+
+interface PanelModel {
+  matColor: string
+  /** In pixels of the panel. */
+  opening: Rect
+  detail?: MatDetail
+}
+
+function layOutPanel(
+  orientationMode: Orientation,
+  matSettings: MatSettings | null | undefined,
+  aspect: number | null | undefined,
+): PanelModel {
+  const { target, mat, opening, detail } = getMatGeometry(orientationMode, matSettings, aspect ?? null)
+  if (mat.enabled || !aspect) return { matColor: mat.color, opening, detail }
+  return { matColor: mat.color, opening: getContainedRect(aspect, 1, target.width, target.height) }
+}
+
+function placeScreen(
+  box: Size,
+  panel: Size,
+  variant: 'tile' | undefined,
+  inset: number,
+  bottomInset: number,
+): Rect | null {
+  if (variant === 'tile') return { left: 0, top: 0, ...box }
+  const room = { width: box.width - 2 * inset, height: box.height - bottomInset - 2 * inset }
+  if (room.width <= 0 || room.height <= 0) return null
+  const { left, top, width, height } = getContainedRect(panel.width, panel.height, room.width, room.height)
+  return { left: left + inset, top: top + inset, width, height }
+}
+
+const percent = (share: number) => `${share * 100}%`
+
+const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
+  left: percent(left / whole.width),
+  top: percent(top / whole.height),
+  width: percent(width / whole.width),
+  height: percent(height / whole.height),
+})
+
+/** Puts the whole picture so that exactly its crop lies in the opening. */
+const cropPlacement = ({ x, y, width, height }: CropRect, picture: Size) =>
+  asShares({ left: -x, top: -y, ...picture }, { width, height })
+
+/** Puts the whole picture so that its crop covers the panel. */
+function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
+  const cover = Math.max(panel.width / width, panel.height / height)
+  return asShares(
+    {
+      left: (panel.width - width * cover) / 2 - x * cover,
+      top: (panel.height - height * cover) / 2 - y * cover,
+      width: picture.width * cover,
+      height: picture.height * cover,
+    },
+    panel,
+  )
+}
+
+const surroundStyle = (scale: number) =>
+  ({
+    '--surround-filter': `blur(${BLURRED_SURROUND.blurPx * scale}px) brightness(${BLURRED_SURROUND.brightness})`,
+  }) as CSSProperties
+
+const insetShadow = ({ size, opacity }: MatShadow, spread: number) =>
+  `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
+
+const dropShadow = (shadow: MatShadow | null | undefined) =>
+  shadow
+    ? `0 ${0.6 * shadow.size}px ${shadow.size}px ${0.06 * shadow.size}px rgb(0 0 0 / ${shadow.opacity})`
+    : undefined
+
+const depthStyle = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
+  boxShadow: innerShadow ? insetShadow(innerShadow, 0.35) : undefined,
+  ...(bevel && {
+    borderStyle: 'solid',
+    borderWidth: bevel.width,
+    borderColor: `${bevel.top} ${bevel.right} ${bevel.bottom} ${bevel.left}`,
+  }),
+})
+
+/** Dragging the picture to the right moves its crop to the left. */
+function usePan(
+  onPan: TvComposerProps['onPan'],
+  crop: CropRect | null | undefined,
+  imageSize: Size | null | undefined,
+  openingWidth: number,
+) {
+  const last = useRef<{ x: number; y: number } | null>(null)
+  if (!crop || !imageSize) return null
+  const screenPixels = openingWidth / crop.width
+  const release = () => (last.current = null)
+  return {
+    onPointerDown(event: PointerEvent) {
+      if (event.button !== 0) return
+      event.currentTarget.setPointerCapture(event.pointerId)
+      last.current = { x: event.clientX, y: event.clientY }
+    },
+    onPointerMove({ clientX: x, clientY: y }: PointerEvent) {
+      if (!last.current) return
+      const step = { x: x - last.current.x, y: y - last.current.y }
+      last.current = { x, y }
+      onPan?.(-step.x / screenPixels / imageSize.width, -step.y / screenPixels / imageSize.height)
+    },
+    onPointerUp: release,
+    onPointerCancel: release,
+    onKeyDown(event: KeyboardEvent) {
+      const [x, y] =
+        { ArrowLeft: [-1, 0], ArrowRight: [1, 0], ArrowUp: [0, -1], ArrowDown: [0, 1] }[event.key] ?? []
+      if (x === undefined || y === undefined) return
+      event.preventDefault()
+      onPan?.((x * keyStep * crop.width) / imageSize.width, (y * keyStep * crop.height) / imageSize.height)
+    },
+  }
+}
+
+/** React listens to the wheel passively, and the page would scroll as well. */
+function useWheelZoom(
+  element: RefObject<HTMLElement | null>,
+  active: boolean,
+  onZoom: TvComposerProps['onZoom'],
+) {
+  const zoom = useRef(onZoom)
+  useEffect(() => {
+    zoom.current = onZoom
+  })
+  useEffect(() => {
+    const target = element.current
+    if (!active || !target) return
+    const onWheel = (event: WheelEvent) => {
+      event.preventDefault()
+      // A pinch on a trackpad arrives as a wheel with the control key, in far smaller steps.
+      zoom.current?.(Math.exp(-event.deltaY * (event.ctrlKey ? 0.012 : 0.0025)))
+    }
+    target.addEventListener('wheel', onWheel, { passive: false })
+    return () => target.removeEventListener('wheel', onWheel)
+  }, [element, active])
+}

@@ -1,0 +1,140 @@
+import {
+  DEFAULT_MAT_SETTINGS,
+  buildArtworkRecipe,
+  getMatOpeningAspectRatio,
+  toArtworkBackground,
+  turnLinkedMat,
+} from '../../../shared/frameMatting'
+import type {
+  ArtworkBackground,
+  ArtworkRecipe,
+  CropPct,
+  MatSettings,
+  Orientation,
+  Size,
+} from '../../../shared/bridge/pictures'
+import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './framing'
+
+/** How one picture shall look on the screen: the user's choice, on its way to whoever renders it. */
+export interface ImageAdjustment {
+  shape: CropShape
+  framing: Framing
+  /** The drawn crop of the shape "custom". */
+  customPct: CropPct | null
+  matSettings: MatSettings
+  /** What surrounds a crop that neither fills the screen nor lies in a mat. */
+  background: ArtworkBackground | null
+  cropPct: CropPct
+  orientationMode?: Orientation
+}
+
+/** One look for all photos of an import. */
+export type ImportFit = 'fill' | 'mat' | 'blur' | 'black'
+
+export const FIT_OPTIONS: ReadonlyArray<{ id: ImportFit; label: string; hint: string }> = [
+  { id: 'fill', label: 'Fill screen', hint: 'Crops each photo to cover the screen' },
+  { id: 'mat', label: 'Mat', hint: 'Keeps the whole photo, in a mat' },
+  { id: 'blur', label: 'Blurred', hint: 'Keeps the whole photo, on a blur of itself' },
+  { id: 'black', label: 'Black', hint: 'Keeps the whole photo, on black' },
+]
+
+export const DEFAULT_FIT: ImportFit = 'mat'
+
+export const isFitOption = (value: unknown): value is ImportFit => FIT_OPTIONS.some(({ id }) => id === value)
+
+export function fitToAdjustment(
+  fit: ImportFit,
+  coverCrop: CropPct | null | undefined = FULL_CROP,
+  matSettings: MatSettings = DEFAULT_MAT_SETTINGS,
+): ImageAdjustment {
+  if (fit === 'fill') {
+    const cropPct = coverCrop ?? FULL_CROP
+    return {
+      shape: 'fill',
+      framing: {
+        zoom: 1,
+        cx: cropPct.xPct + cropPct.widthPct / 2,
+        cy: cropPct.yPct + cropPct.heightPct / 2,
+      },
+      customPct: null,
+      matSettings: { ...matSettings, enabled: false },
+      background: null,
+      cropPct,
+    }
+  }
+  return {
+    shape: 'whole',
+    framing: DEFAULT_FRAMING,
+    customPct: null,
+    matSettings: { ...matSettings, enabled: fit === 'mat' },
+    background: fit === 'mat' ? null : fit,
+    cropPct: FULL_CROP,
+  }
+}
+
+export interface ImportChoices {
+  /** By path, as `coverCrops`. */
+  edits: Readonly<Record<string, ImageAdjustment>>
+  fit: ImportFit
+  coverCrops: Readonly<Record<string, CropPct>>
+  matSettings: MatSettings
+}
+
+/** The photo's own edit, else what all of them get. */
+export const stagedAdjustment = (
+  path: string,
+  { edits, fit, coverCrops, matSettings }: ImportChoices,
+): ImageAdjustment => edits[path] ?? fitToAdjustment(fit, coverCrops[path], matSettings)
+
+/**
+ * The same choice on a screen that hangs the other way. A crop that filled the old screen would be squeezed into the
+ * new one, so it is cut anew around the same point.
+ */
+export function turnAdjustment(
+  adjustment: ImageAdjustment,
+  orientationMode: Orientation,
+  { width, height }: Size,
+): ImageAdjustment {
+  const { shape, framing, orientationMode: madeFor = orientationMode } = adjustment
+  if (madeFor === orientationMode) return { ...adjustment, orientationMode }
+  const matSettings = turnLinkedMat(adjustment.matSettings, orientationMode)
+  const turned = { ...adjustment, matSettings, orientationMode }
+  if (shape !== 'fill') return turned
+  const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
+  const cropPct = cropPctForShape('fill', { width, height, roomAspect, framing })
+  return { ...turned, cropPct: cropPct ?? FULL_CROP }
+}
+
+export interface ResolvedAdjustment {
+  cropPct: CropPct
+  matOn: boolean
+  background: ArtworkBackground | null
+  /** Rendered with its mat or surround; otherwise cut and resized to fill the screen. */
+  framed: boolean
+}
+
+/** What an adjustment means. Everything that draws or renders one goes by this. */
+export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
+  const matOn = Boolean(adjustment.matSettings?.enabled)
+  const fills = adjustment.shape === 'fill'
+  return {
+    cropPct: adjustment.cropPct ?? FULL_CROP,
+    matOn,
+    background: matOn || fills ? null : toArtworkBackground(adjustment.background),
+    framed: matOn || !fills,
+  }
+}
+
+export function recipeFromAdjustment(
+  adjustment: ImageAdjustment | null | undefined,
+  orientationMode: Orientation | undefined = adjustment?.orientationMode,
+): ArtworkRecipe | null {
+  if (!adjustment) return null
+  const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
+  return buildArtworkRecipe({
+    orientationMode,
+    matSettings: matOn ? adjustment.matSettings : { enabled: false },
+    cropSelection: cropPct,
+    background: matOn || !framed ? null : (background ?? 'black'),
+  })
+}

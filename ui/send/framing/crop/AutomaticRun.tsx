@@ -1,0 +1,78 @@
+import { useEffect, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { X } from 'lucide-react'
+import { Button } from '../../../parts/Button'
+import { IconButton } from '../../../parts/IconButton'
+import { useModalFocus } from '../../../parts/useModalFocus'
+import { useStoreState } from '../../../window/store/appStore'
+import { tvNameOf } from '../../../tv/sendTarget'
+import { StepProgress } from '../../sending/StepProgress'
+import type { OpenedPicture } from './CropAdjustModal'
+import { renderAdjusted, renderAutomatically } from './renderAdjusted'
+import { useEditing } from './useEditing'
+import { usePictureRun } from './usePictureRun'
+import { useTarget } from './useTarget'
+import styles from './AutomaticRun.module.css'
+
+/** Makes picture after picture without anything to decide, and shows how far it is. */
+export function AutomaticRun(opened: OpenedPicture) {
+  const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose, onSkip } = opened
+  const { tv, orientationMode, isKnown } = useTarget(opened)
+  const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
+  const { key, error, savedPath, start } = usePictureRun(opened)
+  // A single picture's way to its TV is told on the window's own card.
+  const isToldElsewhere =
+    useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
+  const panel = useRef<HTMLDivElement>(null)
+  useModalFocus(panel, !isToldElsewhere, onClose)
+
+  const { adjustment } = image
+  const { matSettings } = adjustment ?? editing
+  const startedWith = useRef<string | null>(null)
+  useEffect(() => {
+    // Before anything is waited for: React may run this twice, and a picture must not be sent twice.
+    if (!isReady || !isKnown || startedWith.current === key) return
+    startedWith.current = key
+    void start({
+      isByHand: false,
+      findTv: tv && (() => Promise.resolve(tv)),
+      render: () =>
+        adjustment
+          ? renderAdjusted(image, adjustment, orientationMode, true)
+          : renderAutomatically(image, matSettings, orientationMode),
+    })
+  })
+
+  if (isToldElsewhere) return null
+  const sending = matSettings.enabled ? 'Rendering mat & sending to TV...' : 'Resizing & sending to TV...'
+  const saving = saveToCollection ? 'Auto-cropping for collection...' : 'Auto-cropping image...'
+  return createPortal(
+    <div className={styles.backdrop}>
+      <div
+        ref={panel}
+        role="dialog"
+        aria-modal
+        aria-label="Processing"
+        tabIndex={-1}
+        className={styles.panel}
+      >
+        <StepProgress
+          label="Processing"
+          current={currentIndex + 1}
+          total={totalCount}
+          tvName={tv && tvNameOf(tv)}
+          previewUrl={preview.smallSrc ?? preview.src}
+          orientation={orientationMode}
+          kind={tv ? 'send' : 'save'}
+          step={tv ? sending : saving}
+          error={error}
+          actions={
+            error !== null && totalCount > 1 && <Button onClick={() => onSkip?.(savedPath)}>Skip</Button>
+          }
+        />
+        <IconButton label="Cancel" icon={<X />} small className={styles.close} onClick={onClose} />
+      </div>
+    </div>,
+    document.body,
+  )
+}

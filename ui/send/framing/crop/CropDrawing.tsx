@@ -1,0 +1,57 @@
+import { useRef } from 'react'
+import ReactCrop from 'react-image-crop'
+import 'react-image-crop/dist/ReactCrop.css'
+import { getContainedRect } from '../../../../shared/frameMatting'
+import type { CropPct } from '../../../../shared/bridge/pictures'
+import { pictureAddress } from '../../../parts/pictureAddress'
+import { useBoxSize } from '../useBoxSize'
+import type { PicturePreview } from './usePicturePreview'
+import styles from './CropDrawing.module.css'
+
+interface CropDrawingProps {
+  preview: PicturePreview
+  crop: CropPct
+  disabled: boolean
+  onDraw(crop: CropPct): void
+}
+
+/** The whole picture, to draw a crop on: by pointer, or with the arrow keys. */
+export function CropDrawing({ preview, crop, disabled, onDraw }: CropDrawingProps) {
+  const stage = useRef<HTMLDivElement>(null)
+  const box = useBoxSize(stage)
+  const { size } = preview
+  const src = preview.src ?? preview.smallSrc
+  const shown = box && size && getContainedRect(size.width, size.height, box.width, box.height)
+  return (
+    <div className={styles.drawing}>
+      <div ref={stage} className={styles.stage}>
+        {shown && src && (
+          <ReactCrop
+            crop={{
+              unit: '%',
+              x: crop.xPct * 100,
+              y: crop.yPct * 100,
+              width: crop.widthPct * 100,
+              height: crop.heightPct * 100,
+            }}
+            ruleOfThirds
+            keepSelection
+            minWidth={16}
+            minHeight={16}
+            disabled={disabled}
+            onChange={(_, { x, y, width, height }) =>
+              onDraw({ xPct: x / 100, yPct: y / 100, widthPct: width / 100, heightPct: height / 100 })
+            }
+          >
+            <img
+              src={pictureAddress(src)}
+              alt="The whole picture"
+              draggable={false}
+              style={{ width: shown.width, height: shown.height }}
+            />
+          </ReactCrop>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,38 @@
+import { Button } from '../../../parts/Button'
+import { tooltip } from '../../../parts/Tooltip'
+import type { OpenedPicture } from './CropAdjustModal'
+import { PictureEditor } from './PictureEditor'
+import { useEditing } from './useEditing'
+import { useTarget } from './useTarget'
+
+/** The crop dialog where only the choice is wanted; whoever asked makes the picture later. */
+export function PictureChoice({
+  onApply,
+  ...opened
+}: OpenedPicture & { onApply: NonNullable<OpenedPicture['onApply']> }) {
+  const { orientationMode } = useTarget(opened)
+  const picture = useEditing({ ...opened, orientationMode })
+  const apply = (matForAll: boolean) => onApply(picture.toAdjustment(), { matForAll })
+  return (
+    <PictureEditor
+      {...opened}
+      picture={picture}
+      orientationMode={orientationMode}
+      buttons={
+        <>
+          {picture.editing.matSettings.enabled && (
+            <Button
+              {...tooltip('Frame every photo in this import with this mat')}
+              onClick={() => apply(true)}
+            >
+              Use Mat for All
+            </Button>
+          )}
+          <Button variant="primary" onClick={() => apply(false)}>
+            Done
+          </Button>
+        </>
+      }
+    />
+  )
+}

@@ -1,0 +1,290 @@
+import { memo, type ReactNode } from 'react'
+import { Minus, Plus } from 'lucide-react'
+import type { Orientation, Size } from '../../../../shared/bridge/pictures'
+import { Button } from '../../../parts/Button'
+import { classes } from '../../../parts/classes'
+import { IconButton } from '../../../parts/IconButton'
+import { Segments } from '../../../parts/Segments'
+import { Slider } from '../../../parts/Slider'
+import { Tag } from '../../../parts/Tag'
+import { tooltip } from '../../../parts/Tooltip'
+import { CROP_SHAPES, FULL_CROP, MAX_FRAMING_ZOOM, cropPctToRect } from '../framing'
+import { FullDialog } from '../../../parts/FullDialog'
+import { MatBuilder } from '../mat/MatBuilder'
+import { stretchText, type OutputSharpness } from '../outputSharpness'
+import { TvComposer } from '../TvComposer'
+import { CropDrawing } from './CropDrawing'
+import type { OpenedPicture } from './CropAdjustModal'
+import type { Editing } from './editing'
+import { shapeIconSize } from './shapeIcon'
+import type { PictureEditing } from './useEditing'
+import styles from './PictureEditor.module.css'
+
+interface PictureEditorProps extends Pick<
+  OpenedPicture,
+  'onClose' | 'onSkip' | 'currentIndex' | 'totalCount'
+> {
+  picture: PictureEditing
+  orientationMode: Orientation
+  /** Nothing can be changed now. */
+  isBusy?: boolean
+  canClose?: boolean
+  /** Where the picture was saved, if it got no further. */
+  savedPath?: string | null
+  /** What can be done with the picture, at the right end of the tools. */
+  buttons: ReactNode
+}
+
+/** One picture as the TV will show it, as large as the window allows, and everything that can be changed about it. */
+export function PictureEditor({
+  picture,
+  orientationMode,
+  isBusy = false,
+  canClose = true,
+  savedPath = null,
+  onClose,
+  buttons,
+  currentIndex = 0,
+  totalCount = 1,
+  onSkip,
+}: PictureEditorProps) {
+  const { editing, actions, preview, cropPct, artAspect, isMovable, warning } = picture
+  const { isDrawing, shape, matSettings, framing } = editing
+  const { size } = preview
+  const canMove = isMovable && size !== null
+  const crop = cropPct && size && cropPctToRect(cropPct, size)
+  return (
+    <FullDialog
+      label="Crop and adjust"
+      onEscape={canClose ? onClose : undefined}
+      className={styles.editor}
+      header={
+        <>
+          <Button variant="quiet" disabled={!canClose} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button variant="quiet" disabled={isBusy} onClick={actions.reset}>
+            Reset
+          </Button>
+          {isDrawing && (
+            <Button disabled={isBusy} onClick={actions.endDrawing}>
+              Done Cropping
+            </Button>
+          )}
+          <span className={styles.buttons}>{buttons}</span>
+        </>
+      }
+    >
+      <div className={styles.picture}>
+        {isDrawing ? (
+          <CropDrawing
+            preview={preview}
+            crop={editing.drawn ?? editing.customPct ?? FULL_CROP}
+            disabled={isBusy}
+            onDraw={actions.draw}
+          />
+        ) : (
+          <TvComposer
+            orientationMode={orientationMode}
+            matSettings={matSettings}
+            fills={shape === 'fill'}
+            artAspect={artAspect}
+            imageSrc={preview.src}
+            previewSrc={preview.smallSrc}
+            imageSize={size}
+            crop={crop}
+            background={editing.background}
+            interactive={isMovable && !isBusy}
+            bottomInset={isMovable || warning ? 56 : 0}
+            onPan={actions.pan}
+            onZoom={actions.zoomBy}
+            footer={
+              (canMove || warning) && (
+                <Footer
+                  zoom={canMove ? framing.zoom : null}
+                  warning={warning}
+                  disabled={isBusy}
+                  onZoom={actions.zoomBy}
+                />
+              )
+            }
+          />
+        )}
+      </div>
+      <SidePanel
+        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, savedPath, onSkip }}
+        place={totalCount > 1 ? `${currentIndex + 1} / ${totalCount}` : null}
+        background={editing.background}
+        imageSrc={preview.smallSrc ?? preview.src}
+      />
+    </FullDialog>
+  )
+}
+
+interface FooterProps {
+  /** Null for a crop that can't be moved. */
+  zoom: number | null
+  warning: OutputSharpness | null
+  disabled: boolean
+  onZoom(factor: number): void
+}
+
+const zoomStep = 1.25
+
+function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
+  return (
+    <div className={styles.footer}>
+      {zoom !== null && (
+        <>
+          <IconButton
+            small
+            label="Zoom out"
+            icon={<Minus />}
+            disabled={disabled || zoom <= 1}
+            onClick={() => onZoom(1 / zoomStep)}
+          />
+          <Slider
+            label="Zoom"
+            min={1}
+            max={MAX_FRAMING_ZOOM}
+            step={0.01}
+            value={zoom}
+            disabled={disabled}
+            onChange={(value) => onZoom(value / zoom)}
+          />
+          <IconButton
+            small
+            label="Zoom in"
+            icon={<Plus />}
+            disabled={disabled || zoom >= MAX_FRAMING_ZOOM}
+            onClick={() => onZoom(zoomStep)}
+          />
+        </>
+      )}
+      {warning ? (
+        <span
+          role="status"
+          className={classes(styles.hint, styles.warning)}
+          {...tooltip(`${stretchText(warning)} (${warning.stretch.toFixed(1)}×)`)}
+        >
+          {warning.level === 'soft'
+            ? 'May look soft on the TV'
+            : `Will look grainy on the TV${zoom === null ? '' : ' · zoom out'}`}
+        </span>
+      ) : (
+        <span className={styles.hint}>Drag to move · scroll to zoom</span>
+      )}
+    </div>
+  )
+}
+
+interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSettings' | 'background'> {
+  actions: PictureEditing['actions']
+  orientationMode: Orientation
+  isBusy: boolean
+  size: Size | null
+  imageSrc: string | null
+  /** Such as "2 / 3". */
+  place: string | null
+  savedPath: string | null
+  onSkip: OpenedPicture['onSkip']
+}
+
+/** Doesn't take part in moving and zooming, which redraw the picture alone. */
+const SidePanel = memo(function SidePanel({
+  shape,
+  isDrawing,
+  matSettings,
+  background,
+  actions,
+  orientationMode,
+  isBusy,
+  size,
+  imageSrc,
+  place,
+  savedPath,
+  onSkip,
+}: SidePanelProps) {
+  const hasMat = matSettings.enabled
+  return (
+    <aside className={styles.side}>
+      {place && (
+        <div className={styles.sequence}>
+          <Tag>{place}</Tag>
+          {onSkip && (
+            <Button small disabled={isBusy} onClick={() => onSkip(savedPath)}>
+              Skip
+            </Button>
+          )}
+        </div>
+      )}
+      <section role="group" aria-label="Shape">
+        <h2>Shape</h2>
+        <div className={styles.shapes}>
+          {CROP_SHAPES.map(({ id, label, hint }) => (
+            <button
+              key={id}
+              type="button"
+              aria-pressed={id === shape}
+              disabled={isBusy}
+              {...tooltip(hint)}
+              onClick={() => actions.choose(id)}
+            >
+              <span className={styles.icon}>
+                <span
+                  className={classes(id === 'custom' && styles.drawn)}
+                  style={shapeIconSize(id, orientationMode, size)}
+                />
+              </span>
+              {label}
+            </button>
+          ))}
+        </div>
+        {shape === 'custom' && !isDrawing && (
+          <Button small variant="quiet" disabled={isBusy} onClick={actions.beginDrawing}>
+            Edit crop
+          </Button>
+        )}
+      </section>
+      <section role="group" aria-label="Mat">
+        <div className={styles.matHeader}>
+          <h2>Mat</h2>
+          <Segments
+            label="Mat"
+            value={hasMat ? 'on' : 'off'}
+            options={[
+              { value: 'off', label: 'Off', disabled: isBusy },
+              { value: 'on', label: 'On', disabled: isBusy },
+            ]}
+            onChange={(value) => actions.changeMat((mat) => ({ ...mat, enabled: value === 'on' }))}
+          />
+        </div>
+        {!hasMat && shape === 'fill' && <p>A mat frames the art inside a border, like a framed print.</p>}
+        {!hasMat && shape !== 'fill' && (
+          <>
+            <p>Around the art</p>
+            <Segments
+              label="Around the art"
+              value={background}
+              options={[
+                { value: 'black', label: 'Black', disabled: isBusy },
+                { value: 'blur', label: 'Blurred art', disabled: isBusy },
+              ]}
+              onChange={actions.setBackground}
+            />
+          </>
+        )}
+        <MatBuilder
+          compact
+          showHeader={false}
+          showPresets
+          matSettings={matSettings}
+          onChange={actions.changeMat}
+          orientationMode={orientationMode}
+          imageSrc={imageSrc}
+          disabled={isBusy}
+        />
+      </section>
+    </aside>
+  )
+})

@@ -1,0 +1,74 @@
+import { Button } from '../../../parts/Button'
+import { ensureTvConnected } from '../../../tv/ensureTvConnected'
+import type { ImageAdjustment } from '../adjustment'
+import type { OpenedPicture } from './CropAdjustModal'
+import { TvOutOfReach } from '../../sending/deliverPicture'
+import { PictureEditor } from './PictureEditor'
+import { renderAdjusted } from './renderAdjusted'
+import { useEditing } from './useEditing'
+import { usePictureRun } from './usePictureRun'
+import { useTarget } from './useTarget'
+
+/** The crop dialog that makes the picture as it is shown, saves it and sends it. */
+export function PictureProcessing(opened: OpenedPicture) {
+  const { image, saveToCollection, tempOnlyTvSend } = opened
+  const { tv, tvs, orientationMode } = useTarget(opened)
+  const picture = useEditing({ ...opened, orientationMode })
+  const { phase, savedPath, start } = usePictureRun(opened)
+
+  const process = ({ send }: { send: boolean }) => {
+    const adjustment = picture.toAdjustment()
+    picture.actions.endDrawing()
+    void start({
+      isByHand: true,
+      look: lookOf(adjustment),
+      render: () => renderAdjusted(image, adjustment, orientationMode),
+      findTv: send
+        ? async (onConnecting) => {
+            const { tv, error } = await ensureTvConnected(tvs, { onConnecting })
+            if (error) throw new TvOutOfReach(tv)
+            return tv
+          }
+        : null,
+    })
+  }
+
+  const isBusy = phase !== null
+  const wish = tv ? 'Send to TV' : saveToCollection ? 'Save to Collection' : 'Save'
+  const work = { connecting: 'Connecting...', processing: 'Processing...' }
+  return (
+    <PictureEditor
+      {...opened}
+      picture={picture}
+      orientationMode={orientationMode}
+      isBusy={isBusy}
+      canClose={phase !== 'processing'}
+      savedPath={savedPath}
+      buttons={
+        <>
+          {tv && !tempOnlyTvSend && (
+            <Button disabled={isBusy} onClick={() => process({ send: false })}>
+              Save to Collection
+            </Button>
+          )}
+          <Button variant="primary" busy={isBusy} onClick={() => process({ send: tv !== null })}>
+            {phase ? work[phase] : wish}
+          </Button>
+        </>
+      }
+    />
+  )
+}
+
+/** Without the crop, which gets finer while the picture sharpens. */
+function lookOf({
+  shape,
+  framing,
+  customPct,
+  matSettings,
+  background,
+  orientationMode,
+}: ImageAdjustment): string {
+  const mat = matSettings.enabled ? matSettings : null
+  return JSON.stringify([shape, framing, customPct, mat, background, orientationMode])
+}

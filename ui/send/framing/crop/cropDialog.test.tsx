@@ -1,0 +1,241 @@
+// @vitest-environment jsdom
+import { StrictMode } from 'react'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../../shared/artwork'
+import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
+import type { UploadResult } from '../../../../shared/bridge/sending'
+import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
+import { installBridge } from '../../../bridge'
+import { downloadTracker } from '../../../window/clients/downloadTracker'
+import type { WindowTv } from '../../../window/savedTvs'
+import { appStore } from '../../../window/store/appStore'
+import { fitToAdjustment } from '../adjustment'
+import { readingTimes } from '../../sending/singleSend'
+import { CropAdjustModal, type CropAdjustModalProps } from './CropAdjustModal'
+
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall' }
+const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic' }
+const hills: Artwork = { id: 7, source: 'met', urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' } }
+
+/** Loads at once, in the shape of a photo. */
+class LoadedImage {
+  naturalWidth = 1500
+  naturalHeight = 1000
+  onload: (() => void) | null = null
+  set src(_: string) {
+    queueMicrotask(() => this.onload?.())
+  }
+}
+
+let told: string[]
+
+beforeEach(() => {
+  localStorage.clear()
+  Object.assign(readingTimes, { finishing: 0, beforeQuestion: 0, withoutQuestion: 0 })
+  vi.stubGlobal('Image', LoadedImage)
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  told = []
+  vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
+  vi.spyOn(downloadTracker, 'storeDownload').mockResolvedValue(true)
+  appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
+  appStore.getActions().sendTargetTvIp.set(null)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+/** A host on one TV. It keeps the temporary files that are there. */
+function installHost({ image, collections }: Pick<FakeAnswers, 'image' | 'collections'> = {}) {
+  const status = { state: 'authorized', ip: hall.ip } as TvConnectionStatus
+  const files = new Set<string>()
+  const make = (name: string) => {
+    files.add(name)
+    return name
+  }
+  const from = (name: string) => (source: string) => {
+    files.delete(source)
+    return make(name)
+  }
+  const mat = { presets: [], defaultPresetId: null, alwaysApply: false, lastUsedSettings: null }
+  const fake = createFakeBridge({
+    settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
+    tvConnection: {
+      getStatus: () => ({ ...status }),
+      connect: (tv) => {
+        Object.assign(status, { state: 'authorized', ip: tv.ip })
+        return { success: true }
+      },
+    },
+    image: {
+      downloadOriginal: () => make('download'),
+      getDimensions: () => ({ width: 6000, height: 4000 }),
+      crop: from('crop'),
+      resize: from('resize'),
+      renderForFrame: from('render'),
+      upload: () => ({ success: true, skippedDuplicate: false, image_hash: 'a' }) as UploadResult,
+      ...image,
+    },
+    file: { deleteTemp: (path) => files.delete(path) },
+    collections: { saveToDownloads: () => ({ savedPath: '/library/1.jpg' }) as never, ...collections },
+  })
+  installBridge(fake.bridge)
+  const uploads = () => fake.callsTo('image.upload').map(([, tv]) => (tv as WindowTv).name)
+  return { ...fake, status, files, uploads }
+}
+
+function open(props: Partial<CropAdjustModalProps>) {
+  const onComplete = vi.fn<NonNullable<CropAdjustModalProps['onComplete']>>()
+  const dialog = (more: Partial<CropAdjustModalProps> = {}) => (
+    <StrictMode>
+      <StoreProvider store={appStore}>
+        <CropAdjustModal isOpen image={hills} onClose={() => {}} {...{ onComplete, ...props, ...more }} />
+      </StoreProvider>
+    </StrictMode>
+  )
+  const { rerender } = render(dialog())
+  return { onComplete, change: (more: Partial<CropAdjustModalProps>) => rerender(dialog(more)) }
+}
+
+const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
+
+test('a picture goes to the TV that was chosen, though another one is connected', async () => {
+  const host = installHost()
+  appStore.getActions().sendTargetTvIp.set(attic.ip)
+  const { onComplete } = open({ sendToTv: true })
+  await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  expect(host.uploads()).toEqual(['Attic'])
+})
+
+test('a mere send to a TV that has gone is told, leaves no file, and can be tried again', async () => {
+  const host = installHost({
+    image: {
+      getDimensions: () => {
+        if (told.length === 0) host.status.state = 'disconnected'
+        return { width: 6000, height: 4000 }
+      },
+    },
+  })
+  const { onComplete } = open({ sendToTv: true, tempOnlyTvSend: true })
+  await press('Send to TV')
+  await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))
+  await waitFor(() => expect([...host.files]).toEqual([]))
+  expect([host.uploads(), onComplete.mock.calls]).toEqual([[], []])
+
+  await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, null))
+  expect(host.uploads()).toEqual(['Hall'])
+  expect(host.callsTo('collections.saveToDownloads')).toEqual([])
+})
+
+test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
+  const answers = [new Error('No power'), new Error('No power'), null]
+  const host = installHost({
+    image: {
+      upload: () => {
+        const failure = answers.shift()
+        if (failure) throw failure
+        return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
+      },
+    },
+  })
+  const saves = () => host.callsTo('collections.saveToDownloads').length
+  const onSkip = vi.fn()
+  const { onComplete } = open({ sendToTv: true, totalCount: 2, onSkip })
+  await press('Send to TV')
+  await waitFor(() => expect(told).toHaveLength(1))
+  await press('Send to TV')
+  await waitFor(() => expect(told).toHaveLength(2))
+  expect(saves()).toBe(1)
+  await press('Skip')
+  expect(onSkip).toHaveBeenCalledWith('/library/1.jpg')
+
+  await press('Square')
+  await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
+  expect(saves()).toBe(2)
+})
+
+test('a crop marks the picture itself as saved; in a mat it is another picture', async () => {
+  const host = installHost()
+  const lake = { ...hills, id: 9 }
+  const known = () => appStore.getState().downloadImages.images
+  const { onComplete } = open({ image: lake })
+  await press('Whole')
+  await press('Save')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
+  const matted = onComplete.mock.calls[0]![1]!
+  expect(matted.processingMode).toBe('custom-mat')
+  expect(known()).toContain(`variant:${matted.variantKey}`)
+  expect(known()).not.toContain('met:9')
+  const [kept] = host.callsTo('settings.updateMatPreferences')[0]!
+  expect(kept).toMatchObject({ lastUsedSettings: { type: 'bevel' } })
+
+  cleanup()
+  const cropped = open({ image: lake })
+  await press('Save')
+  await waitFor(() => expect(cropped.onComplete).toHaveBeenCalledTimes(1))
+  expect(cropped.onComplete.mock.calls[0]![1]).toMatchObject({ processingMode: 'crop', defaultFraming: true })
+  expect(known()).toContain('met:9')
+  await waitFor(() => expect([...host.files]).toEqual([]))
+})
+
+test('editing outlives a parent that makes its objects anew', async () => {
+  installHost()
+  const onApply = vi.fn()
+  const { change } = open({ onApply, initialAdjustment: fitToAdjustment('black') })
+  await press('Square')
+  change({ image: { ...hills }, initialAdjustment: fitToAdjustment('black') })
+  await press('Done')
+  expect(onApply).toHaveBeenCalledWith(expect.objectContaining({ shape: '1:1', background: 'black' }), {
+    matForAll: false,
+  })
+})
+
+const staged = { ...hills, adjustment: fitToAdjustment('fill') }
+
+test('an automatic run sends once, and to the TV that the import was made for', async () => {
+  const host = installHost()
+  Object.assign(host.status, { ip: attic.ip })
+  const { onComplete } = open({ image: staged, autoCrop: true, sendToTv: true, tv: attic, totalCount: 2 })
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
+  expect(host.uploads()).toEqual(['Attic'])
+})
+
+test.each([
+  ['could not be saved', { saveToDownloads: () => Promise.reject(new Error('Disk full')) }, {}, null],
+  ['was saved, but not sent', {}, { upload: () => Promise.reject(new Error('No power')) }, '/library/1.jpg'],
+])('an import goes on without a picture that %s', async (_, collections, image, savedPath) => {
+  const host = installHost({ collections, image })
+  const onSkip = vi.fn()
+  const { onComplete } = open({ image: staged, autoCrop: true, sendToTv: true, totalCount: 3, onSkip })
+  await press('Skip')
+  expect(screen.getByText('Failed to process image')).toBeTruthy()
+  expect(onSkip).toHaveBeenCalledWith(savedPath)
+  expect(onComplete).not.toHaveBeenCalled()
+  await waitFor(() => expect([...host.files]).toEqual([]))
+})
+
+test('a TV that goes away during an import is told once; everything is still saved', async () => {
+  const host = installHost()
+  host.status.state = 'disconnected'
+  const pictures = { autoCrop: true, sendToTv: true, totalCount: 2 }
+  const { onComplete, change } = open({ ...pictures, image: staged })
+  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
+  change({ ...pictures, image: { ...staged, id: 8 }, currentIndex: 1 })
+  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(2))
+  expect(told).toEqual(["Couldn't connect to Hall"])
+  expect(host.callsTo('collections.saveToDownloads')).toHaveLength(2)
+})

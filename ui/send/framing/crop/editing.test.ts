@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from '../../../../shared/artwork'
+import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
+import { fitToAdjustment } from '../adjustment'
+import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../framing'
+import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
+import { beginEditing, chooseShape, endDrawing, resetEditing, restoreFraming } from './editing'
+
+const landscape = 'landscape'
+const hills: Artwork = { id: 7, source: 'met' }
+const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
+const fresh = beginEditing({ image: hills, orientationMode: landscape }, null)
+
+test('a picture begins as it was staged, as it was framed before, or as the one before it', () => {
+  expect(fresh).toMatchObject({
+    usesSavedMat: true,
+    editing: { shape: 'fill', matSettings: { enabled: false } },
+  })
+
+  const staged = fitToAdjustment('blur')
+  const opened = { image: hills, orientationMode: landscape, initialAdjustment: staged } as const
+  expect(beginEditing(opened, null)).toMatchObject({
+    usesSavedMat: false,
+    editing: { shape: 'whole', background: 'blur' },
+  })
+
+  const drawn = { ...chooseShape({ ...fresh.editing, matSettings: mat }, 'custom'), customPct: FULL_CROP }
+  const next = beginEditing({ image: { id: 8 }, orientationMode: landscape }, drawn).editing
+  expect(next).toMatchObject({
+    shape: 'fill',
+    customPct: null,
+    isDrawing: false,
+    matSettings: { color: mat.color },
+  })
+})
+
+test('a framed picture opens again with its mat, its shape and its place', () => {
+  const size = { width: 3000, height: 2000 }
+  const framing = { zoom: 1.6, cx: 0.4, cy: 0.5 }
+  const roomAspect = getMatOpeningAspectRatio(landscape, mat)
+  const cropSelection = cropPctForShape('4:5', { ...size, roomAspect, framing })
+  const image = attachArtworkRecipe(hills, { matSettings: mat, cropSelection })
+  const { editing } = beginEditing({ image, orientationMode: landscape }, null)
+  const restored = restoreFraming(editing, editableRecipeOf(image)!, size, landscape)
+  expect(restored).toMatchObject({ shape: '4:5', matSettings: { enabled: true, color: mat.color } })
+  expect(restored.framing.zoom).toBeCloseTo(1.6, 3)
+  expect(editableRecipeOf({ ...image, isLocal: true })).toBeNull()
+})
+
+test('a mat comes with every shape but the one that fills the screen', () => {
+  const whole = chooseShape(fresh.editing, 'whole')
+  expect(whole.matSettings.enabled).toBe(true)
+  const onBlack = { ...whole, matSettings: { ...whole.matSettings, enabled: false } }
+  expect(chooseShape(onBlack, '1:1').matSettings.enabled).toBe(false)
+  expect(chooseShape(whole, 'fill').matSettings.enabled).toBe(false)
+  const filledMat = { ...fresh.editing, matSettings: mat, framing: { zoom: 2, cx: 0.3, cy: 0.5 } }
+  expect(chooseShape(filledMat, 'fill')).toMatchObject({
+    matSettings: { enabled: false },
+    framing: { zoom: 2 },
+  })
+})
+
+test('a drawn crop is kept, begun anew, or the whole picture when nothing was drawn', () => {
+  const crop = { xPct: 0.1, yPct: 0.1, widthPct: 0.5, heightPct: 0.4 }
+  const drawing = chooseShape(fresh.editing, 'custom')
+  expect(endDrawing(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
+  const drawn = endDrawing({ ...drawing, drawn: crop })
+  expect(drawn.customPct).toBe(crop)
+  expect(chooseShape(drawn, '1:1').customPct).toBe(crop)
+  expect(resetEditing(drawn)).toMatchObject({ customPct: null, isDrawing: true, framing: DEFAULT_FRAMING })
+})
+
+test('a crop in pixels stays inside the file', () => {
+  const crop = { xPct: 0.3334, yPct: 0.9999, widthPct: 0.6667, heightPct: 0.0001 }
+  expect(cropPctToCropData(crop, { width: 1000, height: 1000 })).toEqual({
+    x: 333,
+    y: 999,
+    width: 667,
+    height: 1,
+  })
+})

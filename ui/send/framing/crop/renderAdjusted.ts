@@ -1,0 +1,70 @@
+import type { Artwork } from '../../../../shared/artwork'
+import { getTargetDimensions } from '../../../../shared/frameMatting'
+import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
+import { resolveAdjustment, type ImageAdjustment } from '../adjustment'
+import { DEFAULT_FRAMING } from '../framing'
+import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
+import { autoCropAndResize, cropToScreen, fetchOriginal, renderInFrame } from '../pictureSteps'
+
+export interface Rendered {
+  /** A temporary file of the screen's size. */
+  filePath: string
+  /** The picture, with the recipe of this render. */
+  artwork: Artwork
+  /** Null without a mat. */
+  mat: MatSettings | null
+}
+
+/** A picture as somebody wants it. `isStaged`: chosen for it by the import, not in the crop dialog. */
+export async function renderAdjusted(
+  image: Artwork,
+  adjustment: ImageAdjustment,
+  orientationMode: Orientation,
+  isStaged = false,
+): Promise<Rendered> {
+  const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
+  const { matSettings, framing } = adjustment
+  const original = await fetchOriginal(image)
+  const filePath = framed
+    ? await renderInFrame(original, cropPct, { orientationMode, mat: matForRender(matSettings), background })
+    : await cropToScreen(original, cropPct, getTargetDimensions(orientationMode))
+
+  const mat = matOn ? matSettings : null
+  const artwork = attachArtworkRecipe(image, {
+    orientationMode,
+    matSettings: mat,
+    cropSelection: cropPct,
+    background,
+  })
+  const { zoom, cx, cy } = framing
+  const isAsItComes =
+    !isStaged &&
+    !framed &&
+    zoom === DEFAULT_FRAMING.zoom &&
+    cx === DEFAULT_FRAMING.cx &&
+    cy === DEFAULT_FRAMING.cy
+  return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
+}
+
+/** Without any choice: in the usual mat when there is one, else its middle, filling the screen. */
+export async function renderAutomatically(
+  image: Artwork,
+  matSettings: MatSettings,
+  orientationMode: Orientation,
+): Promise<Rendered> {
+  const original = await fetchOriginal(image)
+  if (matSettings.enabled) {
+    const filePath = await renderInFrame(original, null, { orientationMode, mat: matForRender(matSettings) })
+    return {
+      filePath,
+      mat: matSettings,
+      artwork: attachArtworkRecipe(image, { orientationMode, matSettings }),
+    }
+  }
+  const { imagePath, cropPct } = await autoCropAndResize(original, getTargetDimensions(orientationMode))
+  const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
+  return { filePath: imagePath, mat: null, artwork: asItComes(artwork) }
+}
+
+const asItComes = (artwork: Artwork): Artwork =>
+  artwork.recipe ? { ...artwork, defaultFraming: true } : artwork

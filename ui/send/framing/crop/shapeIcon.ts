@@ -1,0 +1,16 @@
+import type { Orientation, Size } from '../../../../shared/bridge/pictures'
+import { CROP_SHAPES, type CropShape } from '../framing'
+
+const longSide = 18
+const shortestSide = 6
+
+/** The outline that stands for a shape on its button, in pixels. */
+export function shapeIconSize(shape: CropShape, orientationMode: Orientation, picture: Size | null): Size {
+  const aspect =
+    CROP_SHAPES.find(({ id }) => id === shape)?.aspect ??
+    (shape === 'whole' && picture ? picture.width / picture.height : null) ??
+    (orientationMode === 'portrait' ? 9 / 16 : 16 / 9)
+  return aspect >= 1
+    ? { width: longSide, height: Math.max(shortestSide, longSide / aspect) }
+    : { width: Math.max(shortestSide, longSide * aspect), height: longSide }
+}

@@ -1,0 +1,143 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
+import type { ArtworkBackground, CropPct, MatSettings } from '../../../../shared/bridge/pictures'
+import type { ImageAdjustment } from '../adjustment'
+import {
+  FULL_CROP,
+  constrainFraming,
+  cropPctForShape,
+  isMovable,
+  shapeAspect,
+  type CropShape,
+  type Framing,
+} from '../framing'
+import { readInitialMat } from '../mat/readInitialMat'
+import { estimateOutputSharpness, sharpnessOpening } from '../outputSharpness'
+import { editableRecipeOf } from '../pictureRecipes'
+import {
+  beginEditing,
+  chooseShape,
+  endDrawing,
+  resetEditing,
+  restoreFraming,
+  type Editing,
+  type Opened,
+} from './editing'
+import { usePicturePreview } from './usePicturePreview'
+
+interface State {
+  /** Tells one opened picture from the next. */
+  key: string
+  editing: Editing
+  /** The mat to begin with is still being read. */
+  awaitsMat: boolean
+  isRestored: boolean
+}
+
+function open(opened: Opened, key: string, before: Editing | null): State {
+  const { editing, usesSavedMat } = beginEditing(opened, before)
+  return { key, editing, awaitsMat: usesSavedMat, isRestored: false }
+}
+
+/** What the crop dialog knows of its picture and of the user's choices, without any looks. */
+export function useEditing({ image, orientationMode, initialAdjustment }: Opened, isSmallEnough = false) {
+  const preview = usePicturePreview(image, isSmallEnough)
+  const { size } = preview
+  // By value: a parent may make new objects at each draw, and editing must survive that.
+  const key = JSON.stringify([image.id, orientationMode, initialAdjustment])
+  const opened = { image, orientationMode, initialAdjustment }
+  const [known, setState] = useState(() => open(opened, key, null))
+  let state = known
+  if (state.key !== key) state = open(opened, key, state.editing)
+  const recipe = initialAdjustment ? null : editableRecipeOf(image)
+  if (recipe && size && !state.isRestored) {
+    const editing = restoreFraming(state.editing, recipe, size, orientationMode)
+    state = { ...state, editing, isRestored: true }
+  }
+  if (state !== known) setState(state)
+
+  const change = useCallback(
+    (next: (editing: Editing) => Editing) =>
+      setState((latest) => ({ ...latest, editing: next(latest.editing) })),
+    [],
+  )
+
+  const { editing, awaitsMat } = state
+  useEffect(() => {
+    if (!awaitsMat) return
+    let isCurrent = true
+    void readInitialMat(orientationMode).then((matSettings) => {
+      if (!isCurrent) return
+      setState((latest) => ({ ...latest, awaitsMat: false, editing: { ...latest.editing, matSettings } }))
+    })
+    return () => {
+      isCurrent = false
+    }
+  }, [awaitsMat, key, orientationMode])
+
+  const { shape, framing, customPct, isDrawing, matSettings, background } = editing
+  const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
+  const question = { ...size, roomAspect, customPct }
+  const artAspect = shapeAspect(shape, question)
+  const cropPct = cropPctForShape(shape, { ...question, framing })
+
+  const source = image.width && image.height ? image : image.isLocal ? size : null
+  const sharpness = estimateOutputSharpness(
+    isDrawing ? null : cropPct,
+    source?.width,
+    source?.height,
+    sharpnessOpening(orientationMode, matSettings, shape === 'fill', artAspect),
+  )
+
+  const { width, height } = size ?? {}
+  const actions = useMemo(() => {
+    const frame = (next: (framing: Framing) => Framing) =>
+      change((editing) => {
+        const { shape, customPct, matSettings } = editing
+        const room = getMatOpeningAspectRatio(orientationMode, matSettings)
+        const aspect = shapeAspect(shape, { width, height, roomAspect: room, customPct })
+        return { ...editing, framing: constrainFraming(width, height, aspect, next(editing.framing)) }
+      })
+    return {
+      pan: (dx: number, dy: number) => frame(({ zoom, cx, cy }) => ({ zoom, cx: cx + dx, cy: cy + dy })),
+      zoomBy: (factor: number) => frame((framing) => ({ ...framing, zoom: framing.zoom * factor })),
+      choose: (shape: CropShape) => change((editing) => chooseShape(editing, shape)),
+      reset: () => change(resetEditing),
+      beginDrawing: () => change((editing) => ({ ...editing, isDrawing: true })),
+      draw: (drawn: CropPct | null) => change((editing) => ({ ...editing, drawn })),
+      endDrawing: () => change(endDrawing),
+      setBackground: (background: ArtworkBackground) => change((editing) => ({ ...editing, background })),
+      changeMat: (next: (mat: MatSettings) => MatSettings) =>
+        change((editing) => ({ ...editing, matSettings: next(editing.matSettings) })),
+    }
+  }, [change, orientationMode, width, height])
+
+  return {
+    editing,
+    actions,
+    preview,
+    /** False until everything is in place that an automatic run goes by. */
+    isReady: !awaitsMat,
+    isMovable: isMovable(shape),
+    artAspect,
+    cropPct,
+    /** Why the result won't look sharp; null when it will. */
+    warning: sharpness?.level === 'sharp' ? null : sharpness,
+    /** The choice as others can keep it. A crop that is being drawn counts as drawn. */
+    toAdjustment(): ImageAdjustment {
+      const { customPct } = endDrawing(editing)
+      const custom = shape === 'custom' ? customPct : null
+      return {
+        shape,
+        framing,
+        customPct: custom,
+        matSettings,
+        background,
+        cropPct: custom ?? cropPct ?? FULL_CROP,
+        orientationMode,
+      }
+    },
+  }
+}
+
+export type PictureEditing = ReturnType<typeof useEditing>

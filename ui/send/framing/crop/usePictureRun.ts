@@ -1,0 +1,139 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { WindowTv } from '../../../window/savedTvs'
+import { appStore } from '../../../window/store/appStore'
+import { withConnectionInUse } from '../../../tv/connectionInUse'
+import { renderErrorMessage } from '../pictureSteps'
+import { couldNotConnectMessage } from '../../../tv/sendTarget'
+import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
+import type { OpenedPicture } from './CropAdjustModal'
+import { TvOutOfReach, deliverPicture } from '../../sending/deliverPicture'
+import type { Rendered } from './renderAdjusted'
+
+export interface Run {
+  /** Answers the TV that gets the picture; null when it is only saved. */
+  findTv: ((onConnecting: () => void) => Promise<WindowTv>) | null
+  render(): Promise<Rendered>
+  /** Somebody has clicked for this very picture. */
+  isByHand: boolean
+  /** The user's choices for it, so that the same ones are known again. */
+  look?: string
+}
+
+interface State {
+  /** The picture that the rest is about. */
+  key: string
+  phase: 'connecting' | 'processing' | null
+  /** What the user has read about the last failure. */
+  error: string | null
+  /** Where the picture was saved before the failure. */
+  savedPath: string | null
+}
+
+const idle = { phase: null, error: null, savedPath: null }
+
+/**
+ * Makes the opened picture and delivers it. Every way out leaves no file behind, and what went wrong has been told.
+ * After a success the picture counts as being processed until the caller shows the next one or closes the dialog. A
+ * run outlives its dialog.
+ */
+export function usePictureRun({
+  image,
+  sendOnCard,
+  saveToCollection = false,
+  tempOnlyTvSend = false,
+  currentIndex = 0,
+  totalCount = 1,
+  onComplete,
+}: OpenedPicture) {
+  const key = `${currentIndex} ${image.id}`
+  const [state, setState] = useState<State>({ key, ...idle })
+  const running = useRef<string | null>(null)
+  /** Whoever tries a failed send again, with the same look, gets no second copy. */
+  const lastSave = useRef<{ key: string; look?: string; path: string | null } | null>(null)
+  const hasToldOutOfReach = useRef(false)
+  const noteSave = useReloadAfterSaves()
+
+  const tellOutOfReach = (tv: WindowTv | null) => {
+    if (!hasToldOutOfReach.current) toast.error(couldNotConnectMessage(tv))
+    hasToldOutOfReach.current = true
+  }
+
+  const start = async ({ findTv, render, isByHand, look }: Run) => {
+    if (running.current === key) return
+    running.current = key
+    const earlier = lastSave.current?.key === key ? lastSave.current : null
+    let savedPath = earlier?.path ?? null
+
+    const makeAndDeliver = async () => {
+      const tv = findTv && (await findTv(() => setState({ ...idle, key, phase: 'connecting' })))
+      setState({ ...idle, key, phase: 'processing' })
+      const rendered = await render()
+      try {
+        await deliverPicture(rendered, {
+          tv,
+          source: image,
+          isSaved: earlier !== null && earlier.look === look,
+          isSendOnly: tempOnlyTvSend,
+          isForCollection: saveToCollection,
+          isInSequence: totalCount > 1,
+          isLast: currentIndex >= totalCount - 1,
+          sendOnCard,
+          onSaved(path) {
+            savedPath = path
+            lastSave.current = { key, look, path }
+            noteSave()
+          },
+          onOutOfReach: tellOutOfReach,
+        })
+        return tempOnlyTvSend ? null : rendered.artwork
+      } finally {
+        void deleteTemporaryPicture(rendered.filePath)
+      }
+    }
+
+    try {
+      const artwork = await (findTv ? withConnectionInUse(makeAndDeliver) : makeAndDeliver())
+      onComplete?.(savedPath, artwork)
+    } catch (failure) {
+      console.error('Failed to process image:', failure)
+      running.current = null
+      if (failure instanceof TvOutOfReach) {
+        // Whoever tries again wants to know again.
+        if (isByHand) hasToldOutOfReach.current = false
+        tellOutOfReach(failure.tv)
+        setState({ key, phase: null, error: couldNotConnectMessage(failure.tv), savedPath })
+      } else {
+        const error = renderErrorMessage(failure)
+        toast.error(error)
+        setState({ key, phase: null, error, savedPath })
+      }
+    }
+  }
+
+  const { phase, error, savedPath } = state.key === key ? state : idle
+  return { key, phase, error, savedPath, start }
+}
+
+/** Reads the user's collections again once for all pictures of a dialog, when it closes. */
+function useReloadAfterSaves() {
+  const dialog = useRef({ isOpen: false, hasSaved: false })
+  useEffect(() => {
+    const { current } = dialog
+    current.isOpen = true
+    return () => {
+      current.isOpen = false
+      if (current.hasSaved) reloadCollections()
+    }
+  }, [])
+  return () => {
+    if (dialog.current.isOpen) dialog.current.hasSaved = true
+    else reloadCollections()
+  }
+}
+
+const reloadCollections = () =>
+  void appStore
+    .getActions()
+    .userCollections.loadUserCollections()
+    .catch((error: unknown) => console.warn('Could not reload the collections:', error))

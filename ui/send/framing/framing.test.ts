@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest'
+import { createDefaultMatSettings, getTargetDimensions } from '../../../shared/frameMatting'
+import {
+  fitToAdjustment,
+  recipeFromAdjustment,
+  resolveAdjustment,
+  stagedAdjustment,
+  turnAdjustment,
+  type ImageAdjustment,
+} from './adjustment'
+import { checkImageFit } from '../importing/checkImageFit'
+import {
+  DEFAULT_FRAMING,
+  FULL_CROP,
+  centredCoverCrop,
+  constrainFraming,
+  cropPctForShape,
+  framingRect,
+  inferShapeFromCrop,
+  type CropShape,
+} from './framing'
+import { estimateOutputSharpness, sharpnessOpening } from './outputSharpness'
+
+const wide = 16 / 9
+const mat = { ...createDefaultMatSettings(), enabled: true }
+
+test.each([
+  ['the largest in the middle', DEFAULT_FRAMING, { x: 0, y: 375, width: 4000, height: 2250 }],
+  ['pulled in at the edge', { zoom: 2, cx: 0, cy: 0.5 }, { x: 0, y: 937.5, width: 2000, height: 1125 }],
+  ['no zoom', { zoom: 0, cx: 0.5, cy: 0.5 }, { width: 4000 }],
+  ['too small a zoom', { zoom: 0.5, cx: 0.5, cy: 0.5 }, { width: 4000 }],
+  ['too large a zoom', { zoom: 8, cx: 0.5, cy: 0.5 }, { width: 4000 / 6 }],
+  ['a lost centre', { zoom: 6, cx: NaN, cy: undefined }, { x: 2000 - 2000 / 6, y: 1500 - 1125 / 6 }],
+  ['a centre of null', { zoom: 6, cx: null as never, cy: 0.5 }, { x: 0 }],
+])('a crop of a photo: %s', (_, framing, rect) => {
+  const found = framingRect(4000, 3000, wide, framing)!
+  for (const [side, value] of Object.entries(rect)) expect(found[side as 'x']).toBeCloseTo(value, 6)
+})
+
+test('moving stops at the edge of the picture', () => {
+  expect(constrainFraming(4000, 3000, wide, { zoom: 2, cx: -3, cy: 0.5 })).toEqual({
+    zoom: 2,
+    cx: 0.25,
+    cy: 0.5,
+  })
+  const unknown = { zoom: 9, cx: 7, cy: 7 }
+  expect(constrainFraming(0, 0, wide, unknown)).toBe(unknown)
+})
+
+test.each<[string, CropShape, number, number]>([
+  ['a portrait crop', '4:5', wide, 2.5],
+  ['a square crop', '1:1', wide, 1],
+  ['a square crop in a square mat, which fills it', 'fill', 1, 1.5],
+  ['a crop of the screen', 'fill', wide, 6],
+])('%s is found again as it was made', (_, shape, roomAspect, zoom) => {
+  const size = { width: 3000, height: 2000, roomAspect }
+  const framing = constrainFraming(3000, 2000, shape === '4:5' ? 0.8 : roomAspect, { zoom, cx: 0.6, cy: 0.4 })
+  const crop = cropPctForShape(shape, { ...size, framing })
+  const found = inferShapeFromCrop(crop, size)!
+  expect(found.shape).toBe(shape)
+  expect(found.framing.zoom).toBeCloseTo(zoom, 9)
+  expect(cropPctForShape(found.shape, { ...size, ...found })).toEqual(crop)
+})
+
+test.each([
+  ['a whole picture of the screen’s shape', FULL_CROP, 1920, 1085, 'fill'],
+  ['any other whole picture', null, 1200, 800, 'whole'],
+  ['a crop of no known shape', { xPct: 0, yPct: 0.1, widthPct: 1, heightPct: 0.5 }, 1900, 2000, 'custom'],
+])('%s', (_, crop, width, height, shape) => {
+  const found = inferShapeFromCrop(crop, { width, height, roomAspect: wide })
+  expect(found).toEqual({ shape, framing: DEFAULT_FRAMING, customPct: shape === 'custom' ? crop : null })
+})
+
+test('the centred crop has exactly the shape asked for', () => {
+  expect(centredCoverCrop(1600, 900, wide)).toEqual(FULL_CROP)
+  expect(centredCoverCrop(0, 900, wide)).toEqual(FULL_CROP)
+  expect(centredCoverCrop(16001, 9000, wide).widthPct).toBeLessThan(1)
+})
+
+test('a photo that fills the screen has no surround, whatever was chosen before', () => {
+  const filling: ImageAdjustment = { ...fitToAdjustment('fill'), background: 'blur' }
+  expect(resolveAdjustment(filling)).toMatchObject({ background: null, framed: false, matOn: false })
+  expect(recipeFromAdjustment(filling)).not.toHaveProperty('background')
+
+  const whole = { ...fitToAdjustment('black'), background: 'pink' as never }
+  expect(resolveAdjustment(whole)).toMatchObject({ background: null, framed: true })
+  expect(recipeFromAdjustment(whole, 'portrait')).toMatchObject({
+    background: 'black',
+    orientationMode: 'portrait',
+  })
+  expect(recipeFromAdjustment(fitToAdjustment('mat', null, mat))).toMatchObject({ mat: { enabled: true } })
+})
+
+test('a photo’s own edit wins, and is cut anew for a screen that hangs the other way', () => {
+  const size = { width: 3000, height: 2000 }
+  const framing = { zoom: 2, cx: 0.5, cy: 0.5 }
+  const edit: ImageAdjustment = {
+    ...fitToAdjustment('fill'),
+    framing,
+    cropPct: cropPctForShape('fill', { ...size, roomAspect: wide, framing })!,
+    orientationMode: 'landscape',
+  }
+  const choices = { edits: { a: edit }, fit: 'mat', coverCrops: {}, matSettings: mat } as const
+  expect(stagedAdjustment('a', choices)).toBe(edit)
+  expect(stagedAdjustment('b', choices).matSettings.enabled).toBe(true)
+
+  const { cropPct } = turnAdjustment(edit, 'portrait', size)
+  expect((cropPct.widthPct * 3000) / (cropPct.heightPct * 2000)).toBeCloseTo(9 / 16, 9)
+  expect(turnAdjustment(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
+})
+
+test('a linked mat stays equally wide on all sides when the screen is turned', () => {
+  const made = { ...fitToAdjustment('mat', null, mat), orientationMode: 'landscape' as const }
+  const size = { width: 3000, height: 2000 }
+  expect(turnAdjustment(made, 'portrait', size).matSettings).toEqual({
+    ...createDefaultMatSettings('portrait'),
+    enabled: true,
+  })
+  const unequal = { ...made, matSettings: { ...mat, linked: false } }
+  expect(turnAdjustment(unequal, 'portrait', size).matSettings).toEqual(unequal.matSettings)
+})
+
+test.each([
+  [3840, 2160, 'landscape', 'ready', undefined],
+  [1400, 788, 'landscape', 'too_small', /^Too small to upscale cleanly\./],
+  [3000, 3000, 'landscape', 'needs_crop', undefined],
+  [1600, 1600, 'landscape', 'too_small', /^Too small after crop\./],
+  [1080, 1920, 'portrait', 'ready', undefined],
+  [0, 1080, 'landscape', 'error', /^We couldn't read this image\.$/],
+  [1920, 'tall', 'landscape', 'error', /./],
+] as const)('a photo of %s × %s on a %s screen: %s', (width, height, orientation, status, reason) => {
+  const review = checkImageFit(width, height, getTargetDimensions(orientation))
+  expect(review.status).toBe(status)
+  expect(review.reason ?? '').toMatch(reason ?? /^$/)
+})
+
+test.each([
+  [2560, 'sharp'],
+  [2559, 'soft'],
+  [3840 / 2.25, 'soft'],
+  [1000, 'grainy'],
+])('a photo %s px wide looks %s across the screen', (width, level) => {
+  const opening = sharpnessOpening('landscape', null, true, 3)
+  expect(estimateOutputSharpness(FULL_CROP, width, 9999, opening)?.level).toBe(level)
+})
+
+test('a smaller opening needs fewer pixels', () => {
+  expect(sharpnessOpening('landscape', null, false, 1)).toEqual({ width: 2160, height: 2160 })
+  expect(sharpnessOpening('landscape', mat, false, 1).width).toBeLessThan(2160)
+  expect(sharpnessOpening('landscape', mat, true, 1).width).toBeGreaterThan(2160)
+  expect(estimateOutputSharpness(FULL_CROP, 0, 10, { width: 1, height: 1 })).toBeNull()
+})

@@ -1,0 +1,30 @@
+import type { PresetMatSettings } from '../../../../shared/bridge/settings'
+import { classes } from '../../../parts/classes'
+import { pictureAddress } from '../../../parts/pictureAddress'
+import styles from './MatThumb.module.css'
+
+interface MatThumbProps {
+  settings: PresetMatSettings
+  imageSrc?: string | null
+  size?: number
+  /** How far in the picture begins, as a part of the size; otherwise as wide as the mat's own border. */
+  insetFrac?: number
+  /** Shows the depth more strongly than it is. */
+  emphasize?: boolean
+}
+
+/** The corner of a mat, with a corner of the picture in it. */
+export function MatThumb({ settings, imageSrc, size = 36, insetFrac, emphasize = false }: MatThumbProps) {
+  const share = insetFrac ?? Math.min(0.55, Math.max(0.24, (settings.topPct || 10) / 100 + 0.16))
+  const inset = Math.round(size * share)
+  return (
+    <span className={styles.mat} style={{ width: size, height: size, background: settings.color }}>
+      <span
+        className={classes(styles.picture, styles[settings.type], emphasize && styles.strong)}
+        style={{ left: inset, top: inset }}
+      >
+        {imageSrc && <img src={pictureAddress(imageSrc)} alt="" draggable={false} />}
+      </span>
+    </span>
+  )
+}

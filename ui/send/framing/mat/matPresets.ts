@@ -1,0 +1,60 @@
+import { turnLinkedMat } from '../../../../shared/frameMatting'
+import type { MatSettings } from '../../../../shared/bridge/pictures'
+import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/settings'
+
+const untitled = 'Untitled mat'
+
+/** What a preset keeps of a mat. */
+export const pickPresetSettings = ({
+  type,
+  color,
+  topPct,
+  rightPct,
+  bottomPct,
+  leftPct,
+  linked,
+}: PresetMatSettings): PresetMatSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
+
+/** A linked mat is the same one however the screen hangs. */
+export function sameMatSettings(one: PresetMatSettings, other: PresetMatSettings): boolean {
+  const a = turnLinkedMat(one, 'landscape')
+  const b = turnLinkedMat(other, 'landscape')
+  const sides = ['topPct', 'rightPct', 'bottomPct', 'leftPct'] as const
+  return (
+    a.type === b.type &&
+    a.linked === b.linked &&
+    a.color.toLowerCase() === b.color.toLowerCase() &&
+    sides.every((side) => Math.abs(a[side] - b[side]) <= 0.001)
+  )
+}
+
+export function nextUntitledMatName(presets: readonly MatPreset[]): string {
+  const isFree = (name: string) => !presets.some((preset) => preset.name === name)
+  if (isFree(untitled)) return untitled
+  let number = 2
+  while (!isFree(`${untitled} ${number}`)) number += 1
+  return `${untitled} ${number}`
+}
+
+export function newPresetId(): string {
+  const random = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36))
+  return `mat-${random.join('')}${Date.now().toString(36)}`
+}
+
+export const createPreset = (name: string, settings: MatSettings): MatPreset => ({
+  id: newPresetId(),
+  name: name.trim() || untitled,
+  settings: pickPresetSettings(settings),
+})
+
+export interface PresetChange {
+  /** An empty one leaves the name as it is. */
+  name?: string
+  settings?: MatSettings
+}
+
+export const changePreset = (preset: MatPreset, { name, settings }: PresetChange): MatPreset => ({
+  ...preset,
+  name: name?.trim() || preset.name,
+  settings: settings ? pickPresetSettings(settings) : preset.settings,
+})

@@ -1,0 +1,18 @@
+import {
+  createDefaultMatSettings,
+  resolveInitialMatSettings,
+  turnLinkedMat,
+} from '../../../../shared/frameMatting'
+import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
+import { hostBridge } from '../../../bridge'
+
+/** The mat that a picture begins with, as the user's settings say. */
+export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
+  try {
+    const { mat } = await hostBridge.settings.get()
+    return turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode)
+  } catch (error) {
+    console.warn('Failed to read the saved mats:', error)
+    return createDefaultMatSettings(orientationMode)
+  }
+}

@@ -1,0 +1,98 @@
+import { useEffect, useState } from 'react'
+import { pictureAddress } from '../../../parts/pictureAddress'
+import { dominantColors, type PaletteColor } from './palette'
+
+/** Board colours, from light to dark, as saturation and lightness. The hues come from the picture. */
+export const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
+  [0.16, 0.9],
+  [0.14, 0.84],
+  [0.13, 0.77],
+  [0.12, 0.69],
+  [0.11, 0.6],
+  [0.1, 0.5],
+]
+
+const neutralBelow = 0.08
+const neutralSaturation = 0.02
+const sameFamilyWithin = 18
+/** Enough to see what a picture is made of. */
+const copyEdgePx = 100
+
+/** Quiet mat colours that take up the picture's own, the lightest first; none when it can't be read. */
+export function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
+  try {
+    return matColorsFrom(dominantColors(pixelsOf(picture)), count)
+  } catch (error) {
+    console.warn('No mat colours for this picture:', error)
+    return []
+  }
+}
+
+/** The families are hues; null stands for the greys. */
+export function matColorsFrom(palette: readonly PaletteColor[], count = 6): string[] {
+  const families: Array<number | null> = []
+  for (const { hue, saturation } of palette) {
+    if (saturation < neutralBelow) {
+      if (!families.includes(null)) families.push(null)
+    } else if (!families.some((family) => family !== null && distance(family, hue) < sameFamilyWithin)) {
+      families.push(hue)
+    }
+  }
+  if (families.length === 0) return []
+  const colors = MAT_SUGGESTION_TONES.slice(0, count).map(([saturation, lightness], index) => {
+    const hue = families[index % families.length]!
+    return hue === null ? hslToHex(0, neutralSaturation, lightness) : hslToHex(hue, saturation, lightness)
+  })
+  return [...new Set(colors)]
+}
+
+/** The suggestions for the picture at an address; empty until it has loaded. */
+export function useSuggestedMatColors(imageSrc: string | null | undefined): string[] {
+  const [found, setFound] = useState<{ imageSrc: string; colors: string[] } | null>(null)
+  useEffect(() => {
+    if (!imageSrc) return
+    const picture = new Image()
+    picture.crossOrigin = 'anonymous'
+    picture.onload = () => setFound({ imageSrc, colors: suggestMatColors(picture) })
+    picture.src = pictureAddress(imageSrc)
+    return () => {
+      picture.onload = null
+    }
+  }, [imageSrc])
+  return found && found.imageSrc === imageSrc ? found.colors : []
+}
+
+function pixelsOf(picture: HTMLImageElement): Uint8ClampedArray {
+  const { naturalWidth, naturalHeight } = picture
+  const scale = Math.min(1, copyEdgePx / Math.max(naturalWidth, naturalHeight))
+  const width = Math.max(1, Math.round(naturalWidth * scale))
+  const height = Math.max(1, Math.round(naturalHeight * scale))
+  const canvas = new OffscreenCanvas(width, height)
+  const context = canvas.getContext('2d')!
+  context.drawImage(picture, 0, 0, width, height)
+  return context.getImageData(0, 0, width, height).data
+}
+
+function distance(a: number, b: number): number {
+  const apart = Math.abs(a - b) % 360
+  return Math.min(apart, 360 - apart)
+}
+
+function hslToHex(hue: number, saturation: number, lightness: number): string {
+  const chroma = (1 - Math.abs(2 * lightness - 1)) * saturation
+  const between = chroma * (1 - Math.abs(((hue / 60) % 2) - 1))
+  const channels = [
+    [chroma, between, 0],
+    [between, chroma, 0],
+    [0, chroma, between],
+    [0, between, chroma],
+    [between, 0, chroma],
+    [chroma, 0, between],
+  ][Math.min(5, Math.floor(hue / 60))]!
+  const darkest = lightness - chroma / 2
+  const hex = channels.map((channel) => {
+    const value = Math.round(Math.min(1, Math.max(0, channel + darkest)) * 255)
+    return value.toString(16).padStart(2, '0')
+  })
+  return `#${hex.join('')}`
+}

@@ -1,0 +1,75 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { MatSettings } from '../../../../shared/bridge/pictures'
+import type { MatPreferences, MatPreset } from '../../../../shared/bridge/settings'
+import { SerialQueue } from '../../../../shared/serialQueue'
+import { hostBridge } from '../../../bridge'
+import { changePreset, createPreset, type PresetChange } from './matPresets'
+
+type KnownPreferences = Pick<MatPreferences, 'presets' | 'defaultPresetId' | 'alwaysApply'>
+
+export const DEFAULT_MAT_PREFERENCES: KnownPreferences = {
+  presets: [],
+  defaultPresetId: null,
+  alwaysApply: false,
+}
+
+/** One for the window: each change begins from what the one before has stored. */
+const changes = new SerialQueue()
+
+/** The saved mats. A change that can't be stored is logged and leaves everything as it was. */
+export function useMatPreferences() {
+  const [preferences, setPreferences] = useState<KnownPreferences>(DEFAULT_MAT_PREFERENCES)
+  const [loaded, setLoaded] = useState(false)
+
+  useEffect(() => {
+    let isCurrent = true
+    void hostBridge.settings
+      .get()
+      .then(({ mat }) => isCurrent && setPreferences(mat ?? DEFAULT_MAT_PREFERENCES))
+      .catch((error: unknown) => console.warn('Failed to read the saved mats:', error))
+      .finally(() => isCurrent && setLoaded(true))
+    return () => {
+      isCurrent = false
+    }
+  }, [])
+
+  const operations = useMemo(() => {
+    /** The host replaces the whole list of presets, so the patch is made from the stored one, never from ours. */
+    const change = (patchFor: (stored: KnownPreferences) => Partial<MatPreferences>) =>
+      changes.run(async () => {
+        try {
+          const stored = (await hostBridge.settings.get()).mat ?? DEFAULT_MAT_PREFERENCES
+          const { mat } = await hostBridge.settings.updateMatPreferences(patchFor(stored))
+          setPreferences(mat ?? DEFAULT_MAT_PREFERENCES)
+          return true
+        } catch (error) {
+          console.error('Failed to save the mats:', error)
+          return false
+        }
+      })
+
+    return {
+      /** Null when it couldn't be stored. */
+      async savePreset(name: string, settings: MatSettings): Promise<MatPreset | null> {
+        const preset = createPreset(name, settings)
+        const isSaved = await change(({ presets }) => ({ presets: [...presets, preset] }))
+        return isSaved ? preset : null
+      },
+      updatePreset: (id: string, changed: PresetChange) =>
+        change(({ presets }) => ({
+          presets: presets.map((preset) => (preset.id === id ? changePreset(preset, changed) : preset)),
+        })),
+      deletePreset: (id: string) =>
+        change(({ presets }) => ({ presets: presets.filter((preset) => preset.id !== id) })),
+      /** The starred preset loses its star. */
+      setDefault: (id: string) =>
+        change(({ defaultPresetId, alwaysApply }) =>
+          defaultPresetId === id
+            ? { defaultPresetId: null, alwaysApply }
+            : { defaultPresetId: id, alwaysApply: true },
+        ),
+    }
+  }, [])
+
+  return { ...preferences, loaded, ...operations }
+}

@@ -1,0 +1,52 @@
+import { getContainedRect, getMatGeometry, getTargetDimensions } from '../../../shared/frameMatting'
+import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
+
+export interface OutputSharpness {
+  level: 'sharp' | 'soft' | 'grainy'
+  /** Pixels of the screen for each pixel of the photo. */
+  stretch: number
+  cropWidth: number
+  openingWidth: number
+}
+
+/** The part of the screen that the art will cover, in pixels of the screen. */
+export function sharpnessOpening(
+  orientationMode: Orientation = 'landscape',
+  mat?: Partial<MatSettings> | null,
+  fills = false,
+  artAspect?: number | null,
+): Size {
+  const aspect = fills || !artAspect ? null : artAspect
+  if (mat?.enabled) {
+    const { width, height } = getMatGeometry(orientationMode, mat, aspect).opening
+    return { width, height }
+  }
+  const target = getTargetDimensions(orientationMode)
+  if (!aspect) return target
+  const { width, height } = getContainedRect(aspect, 1, target.width, target.height)
+  return { width, height }
+}
+
+/** Null when it can't be told. */
+export function estimateOutputSharpness(
+  crop: CropPct | null | undefined,
+  sourceWidth: number | null | undefined,
+  sourceHeight: number | null | undefined,
+  opening: Size | null | undefined,
+): OutputSharpness | null {
+  if (!crop || !sourceWidth || !sourceHeight || !opening?.width || !opening.height) return null
+  const width = crop.widthPct * sourceWidth
+  const height = crop.heightPct * sourceHeight
+  if (!width || !height) return null
+  const stretch = Math.max(opening.width / width, opening.height / height)
+  return {
+    level: stretch > 2.25 ? 'grainy' : stretch > 1.5 ? 'soft' : 'sharp',
+    stretch,
+    cropWidth: Math.round(width),
+    openingWidth: Math.round(opening.width),
+  }
+}
+
+/** Why a photo looks soft, for those who want to know. */
+export const stretchText = ({ cropWidth, openingWidth }: OutputSharpness) =>
+  `${cropWidth.toLocaleString()} px of the photo stretched across ${openingWidth.toLocaleString()} px on the TV`

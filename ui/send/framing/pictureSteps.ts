@@ -1,0 +1,119 @@
+import type { Artwork } from '../../../shared/artwork'
+import { sentUrlOf } from '../../../shared/artworkReaders'
+import { computeCoverCropPct, resolveCropPctToPixels } from '../../../shared/frameMatting'
+import type { CropPct, FrameRenderOptions, Size } from '../../../shared/bridge/pictures'
+import type { SavedDownload } from '../../../shared/bridge/library'
+import { messageOf } from '../../../shared/messageOf'
+import { hostBridge } from '../../bridge'
+import { downloadTracker } from '../../window/clients/downloadTracker'
+import { unsplashApi } from '../../window/clients/unsplashApi'
+import { withoutTransportPrefix } from '../../window/toUserMessage'
+import { cropPctToCropData } from './pictureRecipes'
+
+/** A file to work on, which the next step consumes: never the user's own one. */
+export async function fetchOriginal(image: Artwork): Promise<string> {
+  if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
+  return hostBridge.image.downloadOriginal(sentUrlOf(image) ?? '')
+}
+
+/** A step that consumes its file also when it fails. */
+async function consuming<T>(filePath: string, step: () => Promise<T>): Promise<T> {
+  try {
+    return await step()
+  } catch (error) {
+    await hostBridge.file.deleteTemp(filePath).catch(() => false)
+    throw error
+  }
+}
+
+async function sizeOf(filePath: string): Promise<Size> {
+  const size = await hostBridge.image.getDimensions(filePath)
+  if (!size?.width || !size.height) throw new Error('Could not determine image dimensions')
+  return size
+}
+
+/** Cuts a picture out and lets it fill the screen. */
+export const cropToScreen = (filePath: string, cropPct: CropPct, screen: Size): Promise<string> =>
+  consuming(filePath, async () => {
+    const cropData = cropPctToCropData(cropPct, await sizeOf(filePath))
+    const cropped = await hostBridge.image.crop(filePath, cropData)
+    return resizeToScreen(cropped, screen)
+  })
+
+export const resizeToScreen = (filePath: string, screen: Size) =>
+  consuming(filePath, () => hostBridge.image.resize(filePath, screen))
+
+/** In its mat or on its surround. Without a crop the host chooses what of the picture fills the opening. */
+export const renderInFrame = (
+  filePath: string,
+  cropPct: CropPct | null,
+  options: Omit<FrameRenderOptions, 'cropData'>,
+): Promise<string> =>
+  consuming(filePath, async () => {
+    const cropData = cropPct && cropPctToCropData(cropPct, await sizeOf(filePath))
+    return hostBridge.image.renderForFrame(filePath, { ...options, ...(cropData && { cropData }) })
+  })
+
+/** The middle of a picture, filling the screen: a crop that any device can make again. */
+export const autoCropAndResize = (filePath: string, screen: Size) =>
+  consuming(filePath, async () => {
+    const { width, height } = await sizeOf(filePath)
+    const cropPct = computeCoverCropPct(width, height, screen.width, screen.height)
+    const pixels = resolveCropPctToPixels(cropPct, width, height)
+    const cuts = pixels && (pixels.width < 0.999 * width || pixels.height < 0.999 * height)
+    const cropped = cuts ? await hostBridge.image.crop(filePath, pixels) : filePath
+    return { imagePath: await resizeToScreen(cropped, screen), cropPct }
+  })
+
+type SavedPicture = Omit<SavedDownload, 'savedPath'> & { savedPath: string | null }
+
+/** Copies a finished picture into the library's Downloads. The file stays its caller's. */
+export async function saveImageToDownloads(
+  imagePath: string,
+  sourceImage: Artwork | null = null,
+): Promise<SavedPicture> {
+  try {
+    const saved = await hostBridge.collections.saveToDownloads({ imagePath, sourceImage })
+    return { ...saved, savedPath: saved.savedPath || null }
+  } catch (error) {
+    if (isMissingOnHost(error, 'collections.saveToDownloads'))
+      throw new Error('Restart Orvella to use saved collections.', { cause: error })
+    throw error
+  }
+}
+
+/** Tells the account, and the photo service, that a catalogue picture was saved. Never fails. */
+export async function trackImageDownload(image: Artwork | null | undefined): Promise<boolean> {
+  if (!image || image.isLocal) return false
+  const { urls, user } = image
+  const download_location = image.links?.download_location || null
+  if (image.source === 'unsplash' && download_location)
+    await unsplashApi.sendDownloadRequest(download_location)
+  const hasSize = [image.width, image.height].every((side) => Number.isInteger(side) && Number(side) > 0)
+  return downloadTracker.storeDownload({
+    image_id: image.image_id || image.remoteImageId || image.id || null,
+    profile_link: image.profile_link || user?.links?.html || null,
+    profile_image: image.profile_image || user?.profile_image?.medium || user?.profile_image?.small || null,
+    username: image.username || user?.username || user?.name || null,
+    full_url: urls?.full || image.full_url || image.url,
+    regular_url: urls?.regular || image.regular_url || image.url,
+    thumb_url: urls?.thumb || image.thumb_url || image.thumbnail_url || image.thumbnail,
+    quality: image.quality,
+    source: image.source || image.source_name || 'remote',
+    download_location,
+    ...(hasSize && { width: image.width, height: image.height }),
+  })
+}
+
+/** What the user reads when a picture couldn't be made, saved or sent. */
+export function renderErrorMessage(error: unknown): string {
+  if (isMissingOnHost(error, 'image.renderForFrame'))
+    return 'Restart Orvella to load the new mat renderer, then try again.'
+  const message = reasonOf(error)
+  return /lost access|needs access|lost permission/i.test(message) ? message : 'Failed to process image'
+}
+
+/** After an update the window may be newer than the host that still runs. */
+const isMissingOnHost = (error: unknown, name: string) => reasonOf(error).includes(`No handler for ${name}`)
+
+const reasonOf = (error: unknown) => withoutTransportPrefix(messageOf(error))

@@ -1,0 +1,30 @@
+import { useLayoutEffect, useState, type RefObject } from 'react'
+import type { Size } from '../../../shared/bridge/pictures'
+
+/** Null while the element has no size. Later sizes count when they have stood still for so long. */
+export function useBoxSize(element: RefObject<HTMLElement | null>, settlesMs = 0): Size | null {
+  const [size, setSize] = useState<Size | null>(null)
+  useLayoutEffect(() => {
+    const box = element.current!
+    const measure = () => {
+      const { clientWidth: width, clientHeight: height } = box
+      setSize((known) => {
+        if (!width || !height) return null
+        return known?.width === width && known.height === height ? known : { width, height }
+      })
+    }
+    measure()
+    let settling: number | undefined
+    const observer = new ResizeObserver(() => {
+      window.clearTimeout(settling)
+      if (settlesMs) settling = window.setTimeout(measure, settlesMs)
+      else measure()
+    })
+    observer.observe(box)
+    return () => {
+      observer.disconnect()
+      window.clearTimeout(settling)
+    }
+  }, [element, settlesMs])
+  return size
+}

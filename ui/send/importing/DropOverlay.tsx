@@ -1,0 +1,79 @@
+import { useRef, useState, type DragEvent, type ReactNode } from 'react'
+import { Upload } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { hostBridge } from '../../bridge'
+import { appStore } from '../../window/store/appStore'
+import { isImageFileDrag, isImportableImage } from './droppedImages'
+import { toStagedFile, type StagedFile } from './stagedFiles'
+import styles from './DropOverlay.module.css'
+
+/** Takes photos that are dropped anywhere on the window. */
+export function DropOverlay({ children }: { children: ReactNode }) {
+  /** Leaving one element comes after entering the next: only the sum tells whether the drag has gone. */
+  const inside = useRef(0)
+  const [isShown, setShown] = useState(false)
+  const count = (entered: number) => {
+    inside.current = Math.max(0, entered)
+    setShown(inside.current > 0)
+  }
+  const take = (event: DragEvent, next: () => void) => {
+    if (!isImageFileDrag(event.dataTransfer)) return
+    event.preventDefault()
+    next()
+  }
+
+  return (
+    <div
+      className={styles.area}
+      onDragEnter={(event) => take(event, () => count(inside.current + 1))}
+      onDragLeave={(event) => take(event, () => count(inside.current - 1))}
+      onDragOver={(event) => take(event, () => {})}
+      onDrop={(event) =>
+        take(event, () => {
+          count(0)
+          void importDropped(Array.from(event.dataTransfer.files))
+        })
+      }
+    >
+      {children}
+      {isShown && (
+        <div className={styles.overlay}>
+          <Upload aria-hidden />
+          Drop to crop
+        </div>
+      )}
+    </div>
+  )
+}
+
+const noticeEveryMs = 400
+const notice = { id: 'dropped-photos' }
+
+async function importDropped(dropped: File[]): Promise<void> {
+  const photos = dropped.filter(({ name }) => isImportableImage(name))
+  const files: StagedFile[] = []
+  let place = 1
+  const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
+  const telling = window.setInterval(tell, noticeEveryMs)
+  // One after another: memory holds one photo, not fifty.
+  for (const photo of photos) {
+    const staged = await stage(photo)
+    if (staged) files.push(staged)
+    place += 1
+  }
+  window.clearInterval(telling)
+  toast.dismiss(notice.id)
+  if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
+}
+
+async function stage(file: File): Promise<StagedFile | null> {
+  try {
+    const bytes = new Uint8Array(await file.arrayBuffer())
+    const path = await hostBridge.file.writeTempFromBytes(file.name, bytes)
+    return { ...toStagedFile(path, file.name), isCopy: true }
+  } catch (error) {
+    console.error('Failed to stage dropped image:', error)
+    const path = hostBridge.getPathForFile(file)
+    return path ? toStagedFile(path, file.name) : null
+  }
+}

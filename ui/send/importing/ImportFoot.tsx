@@ -1,0 +1,126 @@
+import { useState } from 'react'
+import { LayoutGrid, Monitor } from 'lucide-react'
+import { Button } from '../../parts/Button'
+import { Spinner } from '../../parts/Spinner'
+import { Dot } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
+import { AddTvModal } from '../../tv/adding/AddTvModal'
+import { TvSelectModal } from '../sending/TvSelectModal'
+import { CollectionSelect } from './CollectionSelect'
+import type { Staging } from './useStaging'
+import styles from './ImportFoot.module.css'
+
+interface ImportFootProps {
+  staging: Staging
+  /** Photos that can be used. */
+  count: number
+  hidesCollections: boolean
+  onCollage?(): void
+}
+
+/** Where the photos go, and the buttons that send them there. */
+export function ImportFoot({ staging, count, hidesCollections, onCollage }: ImportFootProps) {
+  const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
+  if (!canCollect) {
+    return (
+      <footer className={styles.foot}>
+        <Button variant="primary" className={styles.last} onClick={staging.signIn}>
+          Sign in to continue
+        </Button>
+      </footer>
+    )
+  }
+  const nothingToDo = isConnecting || count === 0
+  const isConnected = target.state === 'connected'
+  return (
+    <footer className={styles.foot}>
+      <TvButton staging={staging} />
+      {!hidesCollections &&
+        (isLoading ? <Spinner label="Loading collections" /> : <CollectionSelect staging={staging} />)}
+      <span className={styles.last} />
+      {onCollage && (
+        <Button
+          icon={<LayoutGrid />}
+          disabled={nothingToDo}
+          {...tooltip(
+            count === 1
+              ? 'Spread this photo across a multi-panel layout'
+              : `Combine these ${count} photos into one collage`,
+          )}
+          onClick={onCollage}
+        >
+          {count === 1 ? 'Polyptych' : 'Collage'}
+        </Button>
+      )}
+      {canSave && (
+        <Button
+          variant={canSend ? 'plain' : 'primary'}
+          disabled={nothingToDo || !hasCollections}
+          onClick={() => choose({ sendToTv: false, isManual: false })}
+        >
+          Save
+        </Button>
+      )}
+      {canSend && (
+        <Button
+          variant="primary"
+          busy={isConnecting}
+          disabled={nothingToDo || (!hidesCollections && !hasCollections)}
+          {...tooltip(isConnected ? `Crop and upload to ${target.name}` : `Connects to ${target.name} first`)}
+          onClick={() => choose({ sendToTv: true, isManual: false })}
+        >
+          {isConnecting ? 'Connecting...' : 'Send'}
+        </Button>
+      )}
+    </footer>
+  )
+}
+
+/** Which TV the photos go to, and how it is. */
+function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
+  const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
+  const close = () => setDialog(null)
+  const state = isConnecting ? 'connecting' : target.state
+  const [tone, status] = (
+    {
+      connected: ['on', 'Connected'],
+      connecting: ['pending', 'Connecting…'],
+      none: ['off', 'Not connected'],
+    } as const
+  )[state]
+  const hint = !hasTvs
+    ? 'Add a Frame TV to send art straight to it'
+    : target.state === 'connected'
+      ? 'Switch TV'
+      : `Connects to ${target.name} first`
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.tv}
+        disabled={isConnecting}
+        {...tooltip(hint)}
+        onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
+      >
+        <Monitor aria-hidden />
+        <span className={styles.tvTexts}>
+          <span className={styles.tvName}>
+            {!hasTvs ? 'Add a TV' : state === 'none' ? 'Choose a TV' : target.name}
+          </span>
+          {hasTvs && (
+            <span className={styles.tvStatus}>
+              <Dot tone={tone} /> {status}
+            </span>
+          )}
+        </span>
+      </button>
+      <TvSelectModal
+        isOpen={dialog === 'choose'}
+        title="Choose a TV"
+        message="Photos you send will go to this TV"
+        onClose={close}
+      />
+      <AddTvModal isOpen={dialog === 'add'} onClose={close} />
+    </>
+  )
+}

@@ -1,0 +1,252 @@
+import { useRef, useState, type CSSProperties, type RefObject } from 'react'
+import { X } from 'lucide-react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
+import { isStoreBuildGuest } from '../../collections/pickableCollections'
+import { classes } from '../../parts/classes'
+import { countColumns, gridMarks } from '../../parts/grid/grids'
+import { GridZoom } from '../../parts/grid/GridZoom'
+import { IconButton } from '../../parts/IconButton'
+import { Segments } from '../../parts/Segments'
+import { tooltip } from '../../parts/Tooltip'
+import { useStoreState } from '../../window/store/appStore'
+import { FIT_OPTIONS, type ImageAdjustment, type ImportFit } from '../framing/adjustment'
+import { CropAdjustModal } from '../framing/crop/CropAdjustModal'
+import { FullDialog } from '../../parts/FullDialog'
+import { tvOrientationOr } from '../../tv/sendTarget'
+import { GuestNote } from './CollectionSelect'
+import type { ImageStagingProps } from './ImageStaging'
+import { ImportFoot } from './ImportFoot'
+import { importSettings, mostColumns } from './importSettings'
+import { fitsText } from './reviews'
+import { StagingTile } from './StagingTile'
+import type { StagedFile } from './stagedFiles'
+import { useStagedPhotos, type StagedPhoto } from './useStagedPhotos'
+import { useStaging } from './useStaging'
+import { useStagingTarget } from './useStagingTarget'
+import styles from './ImportScreen.module.css'
+
+type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
+
+/** Every photo of an import as it will look on the TV: one choice fits all, and single ones are adjusted by hand. */
+export function ImportScreen(props: ImportScreenProps) {
+  const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const isGuest = useStoreState(isStoreBuildGuest)
+  const target = useStagingTarget()
+  const orientationMode = tvOrientationOr(target.tv, appOrientation)
+  const { photos, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(files, orientationMode)
+  const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
+    adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
+  )
+  const staging = useStaging(props, target, usable)
+  const grid = useRef<HTMLDivElement>(null)
+  const { columns, setColumns, zoomBy } = useColumns(grid)
+  const [openPath, setOpenPath] = useState<string | null>(null)
+  const opened = photos.find(({ file }) => file.path === openPath)
+
+  if (staging.form.isOpen) return <CollectionFormModal {...staging.form} />
+  return (
+    <>
+      <FullDialog
+        label="Import photos"
+        onEscape={onClose}
+        className={styles.screen}
+        header={
+          <>
+            <Summary photos={photos} onDropEdits={dropEdits} />
+            <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
+            <GridZoom
+              columns={columns}
+              minColumns={1}
+              maxColumns={mostColumns}
+              canZoomIn={columns !== 1}
+              canZoomOut={columns !== mostColumns}
+              onZoomIn={() => zoomBy(-1)}
+              onZoomOut={() => zoomBy(1)}
+              onSetColumns={setColumns}
+            />
+            <IconButton label="Close" icon={<X />} onClick={onClose} />
+          </>
+        }
+      >
+        <div className={styles.scroller}>
+          <div
+            ref={grid}
+            className={classes(styles.grid, columns !== null && styles.chosen)}
+            style={gridStyle(photos.length, orientationMode, columns)}
+            {...gridMarks.grid}
+          >
+            {photos.map((photo, index) => (
+              <StagingTile
+                key={photo.file.path}
+                file={photo.file}
+                index={index}
+                review={photo.review}
+                skipped={photo.isSkipped}
+                adjustment={photo.adjustment}
+                preview={photo.preview}
+                edited={photo.isEdited}
+                includedAnyway={photo.isIncludedAnyway}
+                orientationMode={orientationMode}
+                onOpen={setOpenPath}
+                onToggleTooSmall={toggleTooSmall}
+                onRemove={onRemoveFile}
+              />
+            ))}
+          </div>
+        </div>
+        {isGuest && staging.hasCollections && (
+          <div className={styles.note}>
+            <GuestNote onSignIn={staging.signIn} />
+          </div>
+        )}
+        <ImportFoot
+          staging={staging}
+          count={usable.length}
+          hidesCollections={tempOnlyTvSend}
+          onCollage={onSelectCollage && (() => onSelectCollage(usable))}
+        />
+      </FullDialog>
+      {opened && (
+        <PhotoAdjusting
+          key={openPath}
+          photo={opened}
+          orientationMode={orientationMode}
+          canSend={staging.canSend}
+          onApply={(adjustment, matForAll) => {
+            edit(opened.file.path, adjustment, matForAll)
+            setOpenPath(null)
+          }}
+          onClose={() => setOpenPath(null)}
+        />
+      )}
+    </>
+  )
+}
+
+interface PhotoAdjustingProps {
+  photo: StagedPhoto
+  orientationMode: Orientation
+  canSend: boolean
+  onApply(adjustment: ImageAdjustment, matForAll: boolean): void
+  onClose(): void
+}
+
+function PhotoAdjusting({ photo, orientationMode, canSend, onApply, onClose }: PhotoAdjustingProps) {
+  const { file, review, preview } = photo
+  // A better crop may arrive meanwhile: it must not undo what the user does.
+  const [start] = useState(photo.adjustment)
+  return (
+    <CropAdjustModal
+      isOpen
+      image={{
+        id: `import:${file.path}`,
+        isLocal: true,
+        localPath: file.path,
+        title: file.name,
+        width: review?.width,
+        height: review?.height,
+        urls: { regular: file.thumbnail, thumb: preview ?? file.thumbnail },
+      }}
+      sendToTv={canSend}
+      initialAdjustment={start}
+      forcedOrientation={orientationMode}
+      onApply={(adjustment, { matForAll }) => onApply(adjustment, matForAll)}
+      onClose={onClose}
+    />
+  )
+}
+
+/** How many photos there are, and what is special about some of them. */
+function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
+  const used = usedOf(photos)
+  const skipped = photos.length - used.length
+  const edited = photos.filter(({ isEdited }) => isEdited).length
+  const fits = fitsText(used.map(({ review }) => review))
+  return (
+    <div className={styles.summary}>
+      <h1>{photos.length === 1 ? '1 photo' : `${photos.length} photos`}</h1>
+      <p>
+        {skipped > 0 && <span>· {skipped} skipped</span>}
+        {fits && (
+          <span
+            {...tooltip("Already the TV's shape, so Fill, Blurred and Black look the same. Mat frames them.")}
+          >
+            · {fits}
+          </span>
+        )}
+        {edited > 0 ? (
+          <button type="button" {...tooltip('Frame them like the rest again')} onClick={onDropEdits}>
+            · {edited} adjusted · Reset
+          </button>
+        ) : (
+          <span>· Click a photo to adjust it</span>
+        )}
+      </p>
+    </div>
+  )
+}
+
+const usedOf = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
+
+interface FitSelectorProps {
+  photos: readonly StagedPhoto[]
+  fit: ImportFit
+  onChoose(fit: ImportFit): void
+}
+
+function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
+  const used = usedOf(photos)
+  const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
+  return (
+    <Segments
+      label="Fit"
+      value={fit}
+      options={FIT_OPTIONS.map(({ id, label, hint }) => ({
+        value: id,
+        label,
+        tooltip:
+          allFit && id !== 'mat' ? 'These photos already fill the screen; only Mat changes them' : hint,
+      }))}
+      onChange={onChoose}
+    />
+  )
+}
+
+/** How many photos stand beside each other; null while the grid chooses by itself. */
+function useColumns(grid: RefObject<HTMLElement | null>) {
+  const [columns, setColumns] = useState(importSettings.columns)
+  const choose = (count: number) => {
+    const next = Math.min(mostColumns, Math.max(1, Math.round(count)))
+    setColumns(next)
+    importSettings.keepColumns(next)
+  }
+  const shown = () => columns ?? ((grid.current && countColumns(grid.current)) || 4)
+  return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }
+}
+
+/** Fewer photos are shown larger; upright ones need less room beside each other. */
+const tileSizes = {
+  landscape: {
+    1: ['58vh', 480],
+    2: ['42vh', 480],
+    4: ['30vh', 320],
+    6: ['220px', 320],
+    more: ['220px', 240],
+  },
+  portrait: { 1: ['66vh', 300], 2: ['62vh', 300], 4: ['50vh', 200], 6: ['40vh', 180], more: ['280px', 170] },
+} as const
+
+function gridStyle(count: number, orientationMode: Orientation, columns: number | null): CSSProperties {
+  const crowd = ([1, 2, 4, 6] as const).find((most) => count <= most) ?? 'more'
+  const [height, leastWidth] = tileSizes[orientationMode][crowd]
+  return {
+    '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
+    '--tile-height': columns === null ? height : '80vh',
+    '--least-width': `${leastWidth}px`,
+    // In a small window up to three still stand beside each other.
+    '--least-share': `${100 / Math.min(count, 3)}%`,
+    '--columns': columns,
+  } as CSSProperties
+}

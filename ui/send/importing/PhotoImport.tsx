@@ -1,0 +1,94 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { hostBridge } from '../../bridge'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import type { ImportRequest } from '../../collections/store/userCollections'
+import { toUserMessage } from '../../window/toUserMessage'
+import { CropAdjustModal } from '../framing/crop/CropAdjustModal'
+import { ImageStaging } from './ImageStaging'
+import { deleteCopies, toStagedFile, type StagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+import { useCropSequence } from './useCropSequence'
+
+interface Staged {
+  files: StagedFile[]
+  preferredCollectionId: string
+  /** A new import begins anew. */
+  at: number
+}
+
+/**
+ * The road of the user's own photos. Whoever wants photos in (the Upload button, the File menu, a drop, a collection)
+ * puts a request into the store.
+ */
+export function PhotoImport() {
+  const request = useStoreState((state) => state.userCollections.importRequest)
+  const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
+  const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
+  const [staged, setStaged] = useState<Staged | null>(null)
+  const sequence = useCropSequence()
+  const seen = useRef(request?.at)
+
+  useEffect(() => hostBridge.menu.onQuickUpload(() => requestPhotoImport()), [requestPhotoImport])
+
+  const stage = async ({ collectionId, files, at }: ImportRequest) => {
+    const chosen = files ?? (sequence.isRunning() ? [] : await pickPhotos())
+    if (sequence.isRunning()) {
+      toast('Finish the current photos first.')
+      return deleteCopies(files)
+    }
+    if (chosen.length === 0) return
+    deleteCopies(staged?.files)
+    setStaged({
+      files: chosen.map(({ path, name, isCopy }) => ({ ...toStagedFile(path, name), isCopy })),
+      preferredCollectionId: collectionId ?? activeCollectionId ?? '',
+      at,
+    })
+  }
+  useEffect(() => {
+    if (!request || request.at === seen.current) return
+    seen.current = request.at
+    void stage(request)
+  })
+
+  const removeFile = (index: number) => {
+    if (!staged) return
+    deleteCopies([staged.files[index]!])
+    const files = staged.files.toSpliced(index, 1)
+    setStaged(files.length > 0 ? { ...staged, files } : null)
+  }
+  const start = (choice: StagingChoice, isAutomatic: boolean) => {
+    sequence.start(choice, isAutomatic)
+    const used = new Set(choice.files?.map(({ path }) => path))
+    deleteCopies(staged?.files.filter(({ path }) => !used.has(path)))
+    setStaged(null)
+  }
+  return (
+    <>
+      <ImageStaging
+        key={staged?.at}
+        isOpen={staged !== null}
+        files={staged?.files}
+        preferredCollectionId={staged?.preferredCollectionId}
+        onRemoveFile={removeFile}
+        onSelectManual={(choice) => start(choice, false)}
+        onSelectAuto={(choice) => start(choice, true)}
+        onClose={() => {
+          deleteCopies(staged?.files)
+          setStaged(null)
+        }}
+      />
+      <CropAdjustModal {...sequence.dialog} />
+    </>
+  )
+}
+
+async function pickPhotos(): Promise<StagedFile[]> {
+  try {
+    return ((await hostBridge.file.selectImages()) ?? []).map((path) => toStagedFile(path))
+  } catch (error) {
+    console.error('Failed to pick photos:', error)
+    toast.error(toUserMessage(error, 'Failed to open image'))
+    return []
+  }
+}

@@ -1,0 +1,168 @@
+import { memo, type CSSProperties } from 'react'
+import { Crop, X } from 'lucide-react'
+import type { Orientation, Size } from '../../../shared/bridge/pictures'
+import { Button } from '../../parts/Button'
+import { gridMarks } from '../../parts/grid/grids'
+import { IconButton } from '../../parts/IconButton'
+import { Spinner } from '../../parts/Spinner'
+import { Tag } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
+import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
+import { cropPctToRect } from '../framing/framing'
+import { estimateOutputSharpness, sharpnessOpening, stretchText } from '../framing/outputSharpness'
+import { TvComposer } from '../framing/TvComposer'
+import type { PhotoReview } from './reviews'
+import type { StagedFile } from './stagedFiles'
+import styles from './StagingTile.module.css'
+
+export interface StagingTileProps {
+  file: StagedFile
+  index: number
+  /** None while the photo is being measured. */
+  review?: PhotoReview
+  skipped: boolean
+  adjustment: ImageAdjustment | null
+  preview: string | null
+  edited: boolean
+  includedAnyway: boolean
+  orientationMode: Orientation
+  onOpen(path: string): void
+  onToggleTooSmall(path: string): void
+  onRemove?(index: number): void
+}
+
+const latestStagger = 8
+
+function Tile({
+  file,
+  index,
+  review,
+  skipped,
+  adjustment,
+  preview,
+  edited,
+  includedAnyway,
+  orientationMode,
+  onOpen,
+  onToggleTooSmall,
+  onRemove,
+}: StagingTileProps) {
+  const { name, path } = file
+  const size = review?.width && review.height ? { width: review.width, height: review.height } : null
+  const isTooSmall = review?.status === 'too_small'
+  const hasFailed = review?.status === 'error'
+  const canOpen = size !== null && !skipped
+  const look = adjustment && size && lookOf(adjustment, size, orientationMode)
+  const warning = look && !isTooSmall && look.sharpness?.level !== 'sharp' ? look.sharpness : null
+  return (
+    <figure
+      className={styles.tile}
+      style={{ '--place': Math.min(index, latestStagger) } as CSSProperties}
+      data-skipped={skipped || undefined}
+      {...gridMarks.item}
+    >
+      <div className={styles.frame}>
+        <button
+          type="button"
+          aria-label={`Adjust ${name}`}
+          className={styles.picture}
+          disabled={!canOpen}
+          onClick={() => onOpen(path)}
+        >
+          {preview && look ? (
+            <TvComposer
+              variant="tile"
+              inset={0}
+              orientationMode={orientationMode}
+              imageSrc={preview}
+              {...look.drawn}
+            />
+          ) : hasFailed ? (
+            <span>Unreadable</span>
+          ) : (
+            <Spinner size={24} />
+          )}
+          {canOpen && (
+            <span className={styles.hint} aria-hidden>
+              <Crop /> Adjust
+            </span>
+          )}
+        </button>
+        <div className={styles.badges}>
+          {warning && (
+            <span {...tooltip(stretchText(warning))}>
+              <Tag className={styles.badge} tone="pending">
+                {warning.level === 'grainy' ? 'Grainy' : 'Soft'}
+              </Tag>
+            </span>
+          )}
+          {edited && <Tag className={styles.badge}>Adjusted</Tag>}
+          {isTooSmall && (
+            <>
+              <span {...tooltip(review.reason)}>
+                <Tag className={styles.badge} tone="pending">
+                  Too small · {review.width}×{review.height}
+                </Tag>
+              </span>
+              <Button small className={styles.badge} onClick={() => onToggleTooSmall(path)}>
+                {includedAnyway ? 'Skip' : 'Include anyway'}
+              </Button>
+            </>
+          )}
+          {hasFailed && (
+            <span {...tooltip(review.reason)}>
+              <Tag className={styles.badge} tone="danger">
+                Unreadable
+              </Tag>
+            </span>
+          )}
+        </div>
+        {onRemove && (
+          <IconButton
+            small
+            label={`Remove ${name}`}
+            icon={<X />}
+            className={styles.remove}
+            onClick={() => onRemove(index)}
+          />
+        )}
+      </div>
+      <figcaption {...tooltip(name)}>{name}</figcaption>
+    </figure>
+  )
+}
+
+/** Drawn again only when something about this very photo has changed; records are compared by what they say. */
+export const StagingTile = memo(Tile, (before, after) =>
+  (Object.keys(after) as (keyof StagingTileProps)[]).every(
+    (key) =>
+      before[key] === after[key] ||
+      ((key === 'adjustment' || key === 'review') &&
+        JSON.stringify(before[key]) === JSON.stringify(after[key])),
+  ),
+)
+
+/** How the photo is drawn on the screen, and how sharp it will be there. */
+function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
+  const { cropPct, matOn, background } = resolveAdjustment(adjustment)
+  const matSettings = { ...adjustment.matSettings, enabled: matOn }
+  const fills = adjustment.shape === 'fill'
+  const crop = cropPctToRect(cropPct, size)
+  const artAspect = crop.width / crop.height
+  return {
+    drawn: {
+      matSettings,
+      fills,
+      artAspect,
+      imageSize: size,
+      crop,
+      background: background ?? ('black' as const),
+    },
+    sharpness: estimateOutputSharpness(
+      cropPct,
+      size.width,
+      size.height,
+      sharpnessOpening(orientationMode, matSettings, fills, artAspect),
+    ),
+  }
+}

@@ -1,0 +1,44 @@
+import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
+
+/** What an import remembers for the next one. Storage that fails is as good as empty. */
+const keys = {
+  fit: 'orvella.importFit',
+  columns: 'orvella.importColumns',
+  collection: 'orvella.lastImportCollectionId',
+}
+
+export const mostColumns = 8
+
+function read(key: string): string | null {
+  try {
+    return localStorage.getItem(key)
+  } catch {
+    return null
+  }
+}
+
+function write(key: string, text: string): void {
+  try {
+    localStorage.setItem(key, text)
+  } catch {
+    // The choice holds for this import.
+  }
+}
+
+export const importSettings = {
+  fit(): ImportFit {
+    const fit = read(keys.fit)
+    return isFitOption(fit) ? fit : DEFAULT_FIT
+  },
+  keepFit: (fit: ImportFit) => write(keys.fit, fit),
+
+  /** Null lets the grid choose. */
+  columns(): number | null {
+    const columns = Number(read(keys.columns))
+    return columns >= 1 && columns <= mostColumns ? columns : null
+  },
+  keepColumns: (columns: number) => write(keys.columns, String(columns)),
+
+  lastCollectionId: () => read(keys.collection),
+  keepCollectionId: (id: string) => write(keys.collection, id),
+}

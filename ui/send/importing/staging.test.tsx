@@ -1,0 +1,179 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
+import toast from 'react-hot-toast'
+import { MemoryRouter } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import { installBridge } from '../../bridge'
+import type { UserCollection } from '../../collections/userCollection'
+import { PlaceProvider } from '../../window/place'
+import { appStore } from '../../window/store/appStore'
+import { ImageStaging, type ImageStagingProps } from './ImageStaging'
+import { fitsText, type PhotoReview } from './reviews'
+import { toStagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+
+const hall = { ip: '10.0.0.1', name: 'Hall' }
+const sizes: Record<string, { width: number; height: number }> = {
+  '/sea.jpg': { width: 6000, height: 4000 },
+  '/scan.jpg': { width: 900, height: 600 },
+}
+const photos = ['/sea.jpg', '/scan.jpg', '/torn.jpg'].map((path) => toStagedFile(path))
+const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as UserCollection
+
+let told: string[]
+let status: TvConnectionStatus
+
+beforeEach(() => {
+  localStorage.clear()
+  told = []
+  status = { state: 'authorized', ip: hall.ip } as TvConnectionStatus
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
+  const fake = createFakeBridge({
+    settings: { get: () => ({ mat: {} }) as never },
+    tvConnection: {
+      getStatus: () => ({ ...status }),
+      connect: () => {
+        throw new Error('Asleep')
+      },
+    },
+    walls: { getStatus: () => [] },
+    image: {
+      getDimensions(path) {
+        const size = sizes[path]
+        if (!size) throw new Error('Unreadable')
+        return size
+      },
+      createThumbnail: () => 'aaaa',
+      getAutoCropPct: () => ({ xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }),
+    },
+  })
+  installBridge(fake.bridge)
+  const { auth, tvManagement, userCollections } = appStore.getActions()
+  auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
+  tvManagement.setSelectedTVs([hall])
+  userCollections.setCollections([])
+  userCollections.setHasLoaded(true)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+function open(props: Partial<ImageStagingProps> = {}) {
+  const chosen: StagingChoice[] = []
+  const choose = (choice: StagingChoice) => void chosen.push(choice)
+  render(
+    <StoreProvider store={appStore}>
+      <MemoryRouter>
+        <PlaceProvider>
+          <ImageStaging
+            isOpen
+            files={photos}
+            onSelectAuto={choose}
+            onSelectManual={choose}
+            onClose={() => {}}
+            {...props}
+          />
+        </PlaceProvider>
+      </MemoryRouter>
+    </StoreProvider>,
+  )
+  return chosen
+}
+
+const press = async (name: string) => {
+  const button = await screen.findByRole<HTMLButtonElement>('button', { name })
+  await waitFor(() => expect(button.disabled).toBe(false))
+  fireEvent.click(button)
+}
+
+test('photos that are broken or too small stay out, unless somebody wants them', async () => {
+  const chosen = open()
+  await screen.findByText('· 2 skipped')
+  await press('Include anyway')
+  await screen.findByText('· 1 skipped')
+  fireEvent.click(screen.getByText('Fill screen'))
+  await screen.findAllByLabelText(/^Adjust/)
+  await press('Send')
+  expect(chosen).toMatchObject([{ sendToTv: true, addToCollection: false, collection: null, tv: hall }])
+  expect(chosen[0]!.files!.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
+    ['sea.jpg', 'fill'],
+    ['scan.jpg', 'fill'],
+  ])
+})
+
+test('saving without a collection makes one first; closing that form saves nothing', async () => {
+  const save = vi
+    .spyOn(appStore.getActions().userCollections, 'saveCollection')
+    .mockResolvedValue({ ...trips, type: 'remote' })
+  const chosen = open()
+  await press('Save')
+  await press('Cancel')
+  await press('Save')
+  fireEvent.change(await screen.findByPlaceholderText('e.g., Nature Landscapes'), {
+    target: { value: 'Trips' },
+  })
+  await press('Create')
+  await waitFor(() => expect(chosen).toHaveLength(1))
+  expect(save).toHaveBeenCalledOnce()
+  expect(chosen[0]).toMatchObject({
+    sendToTv: false,
+    addToCollection: true,
+    collection: { id: 'c1', name: 'Trips', type: 'remote' },
+  })
+})
+
+test('a collection that can’t take photos isn’t offered, and one that is converting says so', async () => {
+  const collections = [
+    { ...trips, id: 'shared', isPublic: true },
+    { ...trips, id: 'gone', missingFromAccount: 'deleted' },
+    { ...trips, conversionStatus: 'converting' },
+  ] as UserCollection[]
+  appStore.getActions().userCollections.setCollections(collections)
+  const chosen = open()
+  await press('Save')
+  expect(screen.getAllByRole('option')).toHaveLength(1)
+  expect([told, chosen]).toEqual([['This collection is still converting. Try again in a moment.'], []])
+})
+
+test('a TV that can’t be reached keeps the photos on the screen', async () => {
+  status.state = 'disconnected'
+  const chosen = open()
+  await press('Send')
+  await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))
+  expect(chosen).toEqual([])
+  await press('Send')
+})
+
+test('without the account, the collections of this computer will do', async () => {
+  const { userCollections } = appStore.getActions()
+  act(() => {
+    userCollections.setCollections([trips])
+    userCollections.setHasLoaded(false)
+    userCollections.setLastLoadFailureAt(Date.now())
+  })
+  const chosen = open()
+  await press('Save')
+  expect(chosen).toMatchObject([{ collection: { id: 'c1' } }])
+})
+
+test.each([
+  [['ready'], 'Already fits the screen'],
+  [['ready', 'ready'], 'All fit the screen'],
+  [['ready', 'needs_crop'], '1 already fit the screen'],
+  [['needs_crop'], null],
+])('%s: %s', (reviews, text) => {
+  expect(fitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
+})

@@ -1,0 +1,117 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { installBridge } from '../../bridge'
+import { appStore } from '../../window/store/appStore'
+import { isConnectionInUse } from '../../tv/connectionInUse'
+import { toStagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+import { useCropSequence } from './useCropSequence'
+
+const holiday = { id: 'c1', name: 'Holiday', type: 'remote' } as const
+const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => toStagedFile(path))
+
+let told: string[]
+let deleted: string[]
+let broken: string[]
+
+beforeEach(() => {
+  told = []
+  deleted = []
+  broken = []
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  for (const kind of ['success', 'error', 'loading'] as const)
+    vi.spyOn(toast, kind).mockImplementation((text) => String(told.push(text as string)))
+  const fake = createFakeBridge({
+    image: {
+      getDimensions(path) {
+        if (broken.includes(path)) throw new Error('Unreadable')
+        return { width: 3, height: 2 }
+      },
+    },
+    file: { deleteTemp: (path) => deleted.push(path) > 0 },
+  })
+  installBridge(fake.bridge)
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+async function begin(choice: Partial<StagingChoice> = {}) {
+  const { result } = renderHook(() => useCropSequence())
+  const start = (more: Partial<StagingChoice> = {}) =>
+    act(async () =>
+      result.current.start(
+        { sendToTv: false, addToCollection: false, collection: null, files, ...choice, ...more },
+        true,
+      ),
+    )
+  await start()
+  const complete = (path: string | null) => act(async () => result.current.dialog.onComplete!(path, null))
+  return { result, start, complete }
+}
+
+test('a photo that can’t be opened is left out, and the others count', async () => {
+  broken = ['/b.jpg']
+  const { result, complete } = await begin()
+  await complete('/library/a.jpg')
+  expect(result.current.dialog).toMatchObject({ currentIndex: 2, totalCount: 3 })
+  await complete('/library/c.jpg')
+  expect(told).toEqual(['Unreadable', '2 images saved'])
+  expect(result.current.dialog.isOpen).toBe(false)
+})
+
+test.each([
+  ['taken', null, ['3 images saved to Holiday']],
+  ['refused', new Error('Offline'), ['3 images saved', 'Saved images could not be added to Holiday']],
+])('the saved photos are handed to their collection, and %s', async (_, failure, texts) => {
+  const add = vi
+    .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
+    .mockImplementation(() => (failure ? Promise.reject(failure) : Promise.resolve({} as never)))
+  const { result, complete } = await begin({ collection: holiday, addToCollection: true })
+  await complete('/library/a.jpg')
+  await act(async () => result.current.dialog.onSkip!('/library/b.jpg'))
+  await complete('/library/c.jpg')
+  await waitFor(() => expect(told).toEqual(['Adding 3 images to Holiday...', ...texts]))
+  const [{ collectionId, imagesArray }] = add.mock.calls[0]!
+  expect([collectionId, ...imagesArray.map(({ title, localPath }) => `${title} ${localPath}`)]).toEqual([
+    'c1',
+    'a.jpg /library/a.jpg',
+    'b.jpg /library/b.jpg',
+    'c.jpg /library/c.jpg',
+  ])
+})
+
+test('photos that were saved before the dialog was closed still reach their collection', async () => {
+  const add = vi
+    .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
+    .mockResolvedValue({} as never)
+  const { result, complete } = await begin({ collection: holiday, addToCollection: true })
+  await complete('/library/a.jpg')
+  await act(async () => result.current.dialog.onClose())
+  expect(add.mock.calls[0]?.[0].imagesArray).toMatchObject([{ localPath: '/library/a.jpg' }])
+  expect(told.at(-1)).toBe('Image saved to Holiday')
+})
+
+test('what ends after its import was closed changes nothing in the next', async () => {
+  const { result, start, complete } = await begin({ sendToTv: true })
+  const late = result.current.dialog.onComplete!
+  expect([result.current.isRunning(), isConnectionInUse()]).toEqual([true, true])
+  await act(async () => result.current.dialog.onClose())
+  expect([result.current.isRunning(), isConnectionInUse(), told]).toEqual([false, false, []])
+
+  await start({ files: files.slice(0, 1) })
+  await act(async () => late('/library/a.jpg', null))
+  expect(result.current.dialog).toMatchObject({ isOpen: true, currentIndex: 0 })
+  await complete('/library/a.jpg')
+  expect(told).toEqual(['1 image saved'])
+})
+
+test('copies of dropped photos go with their import; a person’s own files stay', async () => {
+  const { result } = await begin({ files: [{ ...files[0]!, isCopy: true }, files[1]!] })
+  await act(async () => result.current.dialog.onClose())
+  expect(deleted).toEqual(['/a.jpg'])
+})

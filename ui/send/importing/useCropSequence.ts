@@ -1,0 +1,139 @@
+import { useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import { hostBridge } from '../../bridge'
+import { localFileUrl } from '../../parts/pictureAddress'
+import { appStore } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { withConnectionInUse } from '../../tv/connectionInUse'
+import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
+import { deleteCopies, type StagedFile } from './stagedFiles'
+import type { CollectionReference, StagingChoice } from './stagingChoice'
+
+/** One import on its way through the crop dialog. What comes in meanwhile can't touch it. */
+interface Sequence {
+  files: readonly StagedFile[]
+  choice: StagingChoice
+  isAutomatic: boolean
+  completed: number
+  /** For the collection. */
+  saved: Artwork[]
+  /** Lets go of the TV connection. */
+  release(): void
+}
+
+interface Shown {
+  sequence: Sequence
+  index: number
+  image: StagedArtwork
+}
+
+/** Walks the photos of an import one by one through the crop dialog, then puts them into their collection. */
+export function useCropSequence() {
+  const running = useRef<Sequence | null>(null)
+  const [shown, setShown] = useState<Shown | null>(null)
+
+  const start = (choice: StagingChoice, isAutomatic: boolean) => {
+    const { files = [], sendToTv } = choice
+    if (files.length === 0) return
+    const sequence: Sequence = { files, choice, isAutomatic, completed: 0, saved: [], release: () => {} }
+    running.current = sequence
+    if (sendToTv) void withConnectionInUse(() => new Promise<void>((resolve) => (sequence.release = resolve)))
+    void open(sequence, 0)
+  }
+
+  const open = async (sequence: Sequence, index: number): Promise<void> => {
+    const file = sequence.files[index]
+    if (!file) return finish(sequence)
+    const { path, thumbnail, preview, adjustment } = file
+    try {
+      const { width, height } = await hostBridge.image.getDimensions(path)
+      // The dialog may have been closed meanwhile.
+      if (running.current !== sequence) return
+      const urls = { regular: thumbnail, thumb: preview ?? thumbnail }
+      const image = {
+        id: `local-${Date.now()}`,
+        isLocal: true,
+        localPath: path,
+        width,
+        height,
+        urls,
+        adjustment,
+      }
+      setShown({ sequence, index, image })
+    } catch (error) {
+      if (running.current !== sequence) return
+      console.error('Failed to process image:', error)
+      toast.error(toUserMessage(error, 'Failed to open image'))
+      await open(sequence, index + 1)
+    }
+  }
+
+  /** After the last photo, or when the dialog is closed: what has been saved until then reaches its collection. */
+  const finish = (sequence: Sequence) => {
+    running.current = null
+    setShown(null)
+    sequence.release()
+    deleteCopies(sequence.files)
+    const { completed, saved, choice } = sequence
+    if (completed === 0) return
+    const { collection } = choice
+    if (collection && saved.length > 0) void addToCollection(collection, saved, completed)
+    else toast.success(savedText(completed))
+  }
+
+  /** A run that outlived its import changes nothing any more. */
+  const goOn = ({ sequence, index }: Shown, savedPath: string | null, counts: boolean) => {
+    if (running.current !== sequence) return
+    if (counts) sequence.completed += 1
+    if (savedPath && sequence.choice.collection) {
+      sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name))
+    }
+    void open(sequence, index + 1)
+  }
+
+  const dialog: CropAdjustModalProps = {
+    isOpen: shown !== null,
+    image: shown?.image ?? null,
+    autoCrop: shown?.sequence.isAutomatic,
+    sendToTv: shown?.sequence.choice.sendToTv,
+    tv: shown?.sequence.choice.tv,
+    saveToCollection: Boolean(shown?.sequence.choice.collection),
+    currentIndex: shown?.index,
+    totalCount: shown?.sequence.files.length,
+    onComplete: (savedPath) => shown && goOn(shown, savedPath, true),
+    onSkip: (savedPath) => shown && goOn(shown, savedPath, savedPath !== null),
+    onClose: () => shown && finish(shown.sequence),
+  }
+  return { start, isRunning: () => running.current !== null, dialog }
+}
+
+const savedText = (count: number) => (count === 1 ? '1 image saved' : `${count} images saved`)
+
+const savedArtwork = (path: string, title: string): Artwork => {
+  const url = localFileUrl(path)
+  return {
+    id: path,
+    isLocal: true,
+    localPath: path,
+    title,
+    source: 'local',
+    urls: { thumb: url, regular: url, full: url },
+  }
+}
+
+async function addToCollection({ id, name }: CollectionReference, saved: Artwork[], count: number) {
+  const isOne = count === 1
+  const loading = toast.loading(isOne ? `Adding image to ${name}...` : `Adding ${count} images to ${name}...`)
+  const { addImagesBulkThunk } = appStore.getActions().userCollections
+  try {
+    await addImagesBulkThunk({ collectionId: id, imagesArray: saved })
+    toast.dismiss(loading)
+    toast.success(isOne ? `Image saved to ${name}` : `${count} images saved to ${name}`)
+  } catch (error) {
+    console.error('Failed to add saved images to collection:', error)
+    toast.dismiss(loading)
+    toast.success(savedText(count))
+    toast.error(`Saved images could not be added to ${name}`)
+  }
+}

@@ -1,0 +1,170 @@
+import { createElement, useEffect, useRef, useState } from 'react'
+import { Info } from 'lucide-react'
+import toast from 'react-hot-toast'
+import type { CollectionData } from '../../collections/store/saveCollection'
+import { isMissingFromAccount } from '../../collections/missingFromAccount'
+import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
+import type { UserCollection } from '../../collections/userCollection'
+import { useGo } from '../../window/place'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { withConnectionInUse } from '../../tv/connectionInUse'
+import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { couldNotConnectMessage } from '../../tv/sendTarget'
+import type { ImageStagingProps } from './ImageStaging'
+import { importSettings } from './importSettings'
+import type { StagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+import type { StagingTarget } from './useStagingTarget'
+
+interface Wish {
+  sendToTv: boolean
+  /** The user goes on by hand. */
+  isManual: boolean
+}
+
+/**
+ * What both faces of the staging share: the collections on offer, the TV, and the way from a button to a choice.
+ * `photos` are those of an import that can be used.
+ */
+export function useStaging(
+  {
+    actionIntent = 'default',
+    preferredCollectionId,
+    tempOnlyTvSend = false,
+    onSelectManual,
+    onSelectAuto,
+    onClose,
+  }: ImageStagingProps,
+  target: StagingTarget,
+  photos: StagedFile[] | null,
+) {
+  const go = useGo()
+  const canCollect = useStoreState(canUseCollections)
+  const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
+  const { saveCollection } = useStoreActions((actions) => actions.userCollections)
+  const { collections, isLoading, isReady: hasCollections } = useCollections()
+  const [isConnecting, setConnecting] = useState(false)
+  const [chosenId, setChosenId] = useState('')
+  /** Waits for a collection to be made. */
+  const [waiting, setWaiting] = useState<Wish | null>(null)
+
+  const offered = filterPickableCollections(collections).filter((collection) =>
+    photos ? takesOwnPhotos(collection) : !isMissingFromAccount(collection),
+  )
+  const find = (id: string | null | undefined) => offered.find((collection) => collection.id === id)
+  const collection =
+    find(chosenId) ??
+    find(preferredCollectionId) ??
+    (photos && find(importSettings.lastCollectionId())) ??
+    offered[0] ??
+    null
+
+  // Connecting may take long: what is handed on is what the screen shows by then, if it is still there.
+  const latest = useRef<((choice: StagingChoice, isManual: boolean) => void) | null>(null)
+  useEffect(() => {
+    latest.current = (choice, isManual) => {
+      const decided = photos ? { ...choice, files: photos } : choice
+      if (isManual) onSelectManual(decided)
+      else onSelectAuto(decided)
+    }
+    return () => {
+      latest.current = null
+    }
+  })
+
+  const send = async (choice: StagingChoice, isManual: boolean) => {
+    const { tv, isReady } = target
+    const decided = { ...choice, tv }
+    if (isManual || isReady) return latest.current?.(decided, isManual)
+    if (!tv) return void toast.error('No TVs saved. Add a TV in Settings first.')
+    setConnecting(true)
+    await withConnectionInUse(async () => {
+      const { error } = await ensureTvConnected([tv])
+      if (error) toast.error(couldNotConnectMessage(tv))
+      // Inside, so that whoever goes on takes the connection over before this lets go of it.
+      else latest.current?.(decided, isManual)
+    })
+    setConnecting(false)
+  }
+
+  const chooseWith = ({ sendToTv, isManual }: Wish, chosen: UserCollection) => {
+    if (chosen.conversionStatus === 'converting') {
+      return void toast.error('This collection is still converting. Try again in a moment.')
+    }
+    const { id, name, type } = chosen
+    if (photos) importSettings.keepCollectionId(id)
+    const choice = { sendToTv, addToCollection: true, collection: { id, name, type: type || 'remote' } }
+    if (sendToTv) void send(choice, isManual)
+    else latest.current?.(choice, isManual)
+  }
+
+  const choose = (wish: Wish) => {
+    const { sendToTv, isManual } = wish
+    if (sendToTv && tempOnlyTvSend) {
+      const choice = { sendToTv, addToCollection: false, collection: null, tempOnlyTvSend } as const
+      return void send(choice, isManual)
+    }
+    if (!canCollect) return signIn()
+    if (!hasCollections) {
+      return void toast('Loading your collections...', { icon: createElement(Info) })
+    }
+    if (collection) return chooseWith(wish, collection)
+    if (sendToTv) void send({ sendToTv, addToCollection: false, collection: null }, isManual)
+    else setWaiting(wish)
+  }
+
+  const signIn = () => {
+    onClose()
+    go('/auth')
+  }
+
+  const createCollection = async (data: CollectionData) => {
+    try {
+      const saved = { ...data, ...(await saveCollection(data)) }
+      setChosenId(saved.id)
+      setWaiting(null)
+      if (waiting) chooseWith(waiting, saved)
+    } catch {
+      toast.error('Failed to create collection')
+    }
+  }
+
+  const canSend = canCollect && (actionIntent === 'send' || (actionIntent === 'default' && hasTvs))
+  return {
+    target,
+    hasTvs,
+    isConnecting,
+    canCollect,
+    canSave: canCollect && actionIntent !== 'send',
+    canSend,
+    isLoading,
+    /** Without them nothing can be saved. */
+    hasCollections,
+    offered,
+    collection,
+    chooseCollection: setChosenId,
+    choose,
+    signIn,
+    form: { isOpen: waiting !== null, onSave: createCollection, onClose: () => setWaiting(null) },
+  }
+}
+
+export type Staging = ReturnType<typeof useStaging>
+
+/** The account's shared collections take catalogue art only, and nothing can be added to a deleted one. */
+const takesOwnPhotos = (collection: UserCollection) =>
+  !collection.isPublic && !isMissingFromAccount(collection)
+
+/** The user's collections, loaded if need be. When the account is out of reach, those that are known will do. */
+function useCollections() {
+  const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(
+    (state) => state.userCollections,
+  )
+  const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
+  const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const isWanted = hasResolvedSession && !isLoading && !hasLoaded
+  useEffect(() => {
+    if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
+  }, [isWanted, load])
+  return { collections, isLoading, isReady: !isLoading && (hasLoaded || lastLoadFailureAt !== null) }
+}

@@ -1,0 +1,29 @@
+import { useLingering } from '../../parts/useLingering'
+import { useStoreState } from '../../window/store/appStore'
+import { StepProgress } from './StepProgress'
+import styles from './SendCards.module.css'
+
+/** How far the picture is that is on its way to a TV. */
+export function SingleSendProgressOverlay() {
+  const progress = useStoreState((state) => state.imageProgress)
+  // It takes this card's place.
+  const isPromptVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
+  const isShown = progress.mode === 'single-send'
+  const shown = useLingering(isShown ? progress : null, 200)
+  if (!shown || (!isShown && isPromptVisible)) return null
+
+  const { currentImage, totalImages, currentStep, isProcessing } = shown
+  return (
+    <StepProgress
+      className={isShown ? styles.card : styles.leaving}
+      current={currentImage}
+      total={totalImages}
+      step={currentStep}
+      complete={!isProcessing && currentStep === 'Complete!'}
+      tvName={shown.tvName}
+      previewUrl={shown.previewUrl}
+      orientation={shown.orientation}
+      alreadyThere={shown.alreadyThere}
+    />
+  )
+}

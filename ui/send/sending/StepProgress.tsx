@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react'
+import { Check, Image, Monitor, X } from 'lucide-react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { classes } from '../../parts/classes'
+import { Picture } from '../../parts/Picture'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
+import styles from './StepProgress.module.css'
+
+export interface StepProgressProps extends StepProgressState {
+  previewUrl?: string | null
+  orientation?: Orientation
+  /** Buttons in place of the progress track. */
+  actions?: ReactNode
+  className?: string
+}
+
+const badges = { error: <X />, done: <Check />, working: null }
+
+/** The card on which everything that is prepared, saved or sent shows where it stands. */
+export function StepProgress({
+  previewUrl,
+  orientation = 'landscape',
+  actions,
+  className,
+  ...progress
+}: StepProgressProps) {
+  const { state, heading, title, detail, done, count } = stepProgressTexts(progress)
+  const badge = badges[state]
+  return (
+    <div role="status" className={classes(styles.card, className)}>
+      <div className={styles.art}>
+        <div className={classes(styles.frame, orientation === 'portrait' && styles.upright)}>
+          {previewUrl ? (
+            <Picture src={toDisplayImageUrl(previewUrl)} alt="" eager />
+          ) : (
+            <span className={styles.placeholder}>{title ? <Monitor /> : <Image />}</span>
+          )}
+          {badge && <span className={classes(styles.badge, styles[state])}>{badge}</span>}
+        </div>
+      </div>
+      <div className={styles.texts}>
+        {title && <div className={styles.eyebrow}>{heading}</div>}
+        <div className={styles.title}>{title ?? heading}</div>
+        <div className={styles.detail}>{detail}</div>
+      </div>
+      {actions ? (
+        <div className={styles.actions}>{actions}</div>
+      ) : (
+        state !== 'error' && (
+          <div className={styles.progress}>
+            <div className={styles.track}>
+              {done !== null && <div className={styles.fill} style={{ scale: `${done} 1` }} />}
+              {state === 'working' && <div className={classes(styles.sweep, count && styles.wide)} />}
+            </div>
+            {count && <span className={styles.count}>{count}</span>}
+          </div>
+        )
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,24 @@
+import { hostBridge } from '../../bridge'
+import { localFileUrl } from '../../parts/pictureAddress'
+import { appStore } from '../../window/store/appStore'
+
+/** Deletes a file that was made for a send, as soon as no card shows it any more. */
+export async function deleteTemporaryPicture(path: string): Promise<void> {
+  const address = localFileUrl(path)
+  const isShown = () => {
+    const { imageProgress, imageSelectionPrompt } = appStore.getState()
+    return [imageProgress, imageSelectionPrompt].some(({ previewUrl }) => previewUrl === address)
+  }
+  if (isShown()) {
+    await new Promise<void>((resolve) => {
+      const stop = appStore.subscribe(() => {
+        if (isShown()) return
+        stop()
+        resolve()
+      })
+    })
+  }
+  await hostBridge.file.deleteTemp(path).catch((error: unknown) => {
+    console.warn('A picture stays in the temporary folder:', error)
+  })
+}

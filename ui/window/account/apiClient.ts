@@ -1,0 +1,176 @@
+import { accountServerOrigin, applicationIdentity } from './accountServer'
+import type { SessionResponse } from './accountUser'
+import { RequestFailure, serverText } from '../requestFailure'
+import { SessionRefresher } from './sessionRefresher'
+import { sessionStore, type SessionStore } from './sessionStore'
+
+export interface ApiAnswer<Body> {
+  status: number
+  body: Body
+}
+
+type Query = Record<string, string | number | null | undefined>
+
+interface ApiRequest {
+  method: 'GET' | 'POST' | 'PUT' | 'DELETE'
+  path: string
+  body?: unknown
+  query?: Query
+}
+
+interface ApiClientOptions {
+  sessions?: SessionStore
+  timeoutMs?: number
+}
+
+/** The window's one road to the account server. It renews an access token that has run out, and asks again. */
+export class ApiClient {
+  private readonly sessions: SessionStore
+  private readonly timeoutMs: number
+  private readonly refresher: SessionRefresher
+  /** Set while a renewal runs that a refused request has started. */
+  private renewal: Promise<unknown> | null = null
+
+  constructor({ sessions = sessionStore, timeoutMs = 30_000 }: ApiClientOptions = {}) {
+    this.sessions = sessions
+    this.timeoutMs = timeoutMs
+
+    this.refresher = new SessionRefresher({
+      readRefreshToken: () => this.sessions.getRefreshToken(),
+      readLatestRefreshToken: () => this.sessions.getLatestRefreshToken(),
+      requestRefresh: (refreshToken) => this.exchange(refreshToken),
+      persistSession: ({ session, user }) =>
+        this.sessions.save({
+          accessToken: session?.access_token ?? null,
+          refreshToken: session?.refresh_token ?? null,
+          ...(user && { user }),
+        }),
+      onRefreshed: ({ user }) =>
+        window.dispatchEvent(new CustomEvent('auth:session-refreshed', { detail: { user: user ?? null } })),
+      onExpired: (error) => {
+        const status = error instanceof RequestFailure ? error.status : null
+        console.warn('Session refresh rejected by the server:', serverText(error) ?? status)
+        this.sessions.clear()
+        window.dispatchEvent(new CustomEvent('auth:session-expired'))
+      },
+    })
+  }
+
+  get<Body>(path: string, query?: Query): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'GET', path, query })
+  }
+
+  post<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'POST', path, body, query })
+  }
+
+  put<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'PUT', path, body, query })
+  }
+
+  delete<Body>(path: string, query?: Query): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'DELETE', path, query })
+  }
+
+  refreshSession(): Promise<SessionResponse> {
+    return this.refresher.refresh()
+  }
+
+  private async send<Body>(request: ApiRequest): Promise<ApiAnswer<Body>> {
+    const { signIn } = this.sessions
+    let isRetry = false
+    for (;;) {
+      const token = this.sessions.getAccessToken()
+      try {
+        const Authorization = token ? `Bearer ${token}` : applicationIdentity()
+        return await this.ask<Body>(request, { Authorization })
+      } catch (failure) {
+        const isRefused = failure instanceof RequestFailure && failure.status === 401
+        // What was asked for one user must not be asked again with the next one's token.
+        if (!isRefused || isRetry || signIn.aborted || request.path.includes('/api/auth/')) throw failure
+        if (this.renewal) await this.renewal
+        else {
+          isRetry = true
+          await this.renew(token, failure)
+        }
+        if (signIn.aborted) throw failure
+      }
+    }
+  }
+
+  /** Makes sure that there is another token than the refused one. */
+  private async renew(refused: string | null, failure: RequestFailure): Promise<void> {
+    const token = this.sessions.getAccessToken()
+    if (!token && !this.sessions.getRefreshToken()) throw failure
+    if (token && refused && token !== refused) return
+    this.renewal = this.refreshSession()
+    try {
+      await this.renewal
+    } catch (error) {
+      console.error('Token refresh failed:', error)
+      throw failure
+    } finally {
+      this.renewal = null
+    }
+  }
+
+  /** Ends with the sign-in that it renews: its tokens must not bring back somebody who has left. */
+  private async exchange(refreshToken: string): Promise<SessionResponse> {
+    const { signIn } = this.sessions
+    const request: ApiRequest = {
+      method: 'POST',
+      path: '/api/auth/refresh',
+      body: { refresh_token: refreshToken },
+    }
+    return (await this.ask<SessionResponse>(request, {}, signIn)).body
+  }
+
+  private async ask<Body>(
+    request: ApiRequest,
+    headers: Record<string, string>,
+    until?: AbortSignal,
+  ): Promise<ApiAnswer<Body>> {
+    const { method, path } = request
+    const { ok, status, text } = await this.fetchText(request, headers, until)
+    const body = parse(text)
+    if (ok) return { status, body: body as Body }
+    throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
+  }
+
+  private async fetchText({ method, path, body, query = {} }: ApiRequest, headers = {}, until?: AbortSignal) {
+    const url = new URL(accountServerOrigin() + path)
+    for (const [name, value] of Object.entries(query)) {
+      if (value != null) url.searchParams.set(name, String(value))
+    }
+    const timeout = AbortSignal.timeout(this.timeoutMs)
+    try {
+      const response = await fetch(url, {
+        method,
+        headers: { 'Content-Type': 'application/json', ...headers },
+        body: body === undefined ? undefined : JSON.stringify(body),
+        signal: until ? AbortSignal.any([timeout, until]) : timeout,
+      })
+      const text = await response.text()
+      until?.throwIfAborted()
+      return { ok: response.ok, status: response.status, text }
+    } catch {
+      const reason = until?.aborted
+        ? 'You have signed out.'
+        : timeout.aborted
+          ? "Orvella's server takes too long to answer. Try again in a moment."
+          : "Orvella's server can't be reached. Check your internet connection."
+      throw new RequestFailure(reason, method, path)
+    }
+  }
+}
+
+/** Not every answer is JSON: an empty one, or a page that somebody has put in between. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return text
+  }
+}
+
+export const apiClient = new ApiClient()

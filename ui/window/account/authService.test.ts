@@ -1,0 +1,131 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import type { AccountUser } from './accountUser'
+import { ApiClient } from './apiClient'
+import { AuthService } from './authService'
+import { getProviders, needsPasswordSetup, withIdentityMetadata } from './identities'
+import { isDifferentUser } from './hostSession'
+import { SessionStore } from './sessionStore'
+import { startTestAccount } from './testAccount'
+import { parseOAuthCallbackUrl } from './signInCallback'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const bea = { email: 'bea@home.example', password: 'secret of Bea' }
+let server: AccountServer
+let account: AuthService
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([ada, bea, { email: 'gil@home.example' }])
+  const sessions = new SessionStore({ host: () => undefined })
+  account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => server.close())
+
+/** Where the browser comes back to after a provider's page. */
+async function callbackOf(email: string) {
+  const query = `desktop=true&email=${email}&redirect_uri=orvella://auth/callback`
+  const { headers } = await fetch(`${server.origin}/api/auth/google?${query}`, { redirect: 'manual' })
+  return headers.get('location')!
+}
+
+test('an account that waits for its confirmation has a user and no tokens', async () => {
+  server.behaviour.signUpNeedsLink = true
+  await account.login(ada.email, ada.password)
+  await account.signup('new@home.example', 'a secret', '')
+  expect([account.getUser()?.email, account.getToken()]).toEqual(['new@home.example', null])
+  const { json } = server.requests.find(({ path }) => path === '/api/auth/signup')!
+  expect(json).not.toHaveProperty('display_name')
+})
+
+test('a sign-in with Google comes back as an address, and replaces whoever was signed in', async () => {
+  await account.login(ada.email, ada.password)
+  const callbackUrl = await callbackOf('gil@home.example')
+  server.fault('/api/user/profile', { status: 500, times: 1 })
+  await expect(account.handleOAuthCallback({ callbackUrl })).rejects.toThrow()
+  expect(account.getUser()).toBeNull()
+
+  const { user } = await account.handleOAuthCallback({ callbackUrl })
+  expect([user?.email, account.getUser()?.email]).toEqual(['gil@home.example', 'gil@home.example'])
+})
+
+test('what is told of one user is not kept as the next one', async () => {
+  await account.login(ada.email, ada.password)
+  let answerLate = () => {}
+  const until = new Promise<void>((resolve) => (answerLate = resolve))
+  server.fault('/api/user/profile', { until, times: 1 })
+  const late = expect(account.getProfile()).rejects.toThrow()
+  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user/profile'))
+  await account.login(bea.email, bea.password)
+  answerLate()
+  await late
+  expect(account.getUser()?.email).toBe(bea.email)
+})
+
+test('what a provider refuses is told in its words', async () => {
+  const callbackUrl = 'orvella://auth/callback?error=access_denied#error_description=You+said+no&code=7'
+  expect(parseOAuthCallbackUrl(callbackUrl)).toMatchObject({ errorCode: 'access_denied', code: '7' })
+  await expect(account.handleOAuthCallback({ callbackUrl })).rejects.toThrow('You said no')
+  await expect(account.handleOAuthCallback({})).rejects.toThrow('Missing tokens')
+})
+
+test('somebody who came by Apple can add a password and stays signed in', async () => {
+  const apple = {
+    provider: 'apple',
+    authorizationCode: 'code',
+    identityToken: 'token',
+    email: 'ida@home.example',
+  } as const
+  const { user } = await account.handleOAuthCallback(apple)
+  expect(needsPasswordSetup(user)).toBe(true)
+  const changed = await account.addPassword('a new secret')
+  expect(getProviders(changed.user)).toContain('email')
+  expect((await account.refreshToken()) && account.getUser()?.email).toBe('ida@home.example')
+})
+
+test('a token is good until the server says otherwise, also without a network', async () => {
+  expect(await account.verifyToken()).toBe(false)
+  await account.login(ada.email, ada.password)
+  expect(await account.verifyToken()).toBe(true)
+  expect([account.isTokenExpired(), account.isTokenExpired(2 * 3_600_000)]).toEqual([false, true])
+  server.fault('/api/auth/verify', { breaks: true, times: 1 })
+  expect(await account.verifyToken()).toBe(true)
+  server.state.signIns = []
+  expect(await account.verifyToken()).toBe(false)
+})
+
+test('signing out takes no longer than the user needs, whatever the server does', async () => {
+  await account.login(ada.email, ada.password)
+  const token = account.getToken()
+  server.fault('/api/auth/logout', { silent: 'at once' })
+  await account.logout()
+  expect(account.getToken()).toBeNull()
+  await vi.waitFor(() => expect(server.requests.at(-1)?.headers.authorization).toBe(`Bearer ${token}`))
+})
+
+test('ways to sign in are gathered from wherever the server names them', () => {
+  const user: AccountUser = {
+    id: '1',
+    providers: ['google'],
+    app_metadata: { providers: ['google', 'email'] },
+  }
+  expect(withIdentityMetadata(user, [{ provider: 'apple' }, {}]).linkedProviders).toEqual([
+    'google',
+    'email',
+    'apple',
+  ])
+  expect(needsPasswordSetup({ id: '1', providers: ['google'], user_metadata: { has_password: true } })).toBe(
+    false,
+  )
+})
+
+test.each([
+  [null, '7', true],
+  ['7', null, false],
+  [7, '7', false],
+  ['7', '8', true],
+])('from user %j to user %j', (previous, next, isDifferent) => {
+  expect(isDifferentUser(previous, next)).toBe(isDifferent)
+})

@@ -1,0 +1,35 @@
+import type { AccountUser, Identity } from './accountUser'
+
+type User = AccountUser | null | undefined
+
+const distinct = (names: (string | null | undefined)[]) =>
+  [...new Set(names.filter((name) => !!name))] as string[]
+
+/** How a user can sign in: "email", "google", "apple". The server names it in different places. */
+export function getProviders(user: User): string[] {
+  const lists = [
+    user?.linkedProviders,
+    user?.providers,
+    user?.app_metadata?.providers,
+    user?.raw_app_meta_data?.providers,
+  ]
+  return distinct(lists.flatMap((list) => (Array.isArray(list) ? list : [])))
+}
+
+export function withIdentityMetadata<U extends User>(user: U, identities: Identity[] | null | undefined): U {
+  if (!user) return user
+  const linked = (identities ?? []).map(({ provider }) => provider)
+  return { ...user, linkedProviders: distinct([...getProviders(user), ...linked]) }
+}
+
+export const hasEmailPasswordAuth = (user: User) => getProviders(user).includes('email')
+
+export const hasPassword = (user: User) =>
+  user?.user_metadata?.has_password === true || user?.raw_user_meta_data?.has_password === true
+
+export const isOAuthUser = (user: User) =>
+  getProviders(user).some((name) => ['google', 'apple'].includes(name))
+
+/** Whoever came by Google or Apple may add a password of their own. */
+export const needsPasswordSetup = (user: User) =>
+  isOAuthUser(user) && !hasPassword(user) && !hasEmailPasswordAuth(user)

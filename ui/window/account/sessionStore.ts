@@ -1,0 +1,191 @@
+import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
+import type { HostBridge } from '../../../shared/bridge'
+import { hostBridge } from '../../bridge'
+import type { AccountUser } from './accountUser'
+
+export interface Session {
+  accessToken: string | null
+  refreshToken: string | null
+  user: AccountUser | null
+  /** Milliseconds. Every save and every sign-out has a later one than the one before, whatever the clock says. */
+  savedAt: number
+}
+
+export type SessionChanges = Partial<Omit<Session, 'savedAt'>>
+
+/** How the window's copy and the one on disk were brought together at a start. */
+export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
+
+interface SessionStoreOptions {
+  /** Keeps the copy on disk, if there is a host. */
+  host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
+  now?: () => number
+}
+
+/**
+ * Who is signed in, in the window's storage and, written first, in a file of the host's: the account server
+ * takes each refresh token once, so the next one must not get lost.
+ */
+export class SessionStore {
+  private readonly host: NonNullable<SessionStoreOptions['host']>
+  private readonly now: () => number
+  private ending = new AbortController()
+
+  constructor({ host = () => hostBridge?.auth, now = Date.now }: SessionStoreOptions = {}) {
+    this.host = host
+    this.now = now
+  }
+
+  /** Aborted as soon as the user signs out or another one signs in: what was asked for them has no use any more. */
+  get signIn(): AbortSignal {
+    return this.ending.signal
+  }
+
+  getAccessToken(): string | null {
+    return this.read('auth_token')
+  }
+
+  getRefreshToken(): string | null {
+    return this.read('refresh_token')
+  }
+
+  getUser(): AccountUser | null {
+    try {
+      return JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
+    } catch {
+      return null
+    }
+  }
+
+  /** Another copy of the application may have renewed the session: then only the disk knows its token. */
+  getLatestRefreshToken(): string | null {
+    const saved = this.readDurable()
+    return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt
+      ? saved.refreshToken
+      : this.getRefreshToken()
+  }
+
+  save(changes: SessionChanges): Session {
+    const session = { ...this.local(), ...changes, savedAt: this.nextStamp() }
+    this.writeDurable(session)
+    this.writeLocal(session)
+    return session
+  }
+
+  /** Comes before the first save of a new sign-in: no token must end up under another user's name. */
+  begin(): void {
+    this.end()
+    this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
+  }
+
+  clear(): void {
+    const signedOutAt = this.nextStamp()
+    this.end()
+    try {
+      const answer = this.host()?.clearSavedSession({ signedOutAt })
+      if (answer?.ok === false) throw new Error(answer.error)
+    } catch (error) {
+      console.error('Could not clear the saved session:', error)
+    }
+    this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
+  }
+
+  /** Runs once, before anything is drawn. */
+  restore(): Restored {
+    if (!this.host()) return 'no-bridge'
+    const local = this.local()
+    const saved = this.readDurable()
+    const isLater = (stamp: number | null | undefined) =>
+      local.refreshToken !== null && local.savedAt > (stamp ?? 0)
+
+    if (local.refreshToken && (!saved || !local.savedAt)) {
+      const session = { ...local, savedAt: this.now() }
+      this.writeDurable(session)
+      this.writeLocal(session)
+      return 'migrated'
+    }
+    if (!saved) return 'empty'
+    if (isLater('signedOutAt' in saved ? saved.signedOutAt : saved.savedAt)) {
+      this.writeDurable(local)
+      return 'local'
+    }
+    if ('signedOutAt' in saved) {
+      if (local.accessToken || local.refreshToken) {
+        this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
+      }
+      return 'signed-out'
+    }
+    if (saved.refreshToken === local.refreshToken && saved.savedAt === local.savedAt) return 'in-sync'
+    this.writeLocal(saved)
+    return 'durable'
+  }
+
+  private end(): void {
+    this.ending.abort()
+    this.ending = new AbortController()
+  }
+
+  private get savedAt(): number {
+    return Number(this.read('auth_session_saved_at')) || 0
+  }
+
+  private nextStamp(): number {
+    return Math.max(this.now(), this.savedAt + 1)
+  }
+
+  private local(): Session {
+    return {
+      accessToken: this.getAccessToken(),
+      refreshToken: this.getRefreshToken(),
+      user: this.getUser(),
+      savedAt: this.savedAt,
+    }
+  }
+
+  private writeLocal({ accessToken, refreshToken, user, savedAt }: Session): void {
+    this.write('auth_token', accessToken)
+    this.write('refresh_token', refreshToken)
+    this.write('auth_user', user && JSON.stringify(user))
+    this.write('auth_session_saved_at', savedAt ? String(savedAt) : null)
+  }
+
+  private read(key: string): string | null {
+    try {
+      return localStorage.getItem(key) || null
+    } catch {
+      return null
+    }
+  }
+
+  private write(key: string, text: string | null): void {
+    try {
+      if (text) localStorage.setItem(key, text)
+      else localStorage.removeItem(key)
+    } catch (error) {
+      console.error(`Error saving ${key}:`, error)
+    }
+  }
+
+  private readDurable(): SavedSession | SignedOutMarker | null {
+    try {
+      const answer = this.host()?.readSavedSession()
+      if (answer?.ok === false) throw new Error(answer.error)
+      return answer?.session ?? null
+    } catch (error) {
+      console.warn('Could not read the saved session:', error)
+      return null
+    }
+  }
+
+  private writeDurable({ refreshToken, ...session }: Session): void {
+    if (!refreshToken) return
+    try {
+      const answer = this.host()?.saveSession({ ...session, refreshToken })
+      if (answer?.ok === false) throw new Error(answer.error)
+    } catch (error) {
+      console.error('Could not save the session to disk:', error)
+    }
+  }
+}
+
+export const sessionStore = new SessionStore()

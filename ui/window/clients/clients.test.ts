@@ -1,0 +1,136 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { authService } from '../account/authService'
+import { startTestAccount } from '../account/testAccount'
+import { findList, unwrapList } from './answers'
+import { communityApi } from './communityApi'
+import { downloadTracker } from './downloadTracker'
+import { unsplashApi } from './unsplashApi'
+import { toImageRow, userCollectionsApi } from '../../collections/userCollectionsApi'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const images = '/api/user-collections/trips/images'
+let server: AccountServer
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([ada])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => server.close())
+
+const rows = (from: number, count: number) =>
+  Array.from({ length: count }, (_, i) => ({ id: `row ${from + i}` }))
+
+/** The server answers the pages of one collection with these bodies, in this order. */
+function answerPages(...bodies: unknown[]) {
+  for (const json of bodies.reverse())
+    server.fault(`GET ${images}`, { body: { json }, carriedOut: false, times: 1 })
+}
+
+test.each([
+  ['a bare list', [1]],
+  ['under its name', { collections: [1] }],
+  ['under its other name', { results: [1] }],
+  ['as data', { data: [1] }],
+  ['inside data', { data: { collections: [1] } }],
+])('a list is found %s', (_, body) => {
+  expect(unwrapList(body, ['collections', 'results'])).toEqual([1])
+})
+
+test.each(['<html>', { ok: true }, null, { collections: {} }])('no list is found in %j', (body) => {
+  expect([findList(body, ['collections']), unwrapList(body, ['collections'])]).toEqual([null, []])
+})
+
+test.each<[string, unknown[], number, boolean]>([
+  [
+    'as many pages as there are',
+    [
+      { images: rows(0, 100), totalPages: 2 },
+      { images: rows(100, 3), totalPages: 2 },
+    ],
+    103,
+    true,
+  ],
+  [
+    'until all are there',
+    [
+      { images: rows(0, 2), total: 3 },
+      { images: rows(2, 1), total: 3 },
+    ],
+    3,
+    true,
+  ],
+  ['until a page is short', [{ images: rows(0, 100) }, { images: rows(100, 1) }], 101, true],
+  ['a full last page', [{ images: rows(0, 100) }, { images: [] }], 100, true],
+  [
+    'figures inside data',
+    [{ data: { images: rows(0, 1), totalPages: 2 } }, { data: { images: rows(1, 1), totalPages: 2 } }],
+    2,
+    true,
+  ],
+  [
+    'an empty page too early',
+    [
+      { images: rows(0, 100), totalPages: 3 },
+      { images: [], totalPages: 3 },
+    ],
+    100,
+    false,
+  ],
+  [
+    'pages that shift meanwhile',
+    [
+      { images: rows(0, 2), total: 3 },
+      { images: rows(1, 2), total: 4 },
+    ],
+    3,
+    false,
+  ],
+])('reads a collection: %s', async (_, bodies, count, isComplete) => {
+  answerPages(...bodies)
+  const read = await userCollectionsApi.getCollectionImages('trips')
+  expect([read.rows.length, read.isComplete]).toEqual([count, isComplete])
+})
+
+test('an answer without a list is a failure, not an empty collection', async () => {
+  answerPages({ ok: true })
+  await expect(userCollectionsApi.getCollectionImages('trips')).rejects.toThrow()
+  server.fault('/api/user-collections', { body: 'html', status: 200 })
+  await expect(userCollectionsApi.getUserCollections()).rejects.toThrow()
+})
+
+test('pictures go to the account with what other devices need of them', async () => {
+  await authService.login(ada.email, ada.password)
+  const { id } = await userCollectionsApi.createCollection('Trips', '🧳')
+  const urls = { thumb: 't', full: 'f' }
+  const row = await userCollectionsApi.addImageToCollection(id, {
+    id: '42',
+    source: 'met',
+    urls,
+    username: 'Ida',
+  })
+  expect(row).toMatchObject({
+    image_id: '42',
+    image_source: 'met',
+    image_url: 'f',
+    thumbnail_url: 't',
+    variant_key: '',
+  })
+  expect(toImageRow({ id: 1 })).toMatchObject({ variant_key: '', metadata: { recipe: null } })
+  const { added, duplicates } = await userCollectionsApi.addImagesToCollectionBulk(id, [
+    { id: '42', source: 'met' },
+    { id: '43' },
+  ])
+  expect([added, duplicates]).toEqual([1, 1])
+})
+
+test('what the community and the photo service count is no business of the user', async () => {
+  server.fault('/api/*', { status: 500 })
+  await communityApi.recordCommunityView('x')
+  expect(await unsplashApi.sendDownloadRequest('https://photos.example/1/download')).toBeNull()
+  expect(await downloadTracker.storeDownload({ image_id: 1, isLocal: true })).toBe(false)
+  expect(server.requests.some(({ path }) => path === '/store')).toBe(false)
+  expect(await downloadTracker.storeDownload({ image_id: 1 })).toBe(true)
+})

@@ -1,0 +1,36 @@
+import { apiClient } from '../account/apiClient'
+import { apiPath } from '../account/apiPath'
+import type { CommunityAnswer, CommunityRow } from '../../browse/community/communityRecords'
+
+export interface CommunityQuery {
+  sort?: string
+  limit?: number
+  offset?: number
+  q?: string | null
+}
+
+export interface CommunityPage {
+  collections?: CommunityRow[] | null
+  pagination?: { total?: unknown; hasMore?: unknown } | null
+}
+
+export class CommunityApi {
+  async getCommunityCollections({ sort = 'home', limit = 20, offset = 0, q }: CommunityQuery = {}) {
+    return (await apiClient.get<CommunityPage>('/api/community', { sort, limit, offset, q: q || null })).body
+  }
+
+  async getCommunityCollection(id: string): Promise<CommunityAnswer> {
+    return (await apiClient.get<CommunityAnswer>(apiPath`/api/community/${id}`)).body
+  }
+
+  /** One more pair of eyes. Nobody waits for it, and nobody minds when it is lost. */
+  async recordCommunityView(id: string): Promise<void> {
+    try {
+      await apiClient.post(apiPath`/api/community/${id}/view`)
+    } catch {
+      return
+    }
+  }
+}
+
+export const communityApi = new CommunityApi()

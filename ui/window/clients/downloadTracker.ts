@@ -1,0 +1,24 @@
+import { apiClient } from '../account/apiClient'
+
+/** A catalogue picture that was saved or sent; the charts count them. */
+export interface DownloadRecord {
+  image_id?: string | number | null
+  isLocal?: boolean
+  client_source?: string | null
+  [field: string]: unknown
+}
+
+export class DownloadTracker {
+  async storeDownload(record: DownloadRecord): Promise<boolean> {
+    if (!record.image_id || record.isLocal) return false
+    try {
+      const client_source = record.client_source || 'orvella-desktop'
+      return Boolean((await apiClient.post('/store', { ...record, client_source })).body)
+    } catch (error) {
+      console.error('Error tracking download:', error)
+      return false
+    }
+  }
+}
+
+export const downloadTracker = new DownloadTracker()

@@ -1,0 +1,26 @@
+import { apiClient } from '../account/apiClient'
+import { apiPath } from '../account/apiPath'
+import { logged } from '../account/logged'
+
+/** The answers are lists, or hold one under `collections`, `images` or `results`. */
+export class FeaturedCollectionsApi {
+  getFeaturedCollections(type: string | null = null): Promise<unknown> {
+    return logged('getFeaturedCollections error:', async () => {
+      return (await apiClient.get('/api/collections/featured', { type })).body
+    })
+  }
+
+  getCollection(id: string): Promise<unknown> {
+    return logged('getCollection error:', async () => {
+      return (await apiClient.get(apiPath`/api/collection/${id}`)).body
+    })
+  }
+
+  getCollectionImages(id: string): Promise<unknown> {
+    return logged('getCollectionImages error:', async () => {
+      return (await apiClient.get(apiPath`/api/collections/${id}/images`)).body
+    })
+  }
+}
+
+export const featuredCollectionsApi = new FeaturedCollectionsApi()

@@ -1,0 +1,21 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { apiClient } from '../account/apiClient'
+import { logged } from '../account/logged'
+
+/** The answers are lists, or hold one under `images` or `results`. */
+export class PopularArtApi {
+  getPopularArt(): Promise<unknown> {
+    return logged('getPopularArt error:', async () => (await apiClient.get('/api/downloads/popular')).body)
+  }
+
+  getChart({
+    range = 'all',
+    orientation = null,
+  }: { range?: string; orientation?: Orientation | null } = {}): Promise<unknown> {
+    return logged('getChart error:', async () => {
+      return (await apiClient.get('/api/downloads/popular/chart', { range, orientation })).body
+    })
+  }
+}
+
+export const popularArtApi = new PopularArtApi()

@@ -1,0 +1,48 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { apiClient } from '../account/apiClient'
+import { apiPath } from '../account/apiPath'
+import { logged } from '../account/logged'
+import type { ArtPage } from './answers'
+
+export interface Photographer {
+  name?: string | null
+  username?: string | null
+  location?: string | null
+  portfolio_url?: string | null
+  links?: { html?: string | null } | null
+  profile_image?: { small?: string | null; medium?: string | null; large?: string | null } | null
+}
+
+export class UnsplashApi {
+  search(query: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
+    return logged('Unsplash search error:', async () => {
+      const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
+      return (await apiClient.get<ArtPage>('/api/unsplash/search', fields)).body
+    })
+  }
+
+  searchUser(username: string): Promise<Photographer> {
+    return logged('Unsplash searchUser error:', async () => {
+      return (await apiClient.get<Photographer>(apiPath`/api/unsplash/user/${username}`)).body
+    })
+  }
+
+  searchCollection(id: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
+    return logged('Unsplash searchCollection error:', async () => {
+      return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page, orientation }))
+        .body
+    })
+  }
+
+  /** The photo service counts its downloads; a picture is never held back for that. */
+  async sendDownloadRequest(downloadLocation: string): Promise<unknown> {
+    try {
+      return (await apiClient.get('/api/unsplash/download', { url: downloadLocation })).body
+    } catch (error) {
+      console.error('Unsplash download request error:', error)
+      return null
+    }
+  }
+}
+
+export const unsplashApi = new UnsplashApi()

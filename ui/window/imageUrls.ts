@@ -1,0 +1,37 @@
+import { isArticImageUrl } from '../../shared/articUrl'
+import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
+import { accountServerHosts, accountServerOrigin } from './account/accountServer'
+
+const mostWrappers = 5
+
+/** The address by way of the account server's image proxy, wrapped once however often it already was. */
+export function toProxiedUrl(url: string | null | undefined): string | null {
+  if (!url) return null
+  let address = url
+  for (let step = 0; step < mostWrappers; step++) {
+    const inner = wrappedBy(address)
+    if (!inner) break
+    address = inner
+  }
+  return `${accountServerOrigin()}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(address)}`
+}
+
+/** The address that a picture element loads. Most hosts give their pictures only to the proxy. */
+export function toDisplayImageUrl(url: string | null | undefined): string | null {
+  if (!url) return null
+  if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return url
+  const { hostname } = new URL(url)
+  return pictureHosts.openDomains.some((domain) => isOnDomain(hostname, domain)) ? url : toProxiedUrl(url)
+}
+
+/** Sends one museum's pictures through the proxy, which alone gets them, and leaves all others alone. */
+export function routeArticImageUrl<T extends string | null | undefined>(url: T): T | string | null {
+  return isArticImageUrl(url) ? toProxiedUrl(url) : url
+}
+
+function wrappedBy(address: string): string | null {
+  if (!URL.canParse(address)) return null
+  const { host, pathname, searchParams } = new URL(address)
+  const isProxy = accountServerHosts().includes(host) && pathname.replace(/\/+$/, '') === IMAGE_PROXY_PATH
+  return isProxy ? searchParams.get('url') : null
+}

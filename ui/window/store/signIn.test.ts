@@ -1,0 +1,137 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { collectionFromDesktopSummary } from '../../collections/libraryRecords'
+import { installBridge } from '../../bridge'
+import { sessionStore } from '../account/sessionStore'
+import { startTestAccount } from '../account/testAccount'
+import { createAppStore } from './appStore'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+const bea = { email: 'bea@home.example', password: 'secret of Bea' }
+
+let server: AccountServer
+let told: ReturnType<typeof createFakeBridge>
+let store: ReturnType<typeof createAppStore>
+let hostAnswers: Promise<null>
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([ada, bea])
+  hostAnswers = Promise.resolve(null)
+  told = createFakeBridge({
+    auth: {
+      syncSession: () => hostAnswers,
+      clearSessionUser: () => hostAnswers.then(() => ({ ok: true })),
+      readSavedSession: () => ({ ok: true, session: null }),
+      saveSession: () => ({ ok: true }),
+      clearSavedSession: () => ({ ok: true }),
+    },
+  })
+  installBridge(told.bridge)
+  store = createAppStore()
+  for (const level of ['error', 'warn', 'log'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+})
+afterEach(() => server.close())
+
+const auth = () => store.getState().auth
+const actions = () => store.getActions().auth
+/** The application is started again with what storage holds. */
+async function restart() {
+  store = createAppStore()
+  await actions().loadUser()
+}
+
+test('somebody else signs in: no collection of the last user is left', async () => {
+  await actions().login(ada)
+  store.getActions().userCollections.addCollection(collectionFromDesktopSummary({ id: 'trips' }))
+  await actions().login(ada)
+  expect(store.getState().userCollections.collections).toHaveLength(1)
+  await actions().login(bea)
+  expect([auth().user?.email, store.getState().userCollections.collections]).toEqual([bea.email, []])
+  expect(told.callsTo('auth.syncSession').at(-1)).toMatchObject([
+    { user: { email: bea.email }, accessToken: sessionStore.getAccessToken() },
+  ])
+})
+
+test('whoever signs out while the host is told of them stays signed out', async () => {
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  const signingIn = actions().login(ada)
+  await vi.waitFor(() => expect(sessionStore.getUser()?.email).toBe(ada.email))
+  hostAnswers = Promise.resolve(null)
+  await actions().logout()
+  answer()
+  await signingIn
+  expect(auth()).toMatchObject({ user: null, isAuthenticated: false })
+})
+
+test('whoever signs in while the host is told of a sign-out stays signed in', async () => {
+  await actions().login(ada)
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  const signingOut = actions().logout()
+  await vi.waitFor(() => expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1))
+  hostAnswers = Promise.resolve(null)
+  await actions().login(bea)
+  answer()
+  await signingOut
+  expect(auth().user?.email).toBe(bea.email)
+})
+
+test('a refused sign-in says why, and leaves nobody waiting', async () => {
+  await expect(actions().login({ ...ada, password: 'wrong' })).rejects.toThrow()
+  expect(auth()).toMatchObject({
+    error: 'Invalid login credentials',
+    user: null,
+    isLoading: false,
+    hasResolvedSession: true,
+  })
+})
+
+test("half a sign-in doesn't leave one user's name over another one's account", async () => {
+  await actions().login(bea)
+  const accessToken = sessionStore.getAccessToken()
+  const refreshToken = sessionStore.getRefreshToken()
+  await actions().login(ada)
+  server.fault('/api/user/profile', { status: 500, times: 1 })
+  await expect(actions().handleOAuthCallback({ accessToken, refreshToken })).rejects.toThrow()
+  expect(auth().user).toBeNull()
+  await restart()
+  expect(auth().user?.email).toBe(bea.email)
+})
+
+test('a start shows the user before the server has been asked, and offline too', async () => {
+  await actions().login(ada)
+  server.fault('/api/*', { breaks: true })
+  store = createAppStore()
+  const starting = actions().loadUser()
+  expect(auth().user?.email).toBe(ada.email)
+  await starting
+  expect(auth()).toMatchObject({ isAuthenticated: true, hasResolvedSession: true })
+})
+
+test('a start with an expired token renews it, or ends signed out when the server refuses', async () => {
+  server.behaviour.tokenLifeSeconds = 30
+  await actions().login(ada)
+  server.behaviour.tokenLifeSeconds = 3600
+  const before = told.callsTo('auth.syncSession').length
+  await restart()
+  expect(auth().user?.email).toBe(ada.email)
+  expect(told.callsTo('auth.syncSession').slice(before)).toMatchObject([
+    [{ accessToken: sessionStore.getAccessToken() }],
+  ])
+
+  server.state.signIns = []
+  await restart()
+  expect(auth()).toMatchObject({ user: null, isAuthenticated: false, hasResolvedSession: true })
+  expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1)
+})
+
+test('a session without its user asks who it is', async () => {
+  await actions().login(ada)
+  sessionStore.save({ user: null })
+  await restart()
+  expect(auth().user?.email).toBe(ada.email)
+})

@@ -1,0 +1,124 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { startTestAccount } from '../account/testAccount'
+import { createAppStore } from './appStore'
+import { afterProgress, type ActiveSync } from '../../collections/sync/collectionSync'
+
+let server: AccountServer
+let store: ReturnType<typeof createAppStore>
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([])
+  store = createAppStore()
+})
+afterEach(() => server.close())
+
+const community = () => store.getActions().community
+const list = (name: 'search' | 'trending') => store.getState().community.lists[name]
+const cards = (from: number, count: number) =>
+  Array.from({ length: count }, (_, i) => ({ id: from + i, name: 'Any' }))
+/** The community answers these pages, the next one first. */
+function answer(...pages: { json: unknown; delayMs?: number }[]) {
+  for (const { json, delayMs } of pages.reverse())
+    server.fault('/api/community', { body: { json }, delayMs, times: 1 })
+}
+
+test('a slow answer to an older search changes nothing', async () => {
+  answer({ json: { collections: cards(1, 1) }, delayMs: 200 }, { json: { collections: cards(7, 1) } })
+  const mon = community().loadList({ search: 'mon', reset: true })
+  await vi.waitFor(() => expect(server.requests).toHaveLength(1), { interval: 5 })
+  const monet = community().loadList({ search: 'monet', reset: true })
+  await monet
+  expect(list('search')).toMatchObject({ items: [{ id: 7 }], isLoading: false })
+  await mon
+  expect(list('search').items).toMatchObject([{ id: 7 }])
+})
+
+test('a list grows page by page until a page brings nothing new', async () => {
+  answer(
+    { json: { collections: cards(1, 20) } },
+    { json: { collections: cards(16, 20), pagination: { total: 90, hasMore: true } } },
+    { json: { collections: cards(16, 20), pagination: { total: 90, hasMore: true } } },
+  )
+  await community().loadList({ sort: 'trending', reset: true })
+  expect(list('trending')).toMatchObject({ offset: 20, hasMore: true, total: null })
+  await community().loadList({ sort: 'trending' })
+  expect(list('trending')).toMatchObject({ items: { length: 35 }, offset: 40, hasMore: true, total: 90 })
+  await community().loadList({ sort: 'trending' })
+  expect(list('trending')).toMatchObject({ items: { length: 35 }, offset: 60, hasMore: false })
+  const asked = server.requests.length
+  await community().loadList({ sort: 'trending' })
+  expect(server.requests).toHaveLength(asked)
+})
+
+test('a failed page keeps the cards and is asked for again', async () => {
+  answer({ json: { collections: cards(1, 20) } })
+  await community().loadList({ reset: true })
+  const mend = server.fault('/api/community', { status: 500 })
+  await community().loadList({ reset: true })
+  expect(list('trending')).toMatchObject({
+    items: { length: 20 },
+    offset: 20,
+    error: 'Failed to load community collections',
+  })
+  mend()
+  await community().loadList({})
+  expect(server.requests.at(-1)?.query.get('offset')).toBe('20')
+  expect(list('trending').error).toBeNull()
+})
+
+const syncing: ActiveSync = {
+  collectionId: 'trips',
+  tvKey: 'tv',
+  state: 'syncing',
+  uploadedCount: 3,
+  updatedAt: 0,
+}
+
+test.each([
+  [
+    'goes on',
+    syncing,
+    { phase: 'upload', uploadedCount: 4 },
+    { state: 'syncing', uploadedCount: 4, tvKey: 'tv' },
+  ],
+  ['keeps what an event leaves out', syncing, { itemId: 'a' }, { uploadedCount: 3, finishedAt: null }],
+  [
+    'ends',
+    syncing,
+    { phase: 'complete' },
+    { state: 'completed', uploadedCount: 3, finishedAt: expect.any(String) as string },
+  ],
+  [
+    'ends as the host says',
+    syncing,
+    { phase: 'complete', state: 'failed', lastError: 'Full' },
+    { state: 'failed', lastError: 'Full' },
+  ],
+  ['forgets an error while it runs', syncing, { phase: 'upload', lastError: 'Full' }, { lastError: null }],
+  ['begins anew on another TV', syncing, { tvKey: 'other' }, { tvKey: 'other', uploadedCount: 0 }],
+] as const)('a sync %s', (_, before, event, after) => {
+  expect(afterProgress(before, { collectionId: 'trips', ...event })).toMatchObject(after)
+})
+
+test('a saved picture is remembered once, and after the next start', () => {
+  const { downloadImages } = store.getActions()
+  downloadImages.addImages(['met:1', '', 'met:2', 'met:1'])
+  downloadImages.addImage('met:2')
+  downloadImages.addImage(null)
+  expect(createAppStore().getState().downloadImages.images).toEqual(['met:1', 'met:2'])
+  expect(store.getState().downloadImages.known.has('met:2')).toBe(true)
+})
+
+test('the question after an upload always has a TV to name', () => {
+  store.getActions().imageSelectionPrompt.show({ contentId: 'MY_F1', orientation: 'PORTRAIT' as never })
+  expect(store.getState().imageSelectionPrompt).toMatchObject({
+    visible: true,
+    tvName: 'your TV',
+    orientation: 'landscape',
+  })
+  store.getActions().imageSelectionPrompt.hide()
+  expect(store.getState().imageSelectionPrompt).toMatchObject({ visible: false, contentId: null })
+})

@@ -1,0 +1,40 @@
+import { auth, type Auth } from './auth'
+import { collectionSync, type CollectionSync } from '../../collections/sync/collectionSync'
+import { community, type Community } from '../../browse/community/community'
+import { downloadImages, type DownloadImages } from './downloadImages'
+import { imageProgress, type ImageProgress } from './imageProgress'
+import { imageSelectionPrompt, type ImageSelectionPrompt } from './imageSelectionPrompt'
+import { onboarding, type Onboarding } from './onboarding'
+import { preferences, type Preferences } from './preferences'
+import { tvManagement, type TvManagement } from './tvManagement'
+import { userCollections, type UserCollections } from '../../collections/store/userCollections'
+import { walls, type Walls } from './walls'
+
+/** The window's one state, a file for each slice. */
+export interface StoreModel extends Preferences {
+  tvManagement: TvManagement
+  walls: Walls
+  onboarding: Onboarding
+  auth: Auth
+  userCollections: UserCollections
+  collectionSync: CollectionSync
+  community: Community
+  downloadImages: DownloadImages
+  imageProgress: ImageProgress
+  imageSelectionPrompt: ImageSelectionPrompt
+}
+
+/** Reads its first values from the window's storage and from the host's flags. */
+export const createStoreModel = (): StoreModel => ({
+  ...preferences(),
+  tvManagement: tvManagement(),
+  walls: walls(),
+  onboarding: onboarding(),
+  auth: auth(),
+  userCollections: userCollections(),
+  collectionSync: collectionSync(),
+  community: community(),
+  downloadImages: downloadImages(),
+  imageProgress: imageProgress(),
+  imageSelectionPrompt: imageSelectionPrompt(),
+})
