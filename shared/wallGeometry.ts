@@ -1,5 +1,7 @@
 import type { Orientation } from './bridge/pictures'
-import type { WallPanel } from './bridge/settings'
+import type { WallFraming } from './bridge/scenesAndWalls'
+import type { BezelColor, WallPanel } from './bridge/settings'
+import { getTargetDimensions, type Rect, type Size } from './frameMatting'
 
 /** Everything on a wall is measured in centimetres, from its top left corner down and to the right. */
 export interface WallRect {
@@ -9,9 +11,48 @@ export interface WallRect {
   height: number
 }
 
+/** The part of a picture that lies behind a wall's outline, in the picture's pixels. */
+export interface WallRegion extends Rect {
+  bounds: WallRect
+  /** Pixels for each centimetre of wall. */
+  scale: number
+}
+
+/** The part of a picture that lies behind one screen, in whole pixels. */
+export interface PanelCrop extends Rect {
+  tvKey: WallPanel['tvKey']
+}
+
+export type WallLayout = 'row' | 'column' | 'grid'
+
+export const FRAME_SIZES_INCHES: readonly number[] = [32, 43, 50, 55, 65, 75, 85, 98]
+
+export const BEZEL_COLORS: Readonly<Record<BezelColor, string>> = {
+  gray: '#4E637D',
+  white: '#ffffff',
+  beige: '#e0c8a9',
+  teak: '#c1a88a',
+  brown: '#6e5a55',
+  red: '#762e17',
+}
+export const DEFAULT_BEZEL: BezelColor = 'gray'
+export const BEZEL_WIDTH_CM = 2.5
+/** A gap reaches from screen to screen: closer than this, two bezels would overlap. */
+export const MIN_GAP_CM = BEZEL_WIDTH_CM * 2
+
+const FALLBACK_SIZE_INCHES = 65
+
 const CM_PER_INCH = 2.54
 /** Of a screen that is 16 wide and 9 high. */
 const DIAGONAL = Math.hypot(16, 9)
+
+/** Positions are kept to a millimetre; adding zero turns −0 into 0. */
+const toMillimetre = (cm: number) => Math.round(cm * 10) / 10 + 0
+
+export function clampGapCm(gap: unknown): number {
+  const cm = Number(gap)
+  return Number.isFinite(cm) ? Math.max(MIN_GAP_CM, cm) : MIN_GAP_CM
+}
 
 export function screenSizeCm(sizeInches: number, orientation: Orientation = 'landscape') {
   const long = (sizeInches * CM_PER_INCH * 16) / DIAGONAL
@@ -22,6 +63,12 @@ export function screenSizeCm(sizeInches: number, orientation: Orientation = 'lan
 /** The screen of a panel, without the bezel around it. */
 export function panelRect({ x, y, sizeInches, orientation }: Omit<WallPanel, 'tvKey'>): WallRect {
   return { x, y, ...screenSizeCm(sizeInches, orientation) }
+}
+
+/** By the model's name, such as QN65LS03BAFXZA. */
+export function guessSizeInches({ modelName }: { modelName?: string | null }): number {
+  const size = Number(/^[a-z]{1,3}(\d\d)LS0\d/i.exec(modelName ?? '')?.[1])
+  return FRAME_SIZES_INCHES.includes(size) ? size : FALLBACK_SIZE_INCHES
 }
 
 /** The smallest rectangle around all screens. */
@@ -38,12 +85,47 @@ export function wallBounds(panels: readonly WallPanel[]): WallRect {
   }
 }
 
+/** How much of the wall to show around the TVs, so that they are large but don't touch the edges. */
+export const viewMarginCm = ({ width, height }: Size): number => 0.05 * Math.max(width, height) + 6
+
+/** Places the TVs in the order given, each in the middle of its cell. */
+export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, gap: number): WallPanel[] {
+  const gapCm = clampGapCm(gap)
+  const columns =
+    layout === 'column' ? 1 : layout === 'grid' ? Math.ceil(Math.sqrt(panels.length)) : panels.length
+  const sizes = panels.map(panelRect)
+  const largest = (side: 'width' | 'height', isInCell: (index: number) => boolean) =>
+    Math.max(0, ...sizes.filter((_, index) => isInCell(index)).map((size) => size[side]))
+  const widthOf = (column: number) => largest('width', (index) => index % columns === column)
+  const heightOf = (row: number) => largest('height', (index) => Math.floor(index / columns) === row)
+  const startOf = (cell: number, lengthOf: (cell: number) => number) =>
+    Array.from({ length: cell }, (_, before) => lengthOf(before) + gapCm).reduce((sum, one) => sum + one, 0)
+
+  return panels.map((panel, index) => {
+    const column = index % columns
+    const row = Math.floor(index / columns)
+    const { width, height } = sizes[index]!
+    return {
+      ...panel,
+      x: toMillimetre(startOf(column, widthOf) + (widthOf(column) - width) / 2),
+      y: toMillimetre(startOf(row, heightOf) + (heightOf(row) - height) / 2),
+    }
+  })
+}
+
 /** As one reads: row by row from the top, each from left to right. */
-export const panelsInWallOrder = (panels: readonly WallPanel[]): WallPanel[] => rowsOf(panels).flat()
+export const panelsInWallOrder = (panels: readonly WallPanel[]): WallPanel[] =>
+  rowsOf(panels).flatMap((row) => row.panels)
+
+interface Row {
+  top: number
+  bottom: number
+  panels: WallPanel[]
+}
 
 /** TVs that hang beside each other, however unevenly: the middle of each lies within the height of its row. */
-function rowsOf(panels: readonly WallPanel[]): WallPanel[][] {
-  const rows: { top: number; bottom: number; panels: WallPanel[] }[] = []
+function rowsOf(panels: readonly WallPanel[]): Row[] {
+  const rows: Row[] = []
   const hung = panels
     .map((panel) => {
       const { y, height } = panelRect(panel)
@@ -59,5 +141,152 @@ function rowsOf(panels: readonly WallPanel[]): WallPanel[][] {
       row.panels.push(panel)
     }
   }
-  return rows.map((row) => row.panels.sort((one, other) => one.x - other.x))
+  for (const row of rows) row.panels.sort((one, other) => one.x - other.x)
+  return rows
 }
+
+/** Puts every TV a gap away from its neighbours. Which hangs where stays, and so does a staggered row. */
+export function respacePanels(panels: readonly WallPanel[], gap: number): WallPanel[] {
+  if (panels.length < 2) return [...panels]
+  const gapCm = clampGapCm(gap)
+  const { x: left, y: top } = wallBounds(panels)
+  const rows = rowsOf(panels).map((row) => ({
+    ...row,
+    width: row.panels.reduce((sum, panel) => sum + panelRect(panel).width + gapCm, -gapCm),
+  }))
+  const widest = Math.max(...rows.map(({ width }) => width))
+
+  const places = new Map<WallPanel['tvKey'], { x: number; y: number }>()
+  let rowTop = top
+  for (const row of rows) {
+    let x = left + (widest - row.width) / 2
+    for (const panel of row.panels) {
+      places.set(panel.tvKey, { x: toMillimetre(x), y: toMillimetre(rowTop + panel.y - row.top) })
+      x += panelRect(panel).width + gapCm
+    }
+    rowTop += row.bottom - row.top + gapCm
+  }
+  return panels.map((panel) => ({ ...panel, ...places.get(panel.tvKey) }))
+}
+
+/** Whether bezels would overlap. */
+export function panelsTooClose(panels: readonly WallPanel[]): boolean {
+  const rects = panels.map(panelRect)
+  return rects.some((one, index) =>
+    rects.slice(index + 1).some((other) => {
+      const across = Math.max(other.x - one.x - one.width, one.x - other.x - other.width)
+      const down = Math.max(other.y - one.y - one.height, one.y - other.y - other.height)
+      // Positions are rounded, so that two TVs exactly a gap apart may seem closer.
+      return Math.max(across, down) < MIN_GAP_CM - 0.1
+    }),
+  )
+}
+
+/** Pulls a TV that is being moved beside its neighbours or in line with them. */
+export function snapPanel(
+  panel: WallPanel,
+  others: readonly WallPanel[],
+  gap: number,
+  threshold = 6,
+): WallPanel {
+  const gapCm = clampGapCm(gap)
+  const own = panelRect(panel)
+  const rects = others.map(panelRect)
+  const snapped = (axis: 'x' | 'y', side: 'width' | 'height') => {
+    let place = own[axis]
+    let nearest = Infinity
+    for (const rect of rects) {
+      const end = rect[axis] + rect[side]
+      const candidates = [
+        end + gapCm,
+        rect[axis] - gapCm - own[side],
+        rect[axis],
+        end - own[side],
+        rect[axis] + (rect[side] - own[side]) / 2,
+      ]
+      for (const candidate of candidates) {
+        const distance = Math.abs(candidate - own[axis])
+        if (distance > threshold || distance >= nearest) continue
+        nearest = distance
+        place = candidate
+      }
+    }
+    return toMillimetre(place)
+  }
+  return { ...panel, x: snapped('x', 'width'), y: snapped('y', 'height') }
+}
+
+type Framing = WallFraming | null
+
+const zoomOf = (framing: Framing | undefined): number => {
+  const zoom = Number(framing?.zoom)
+  return Number.isFinite(zoom) ? Math.max(1, zoom) : 1
+}
+
+const centreOf = (fraction: unknown): number =>
+  typeof fraction === 'number' && Number.isFinite(fraction) ? fraction : 0.5
+
+/** The wall's shape laid over a picture: as large as fits, or smaller by the zoom, and never beyond its edges. */
+export function wallRegionOnImage(
+  panels: readonly WallPanel[],
+  imageWidth: number,
+  imageHeight: number,
+  framing?: Framing,
+): WallRegion {
+  const bounds = wallBounds(panels)
+  const scale = Math.min(imageWidth / bounds.width, imageHeight / bounds.height) / zoomOf(framing)
+  const width = bounds.width * scale
+  const height = bounds.height * scale
+  const startOf = (centre: number, length: number, whole: number) =>
+    Math.min(whole - length, Math.max(0, centre * whole - length / 2))
+  return {
+    bounds,
+    scale,
+    left: startOf(centreOf(framing?.cx), width, imageWidth),
+    top: startOf(centreOf(framing?.cy), height, imageHeight),
+    width,
+    height,
+  }
+}
+
+/** The same framing with the centre where it really is, so that dragging past an edge builds up no slack. */
+export function clampFraming(
+  panels: readonly WallPanel[],
+  imageWidth: number,
+  imageHeight: number,
+  framing?: Framing,
+): Required<WallFraming> {
+  const { left, top, width, height } = wallRegionOnImage(panels, imageWidth, imageHeight, framing)
+  return {
+    zoom: zoomOf(framing),
+    cx: (left + width / 2) / imageWidth,
+    cy: (top + height / 2) / imageHeight,
+  }
+}
+
+/** What each TV shows of a picture that goes across all of them. What lies behind the gaps is left out. */
+export function splitImageAcrossWall(
+  panels: readonly WallPanel[],
+  imageWidth: number,
+  imageHeight: number,
+  framing?: Framing,
+): PanelCrop[] {
+  const region = wallRegionOnImage(panels, imageWidth, imageHeight, framing)
+  const { bounds, scale } = region
+  return panels.map((panel) => {
+    const rect = panelRect(panel)
+    const left = Math.max(0, Math.round(region.left + (rect.x - bounds.x) * scale))
+    const top = Math.max(0, Math.round(region.top + (rect.y - bounds.y) * scale))
+    return {
+      tvKey: panel.tvKey,
+      left,
+      top,
+      width: Math.min(Math.round(rect.width * scale), imageWidth - left),
+      height: Math.min(Math.round(rect.height * scale), imageHeight - top),
+    }
+  })
+}
+
+/** The size at which a TV gets its picture. */
+export const panelPixelSize = ({ orientation }: Pick<WallPanel, 'orientation'>): Size =>
+  getTargetDimensions(orientation)
