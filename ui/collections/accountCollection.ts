@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkUrls } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
-import type { PublicationFields } from '../browse/community/communityRecords'
+import type { PublicationFields } from './publishing'
 
 /** One of the user's collections as the account lists it. */
 export interface AccountCollection extends PublicationFields {

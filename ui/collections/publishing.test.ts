@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { publishRequirements, validateCollectionName } from './publishing'
+import { normalizePublication, publishRequirements, validateCollectionName } from './publishing'
 
 const tooLong = 'Keep the name to 60 characters or fewer.'
 const tooFewLetters = 'Use at least 3 letters.'
@@ -25,4 +25,15 @@ test.each([
 test('tells what is missing in the order in which to do it', () => {
   expect(publishRequirements()).toEqual(['login', 'email', 'images'])
   expect(publishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual([])
+})
+
+test('a publication is read in both spellings', () => {
+  const published = Date.UTC(2025, 2, 1)
+  expect(normalizePublication({ is_public: true, published_at: '2025-03-01T00:00:00Z' })).toMatchObject({
+    isPublic: true,
+    publishedAt: published,
+    moderationStatus: 'ok',
+  })
+  expect(normalizePublication({ isPublic: true, publishedAt: published }).publishedAt).toBe(published)
+  expect(normalizePublication({ published_at: 'soon' }).publishedAt).toBeNull()
 })

@@ -1,4 +1,5 @@
 import { toCount } from '../window/counts'
+import type { Publication } from './userCollection'
 
 export const minPublishedImages = 6
 const minLetters = 3
@@ -76,4 +77,30 @@ const refusals = new Map([
 /** The server's reason for refusing a publication, in words. */
 export function publishErrorMessage(code: string | null | undefined): string {
   return refusals.get(code ?? '') ?? "Couldn't update this collection right now. Please try again."
+}
+
+/** The community's fields of one of the user's collections, which come in two spellings. */
+export interface PublicationFields {
+  is_public?: unknown
+  isPublic?: unknown
+  published_at?: string | number | null
+  publishedAt?: string | number | null
+  moderation_status?: string | null
+  moderationStatus?: string | null
+  source_collection_id?: string | null
+  sourceCollectionId?: string | null
+  community_url?: string | null
+  communityUrl?: string | null
+}
+
+export function normalizePublication(collection: PublicationFields): Publication {
+  const published = collection.published_at ?? collection.publishedAt
+  const publishedAt = published == null ? NaN : new Date(published).getTime()
+  return {
+    isPublic: Boolean(collection.is_public ?? collection.isPublic),
+    publishedAt: Number.isNaN(publishedAt) ? null : publishedAt,
+    moderationStatus: collection.moderation_status || collection.moderationStatus || 'ok',
+    sourceCollectionId: collection.source_collection_id || collection.sourceCollectionId || null,
+    communityUrl: collection.community_url || collection.communityUrl || null,
+  }
 }

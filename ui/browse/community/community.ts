@@ -1,7 +1,8 @@
 import { action, thunk, type Action, type Thunk } from 'easy-peasy'
 import { communityApi } from '../../window/clients/communityApi'
 import { userCollectionsApi, type CollectionAnswer } from '../../collections/userCollectionsApi'
-import { appendUniqueById, normalizeCommunityCard, type CommunityCard } from './communityRecords'
+import { appendUniqueById } from '../../window/appendUniqueById'
+import { normalizeCommunityCard, type CommunityCard } from './communityRecords'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { StoreModel } from '../../window/store/storeModel'
 

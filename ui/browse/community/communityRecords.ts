@@ -1,7 +1,6 @@
 import type { Artwork, ArtworkUrls } from '../../../shared/artwork'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/libraryRecords'
-import type { Publication } from '../../collections/userCollection'
 
 /** Where a shared collection has its page. */
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
@@ -126,46 +125,4 @@ export function normalizeCommunityDetail(body?: CommunityAnswer | null): Communi
     },
     communityUrl: body?.community_url || collection.communityUrl,
   }
-}
-
-/** The community's fields of one of the user's collections, which come in two spellings. */
-export interface PublicationFields {
-  is_public?: unknown
-  isPublic?: unknown
-  published_at?: string | number | null
-  publishedAt?: string | number | null
-  moderation_status?: string | null
-  moderationStatus?: string | null
-  source_collection_id?: string | null
-  sourceCollectionId?: string | null
-  community_url?: string | null
-  communityUrl?: string | null
-}
-
-export function normalizePublication(collection: PublicationFields): Publication {
-  const published = collection.published_at ?? collection.publishedAt
-  const publishedAt = published == null ? NaN : new Date(published).getTime()
-  return {
-    isPublic: Boolean(collection.is_public ?? collection.isPublic),
-    publishedAt: Number.isNaN(publishedAt) ? null : publishedAt,
-    moderationStatus: collection.moderation_status || collection.moderationStatus || 'ok',
-    sourceCollectionId: collection.source_collection_id || collection.sourceCollectionId || null,
-    communityUrl: collection.community_url || collection.communityUrl || null,
-  }
-}
-
-/** Lists grow page by page; what a later page repeats is left out. */
-export function appendUniqueById<T extends { id?: Id | null }>(
-  existing: readonly T[] | null | undefined,
-  incoming: readonly T[],
-  { reset = false } = {},
-): T[] {
-  const list = reset || !Array.isArray(existing) ? [] : [...(existing as T[])]
-  const known = new Set(list.map(({ id }) => id))
-  for (const entry of incoming) {
-    if (entry.id == null || known.has(entry.id)) continue
-    known.add(entry.id)
-    list.push(entry)
-  }
-  return list
 }

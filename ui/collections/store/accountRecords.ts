@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../collectionImages'
-import { normalizePublication } from '../../browse/community/communityRecords'
+import { normalizePublication } from '../publishing'
 import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 
