@@ -2,6 +2,7 @@ import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { classes } from '../parts/classes'
 import { PhotoImport } from '../send/importing/PhotoImport'
+import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
 import { firstPlace } from '../window/lastPlace'
@@ -19,17 +20,19 @@ export function MainLayout() {
       <ScrollReset />
       <PlaceProvider>
         <MenuBridge />
-        <DropOverlay>
-          <div className={styles.frame}>
-            <TitleBar />
-            <Sidebar />
-            <main className={classes('main-content', styles.content)}>
-              <AppRoutes />
-            </main>
-          </div>
-          <PhotoImport />
-          <TvAuthPrompt />
-        </DropOverlay>
+        <SendToProvider>
+          <DropOverlay>
+            <div className={styles.frame}>
+              <TitleBar />
+              <Sidebar />
+              <main className={classes('main-content', styles.content)}>
+                <AppRoutes />
+              </main>
+            </div>
+            <PhotoImport />
+            <TvAuthPrompt />
+          </DropOverlay>
+        </SendToProvider>
       </PlaceProvider>
     </MemoryRouter>
   )

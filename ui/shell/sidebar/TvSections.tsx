@@ -8,13 +8,13 @@ import type { MainConnection } from '../../tv/mainConnection'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
+import { groupTvs } from '../../walls/tvGroups'
 import { useGo } from '../../window/place'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
-import { groupTvs } from './tvGroups'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
@@ -31,7 +31,8 @@ export function TvSections({ connection }: { connection: MainConnection }) {
   const closeMenu = useCallback(() => setMenu(null), [])
   const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
-  const groups = groupTvs(tvs, walls, primaryIp)
+  // A single TV needs no wall, so none is shown.
+  const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryIp)
 
   // What the TV itself says counts, also when it has just gone.
   const isConnected = (tv: WindowTv) => {

@@ -70,6 +70,16 @@ test('a primary TV that the host refuses goes back', async () => {
   expect(told).toHaveBeenCalledWith('Failed to save primary TV')
 })
 
+test('a single TV is listed, also one that hangs on a wall', async () => {
+  const { store } = await openTvs()
+  const panel = { tvKey: 'hall', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' } as const
+  act(() => {
+    store.getActions().tvManagement.setSelectedTVs([hall])
+    store.getActions().walls.setItems([{ id: 'w', name: 'Stairs', gapCm: 5, bezel: 'gray', panels: [panel] }])
+  })
+  expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['Hall'])
+})
+
 test('what a TV says of itself wins over the main connection', async () => {
   const { fire } = await openTvs({}, { ...noConnection, state: 'authorized', ip: hall.ip })
   const isConnected = () => screen.getByRole('link', { name: 'Hall' }).className.includes('connected')

@@ -1,6 +1,6 @@
-import type { Wall } from '../../../shared/bridge/settings'
-import { panelsInWallOrder } from '../../../shared/wallGeometry'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import type { Wall } from '../../shared/bridge/settings'
+import { panelsInWallOrder } from '../../shared/wallGeometry'
+import { tvKeyOf, type WindowTv } from '../window/savedTvs'
 
 interface TvGroups {
   /** TVs that hang alone. */
@@ -15,9 +15,6 @@ export function groupTvs(
   primaryIp: string | null,
 ): TvGroups {
   const tvs = [...saved].sort((one, other) => Number(other.ip === primaryIp) - Number(one.ip === primaryIp))
-  // A single TV needs no wall, so none is shown.
-  if (tvs.length < 2) return { loose: tvs, walls: [] }
-
   const byKey = new Map(tvs.map((tv) => [tvKeyOf(tv), tv]))
   const groups = walls.map((wall) => ({
     wall,

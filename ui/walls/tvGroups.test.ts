@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { Wall } from '../../../shared/bridge/settings'
-import type { WindowTv } from '../../window/savedTvs'
+import type { Wall } from '../../shared/bridge/settings'
+import type { WindowTv } from '../window/savedTvs'
 import { groupTvs } from './tvGroups'
 
 const tvs: WindowTv[] = ['a', 'b', 'c', 'd'].map((key) => ({ ip: `ip ${key}`, deviceKey: key }))
@@ -21,8 +21,4 @@ test('the primary TV comes first, and a TV of a wall stands below it as it hangs
 test('a wall of two rows is read row by row', () => {
   const hung = wall(['a', 150, 90], ['b', 0, 95], ['c', 150, -3], ['d', 0])
   expect(keys(groupTvs(tvs, [hung], null).walls[0]!.tvs)).toBe('dcba')
-})
-
-test('a single TV is listed, also one that hangs on a wall', () => {
-  expect(groupTvs(tvs.slice(0, 1), [wall(['a', 0])], null)).toEqual({ loose: [tvs[0]], walls: [] })
 })

@@ -1,0 +1,115 @@
+import type { TvConnectionState } from '../../../shared/bridge/tv'
+import type { Wall } from '../../../shared/bridge/settings'
+import { ChoiceRow } from '../../parts/ChoiceRow'
+import { classes } from '../../parts/classes'
+import { Dialog } from '../../parts/Dialog'
+import { tvNameOf } from '../../tv/sendTarget'
+import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
+import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../window/store/appStore'
+import { canHangOnWall, sendToPlaces, type SendToRequest } from './sendTo'
+import styles from './SendToModal.module.css'
+
+interface SendToModalProps {
+  request: SendToRequest | null
+  onClose(): void
+  onChooseTv(tv: WindowTv): void
+  onChooseWall(wall: Wall): void
+}
+
+export function SendToModal({ request, onClose, ...choices }: SendToModalProps) {
+  return (
+    <Dialog isOpen={request !== null} title="Send to" size="small" onClose={onClose}>
+      {request && <SendToPanel request={request} {...choices} />}
+    </Dialog>
+  )
+}
+
+type SendToPanelProps = Omit<SendToModalProps, 'onClose' | 'request'> & { request: SendToRequest }
+
+function SendToPanel({ request: { images }, onChooseTv, onChooseWall }: SendToPanelProps) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const savedWalls = useStoreState((state) => state.walls.items)
+  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const liveStates = useTvLiveStates({ withArt: false })
+  const { loose, walls } = sendToPlaces(saved, savedWalls, primaryIp)
+  const isWallOffered = canHangOnWall(images)
+
+  const rows = (tvs: WindowTv[]) =>
+    tvs.map((tv) => (
+      <li key={tv.ip}>
+        <SendToTvRow tv={tv} state={stateOf(tv, liveStates)} onChoose={onChooseTv} />
+      </li>
+    ))
+  return (
+    <>
+      <p className={styles.message}>
+        {images.length === 1
+          ? 'Choose a TV or wall for this artwork.'
+          : `Choose a TV or wall for these ${images.length} artworks.`}
+      </p>
+      {loose.length > 0 && <ul className={styles.tvs}>{rows(loose)}</ul>}
+      {walls.map(({ wall, tvs }) => (
+        <section key={wall.id} className={styles.wall}>
+          <h3>{wall.name}</h3>
+          {isWallOffered && (
+            <SendToWallRow
+              wall={wall}
+              states={tvs.map((tv) => stateOf(tv, liveStates))}
+              onChoose={onChooseWall}
+            />
+          )}
+          <ul className={classes(styles.tvs, isWallOffered && styles.nested)}>{rows(tvs)}</ul>
+        </section>
+      ))}
+    </>
+  )
+}
+
+const stateOf = (tv: WindowTv, live: TvLiveStates) => live[tvKeyOf(tv) ?? '']?.state
+
+const stateLabels: { [state in TvConnectionState]?: string } = {
+  authorized: 'Connected',
+  'pre-check': 'Connecting…',
+  connecting: 'Connecting…',
+  awaiting_authorization: 'Allow on TV',
+}
+
+interface SendToTvRowProps {
+  tv: WindowTv
+  state: TvConnectionState | undefined
+  onChoose(tv: WindowTv): void
+}
+
+function SendToTvRow({ tv, state, onChoose }: SendToTvRowProps) {
+  return (
+    <ChoiceRow
+      icon={<SingleTvIcon orientation={tv.orientation} />}
+      isLit={state === 'authorized'}
+      name={tvNameOf(tv)}
+      detail={(state && stateLabels[state]) ?? 'Offline · connects when you send'}
+      onClick={() => onChoose(tv)}
+    />
+  )
+}
+
+interface SendToWallRowProps {
+  wall: Wall
+  states: (TvConnectionState | undefined)[]
+  onChoose(wall: Wall): void
+}
+
+function SendToWallRow({ wall, states, onChoose }: SendToWallRowProps) {
+  const connected = states.filter((state) => state === 'authorized').length
+  const isWhole = connected === states.length
+  return (
+    <ChoiceRow
+      icon={<WallIcon panels={wall.panels} />}
+      isLit={isWhole}
+      name={wall.name}
+      detail={`Whole wall · ${states.length} ${states.length === 1 ? 'TV' : 'TVs'}, ${isWhole ? 'all' : connected} connected`}
+      onClick={() => onChoose(wall)}
+    />
+  )
+}
