@@ -1,0 +1,39 @@
+/** How many columns an art grid has: what fits its width, and what somebody has chosen. */
+export const ART_GRID_GAP = 32
+
+const leastTileWidth = 200
+const most = 8
+
+export interface ReportedLayout {
+  /** What the last grid took by itself. */
+  autoColumns: number | null
+  gridWidth: number | null
+}
+
+const limit = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
+
+export function autoColumnsFor(width: number): number {
+  if (width >= 1650) return 4
+  if (width >= 900) return 3
+  return width >= 560 ? 2 : 1
+}
+
+export const leastColumns = ({ autoColumns }: ReportedLayout): number =>
+  autoColumns !== null && autoColumns <= 2 ? 1 : 2
+
+export function mostColumns({ autoColumns, gridWidth }: ReportedLayout): number {
+  if (!gridWidth) return most
+  const fitting = Math.floor((gridWidth + ART_GRID_GAP) / (leastTileWidth + ART_GRID_GAP))
+  return Math.min(most, Math.max(fitting, autoColumns ?? 1))
+}
+
+/** The stored choice stays as it is, for when the window is wider again. */
+export function effectiveColumns(chosen: number | null, layout: ReportedLayout): number | null {
+  if (chosen === null) return layout.autoColumns
+  return Math.min(mostColumns(layout), Math.max(leastColumns(layout), chosen))
+}
+
+export function normalizeColumns(value: unknown): number | null {
+  const count = typeof value === 'string' && value.trim() === '' ? NaN : Math.round(Number(value ?? NaN))
+  return Number.isFinite(count) ? limit(count, 1, most) : null
+}

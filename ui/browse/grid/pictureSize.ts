@@ -1,0 +1,38 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { Size } from '../../../shared/bridge/pictures'
+
+/** Names under which sources send a picture's size. */
+type Sized = Artwork & {
+  image_width?: unknown
+  image_height?: unknown
+  originalWidth?: unknown
+  originalHeight?: unknown
+  original_width?: unknown
+  original_height?: unknown
+  metadata?: { width?: unknown; height?: unknown } | null
+}
+
+const first = (...values: unknown[]) => Number(values.find(Boolean))
+
+/** The picture's size in pixels, where its record tells it: its place then has the right shape from the start. */
+export function sizeOf(image: Artwork): Size | null {
+  const sized: Sized = image
+  const { metadata } = sized
+  const width = first(
+    sized.width,
+    sized.image_width,
+    sized.originalWidth,
+    sized.original_width,
+    metadata?.width,
+  )
+  const height = first(
+    sized.height,
+    sized.image_height,
+    sized.originalHeight,
+    sized.original_height,
+    metadata?.height,
+  )
+  return Number.isFinite(width) && Number.isFinite(height) && width > 0 && height > 0
+    ? { width, height }
+    : null
+}

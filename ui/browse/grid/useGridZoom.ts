@@ -1,0 +1,29 @@
+import { useMemo, useSyncExternalStore } from 'react'
+import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './gridColumns'
+import { gridColumnStore } from './gridColumnStore'
+
+/** For the `GridZoom` beside an `ArtGrid`, which takes the result as it is. */
+export function useGridZoom() {
+  const { getColumns, getLayout, subscribe, setColumns } = gridColumnStore
+  const chosen = useSyncExternalStore(subscribe, getColumns)
+  const layout = useSyncExternalStore(subscribe, getLayout)
+  return useMemo(() => {
+    const columns = effectiveColumns(chosen, layout)
+    const minColumns = leastColumns(layout)
+    const maxColumns = mostColumns(layout)
+    const onSetColumns = (count: number) => {
+      const wanted = normalizeColumns(count)
+      if (wanted !== null) setColumns(Math.min(maxColumns, Math.max(minColumns, wanted)))
+    }
+    return {
+      columns,
+      minColumns,
+      maxColumns,
+      onSetColumns,
+      onZoomIn: () => columns !== null && onSetColumns(columns - 1),
+      onZoomOut: () => columns !== null && onSetColumns(columns + 1),
+      canZoomIn: columns === null || columns > minColumns,
+      canZoomOut: columns === null || columns < maxColumns,
+    }
+  }, [chosen, layout, setColumns])
+}

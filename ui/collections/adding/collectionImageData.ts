@@ -1,0 +1,40 @@
+import type { Artwork } from '../../../shared/artwork'
+import { flatUrlsOf } from '../../../shared/artworkReaders'
+import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
+
+/** The record that a collection gets: of a plain copy on disk the catalogue's picture, of all else what it is. */
+export function toCollectionImageData(item: Artwork): Artwork {
+  if (isPlainRemoteCopy(item)) return catalogueReference(item)
+  const { isLocal, title, remoteImageId, remoteImageSource, originalRemoteEntry } = item
+  return {
+    id: isLocal ? item.id || item.image_id : item.image_id || item.id,
+    source: item.source || item.source_name || item.image_source || null,
+    isLocal: Boolean(isLocal),
+    localPath: item.localPath || null,
+    preserveLocalAsset: item.preserveLocalAsset === true,
+    processingMode: item.processingMode ?? null,
+    recipe: item.recipe ?? null,
+    variantKey: item.variantKey ?? null,
+    trackAsDistinctVariant: item.trackAsDistinctVariant === true,
+    title: title ?? null,
+    remoteImageId: remoteImageId ?? null,
+    remoteImageSource: remoteImageSource ?? null,
+    originalRemoteEntry: originalRemoteEntry ?? null,
+    urls: item.urls ? { ...item.urls } : urlsOf(item),
+    username: item.username,
+    profile_image: item.profile_image,
+    quality: item.quality,
+  }
+}
+
+function catalogueReference(item: Artwork): Artwork {
+  const { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality } =
+    toRemoteReference(item)
+  return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
+}
+
+/** The account keeps the regular size, so here the picture's own address comes first. */
+const urlsOf = (item: Artwork) => ({
+  ...flatUrlsOf(item),
+  regular: item.url || item.regular_url || item.regular || null,
+})

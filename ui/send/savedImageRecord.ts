@@ -1,0 +1,56 @@
+import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import { localFileUrl } from '../parts/pictureAddress'
+
+/**
+ * A picture that has just been saved, as a collection takes it. It remembers the catalogue picture that it was made
+ * from, so that grids and other devices know it again.
+ */
+export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
+  const { originalRemoteEntry: entry, isLocal, metadata = null } = item
+  const remoteId =
+    entry?.image_id || entry?.id || item.remoteImageId || (!isLocal && (item.image_id || item.id)) || null
+  const remoteSource =
+    entry?.source ||
+    entry?.source_name ||
+    item.remoteImageSource ||
+    (!isLocal && (item.image_source || item.source || item.source_name)) ||
+    null
+  const remoteImageId = remoteId === null ? null : String(remoteId)
+  const url = localFileUrl(savedPath)
+  return {
+    id: savedPath,
+    image_id: remoteId,
+    remoteImageId,
+    remoteImageSource: remoteSource,
+    isLocal: true,
+    preserveLocalAsset: true,
+    localPath: savedPath,
+    processingMode: item.processingMode ?? 'crop',
+    variantKey: item.variantKey ?? null,
+    recipe: item.recipe ?? null,
+    trackAsDistinctVariant: Boolean(item.trackAsDistinctVariant),
+    title: item.title || metadata?.title || fileNameOf(savedPath),
+    metadata,
+    source: 'local',
+    originalRemoteEntry: remoteId && remoteSource ? entryOf(item, remoteId, remoteSource) : null,
+    urls: { thumb: url, regular: url, full: url },
+  }
+}
+
+const fileNameOf = (path: string) => path.split(/[\\/]/).pop() || path
+
+function entryOf(item: Artwork, id: string | number, source: string): RemoteEntry {
+  const avatar = item.user?.profile_image
+  return {
+    id,
+    image_id: id,
+    source,
+    source_name: source,
+    title: item.title || item.metadata?.title || null,
+    metadata: item.metadata ?? null,
+    urls: item.urls ?? null,
+    username: item.username || item.user?.name || null,
+    profile_image: item.profile_image || avatar?.medium || avatar?.small || null,
+    quality: item.quality ?? null,
+  }
+}
