@@ -14,6 +14,7 @@ import {
   createDefaultCollectionState,
   mergeManifest,
   normalizeCollectionState,
+  shouldPersistCollectionManifest,
 } from './collectionRecords'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryFolder } from './libraryFolder'
@@ -71,6 +72,7 @@ export class Collections {
     const current = await this.getCollectionState(id)
     const changes = typeof patch === 'function' ? patch(current) : patch
     if (!changes) return current
+    await this.context.folder.requireLibrary()
     const now = this.context.isoNow()
     const next = normalizeCollectionState(
       {
@@ -101,9 +103,15 @@ export class Collections {
 
   /** The collections that have a folder in the library. The account's others are the window's business. */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
-    const { folder, access, record, manifests } = this.context
+    const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.requireLibraryAccess()
+    const states = (await folder.isThere()) ? await this.findInLibrary() : await this.remember()
+    return states.map((state) => this.summarize(state)).sort(compareSummaries)
+  }
+
+  private async findInLibrary(): Promise<CollectionState[]> {
+    const { folder, record, manifests } = this.context
     const ids = await folder.listCollections()
     const states = await Promise.all(
       ids.map(async (id) => {
@@ -117,7 +125,14 @@ export class Collections {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
-    return listed.map((state) => this.summarize(state)).sort(compareSummaries)
+    return listed
+  }
+
+  /** What the library held when it was last within reach. */
+  private async remember(): Promise<CollectionState[]> {
+    const ids = Object.keys(this.context.record.readState().collections)
+    const states = await Promise.all(ids.map((id) => this.describe(id, null)))
+    return states.filter(shouldPersistCollectionManifest)
   }
 
   summarize(state: CollectionState): CollectionSummary {

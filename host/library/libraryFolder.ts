@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
 import { join } from 'node:path'
+import { libraryIsAway } from '../../shared/bridge/library'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
 import { isPathInside } from '../storage/isPathInside'
@@ -70,11 +71,24 @@ export class LibraryFolder {
     return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
   }
 
+  /** Only for a new library: while the drive of an old one is away, an empty folder may stand in its place. */
   async ensureBaseDir(): Promise<void> {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
+  /** False while the drive with the library is away. */
+  async isThere(): Promise<boolean> {
+    return !this.hasConfiguredLibrary() || this.exists(this.getBaseDir())
+  }
+
+  /** For every change: what is written now would be lost when the drive comes back. */
+  async requireLibrary(): Promise<void> {
+    if (await this.isThere()) return
+    throw new Error(libraryIsAway)
+  }
+
   async ensureCollectionDirs(collectionId: string): Promise<void> {
+    await this.requireLibrary()
     await this.withAccess(async () => {
       await mkdir(this.getArtifactsDir(collectionId), { recursive: true })
       await mkdir(this.getThumbnailsDir(collectionId), { recursive: true })

@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, renameSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { libraryIsAway } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
@@ -180,6 +181,67 @@ describe('When the host ends in the middle of a move, the next start', () => {
     expect(restarted.folder).toBe(restarted.saveFolder)
     expect(await shownFrom(restarted, restarted.saveFolder)).toEqual(['Photo 1', 'Photo 2'])
     expect(readdirSync(restarted.next)).toEqual([])
+  })
+})
+
+describe('While the drive with the library is away', () => {
+  /** Where it was is an ordinary empty folder, or nothing at all. Orvella runs, or starts anew. */
+  test.each([
+    ['its empty mount point stays', true, false],
+    ['its empty mount point stays, at a start', true, true],
+    ['it is gone altogether', false, false],
+    ['it is gone altogether, at a start', false, true],
+  ])('nothing is written, deleted or forgotten: %s', async (_how, hasMountPoint, isStart) => {
+    const household = await createHousehold()
+    const { saveFolder, root } = household
+    const before = contentOf(saveFolder)
+    const drive = join(testFolder(), 'drive')
+    renameSync(saveFolder, drive)
+    if (hasMountPoint) mkdirSync(saveFolder)
+
+    const computer = isStart ? await startLibrary({ root }) : household
+    const { library, pictures: imageProcessor, photos } = computer
+    const [photo] = await photos(3)
+    const listed = await library.getCollectionSummaries()
+    expect(listed.map(({ name, localArtifacts }) => [name, localArtifacts.length])).toEqual([
+      ['Downloads', 0],
+      ['Holidays', 2],
+    ])
+    const { assetId } = listed[1]!.localArtifacts[0]!
+    for (const change of [
+      () => library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor }),
+      () => library.savePreparedImageToDownloads({ imagePath: photo!.localPath }),
+      () => library.convertToLocal({ collectionId: 'local-2', collectionMeta: guest, imageProcessor }),
+      () => library.updateCollectionMetadata(ID, { name: 'Summer' }),
+      () => library.removeLocalArtifact(ID, assetId),
+      () => library.deleteCollectionState(ID),
+      () =>
+        library.promoteLocalOnlyCollection({ sourceCollectionId: ID, targetCollectionId: 'a', userId: 'u' }),
+      () => library.ensureArtifactsExist(ID),
+    ]) {
+      await expect(change()).rejects.toThrow(libraryIsAway)
+    }
+    expect(hasMountPoint ? readdirSync(saveFolder) : existsSync(saveFolder)).toEqual(
+      hasMountPoint ? [] : false,
+    )
+
+    rmSync(saveFolder, { recursive: true, force: true })
+    renameSync(drive, saveFolder)
+    expect(contentOf(saveFolder)).toEqual(before)
+    expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
+    await library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor })
+    expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
+  })
+
+  test('choosing its folder again begins a new one', async () => {
+    const { library, saveFolder, photos } = await createHousehold()
+    rmSync(collectionsIn(saveFolder), { recursive: true })
+    await library.updateLibraryPreferences({ defaultDownloadsCollectionId: 'system-downloads' })
+    expect(existsSync(collectionsIn(saveFolder))).toBe(false)
+    await library.updateLibraryPreferences({ saveFolderPath: saveFolder })
+    const [photo] = await photos(3)
+    const { savedPath } = await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
+    expect(existsSync(savedPath)).toBe(true)
   })
 })
 

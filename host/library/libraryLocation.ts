@@ -60,7 +60,9 @@ export class LibraryLocation {
       if (moved) await this.takeBack(moved)
       throw error
     }
-    await this.configureUnlocked(settings.current().library)
+    await this.configureUnlocked(settings.current().library, {
+      isChosen: Boolean(patch.saveFolderPath?.trim()),
+    })
     if (moved) await this.finish(moved)
     return settings.current()
   }
@@ -104,7 +106,10 @@ export class LibraryLocation {
     }
   }
 
-  private async configureUnlocked(library: Partial<LibraryPreferences>): Promise<void> {
+  private async configureUnlocked(
+    library: Partial<LibraryPreferences>,
+    { isChosen = false } = {},
+  ): Promise<void> {
     const { folder, access, collections, settings } = this.context
     const saveFolderPath = library.saveFolderPath?.trim() || null
     if (saveFolderPath !== folder.saveFolderPath) access.forgetPrompt()
@@ -120,9 +125,10 @@ export class LibraryLocation {
       )
       return
     }
+    const isFirstStart = (library.migrationVersion ?? 0) < LIBRARY_MIGRATION_VERSION
     try {
       await this.followMovedLibrary()
-      await folder.ensureBaseDir()
+      await (isFirstStart || isChosen ? folder.ensureBaseDir() : folder.requireLibrary())
       await this.rebase.completePendingLibraryRebase()
       await migrateLegacyCollections(this.context)
       await collections.ensureDefaultDownloadsCollectionUnlocked()
@@ -130,7 +136,7 @@ export class LibraryLocation {
       console.warn(`Failed to initialize library at ${folder.saveFolderPath}: ${messageOf(error)}`)
       return
     }
-    if ((library.migrationVersion ?? 0) >= LIBRARY_MIGRATION_VERSION) return
+    if (!isFirstStart) return
     await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
   }
 

@@ -77,6 +77,7 @@ async function moveToNewId(
 ): Promise<CollectionState> {
   const { collectionId: source } = state
   const { collectionId: target } = renamed
+  await folder.requireLibrary()
   const from = folder.getCollectionDir(source)
   const to = folder.getCollectionDir(target)
   if (await folder.exists(to)) throw new Error(`Collection directory already exists for ${target}`)

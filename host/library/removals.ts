@@ -39,11 +39,12 @@ export class Removals {
     })
   }
 
-  /** Tells which files are gone. Fails when the whole library is out of reach, since then all would seem to be. */
+  /** Tells which files are gone. Fails when the whole library is away, since then all would seem to be. */
   async ensureArtifactsExist(
     collectionId: string,
   ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
     const { folder, collections } = this.context
+    await folder.requireLibrary()
     const { localArtifacts: artifacts } = await collections.getCollectionState(collectionId)
     const exist = await folder.withAccess(() =>
       Promise.all(artifacts.map(({ localPath }) => folder.exists(localPath))),
@@ -59,6 +60,7 @@ export class Removals {
       if (state.isProtected || id === collections.defaultDownloadsCollectionId) {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
+      await folder.requireLibrary()
       // Left behind, it would bring the collection back.
       await manifests.removeManifest(id)
       const before = record.readState()

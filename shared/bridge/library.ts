@@ -259,5 +259,7 @@ export interface FolderImage {
   size: number
 }
 
-/** Why the host leaves the library where it is. The window passes it on, since waiting helps. */
+/** Why the host leaves the library where it is, or as it is. The window passes it on: users can do something. */
 export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'
+export const libraryIsAway =
+  "Orvella can't find your library folder. Connect its drive or choose the folder again."

@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
-import { photosAreBeingSaved } from '../../shared/bridge/library'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
@@ -8,7 +7,7 @@ import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { chooseSaveFolder } from '../window/saveFolder'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
-import { toUserMessage } from '../window/toUserMessage'
+import { mendableReason } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 
 export async function readCacheSize(): Promise<number> {
@@ -50,8 +49,7 @@ function SaveLocation() {
       toast.success('Save folder updated')
     } catch (error) {
       console.error('Failed to select folder:', error)
-      const reason = toUserMessage(error)
-      toast.error(reason === photosAreBeingSaved ? reason : 'Failed to select folder')
+      toast.error(mendableReason(error, 'Failed to select folder'))
     }
   }
 

@@ -1,3 +1,4 @@
+import { libraryIsAway, photosAreBeingSaved } from '../../shared/bridge/library'
 import { serverText } from './requestFailure'
 
 /** The first that fits decides. */
@@ -34,6 +35,12 @@ export function toUserMessage(error: unknown, fallback = 'Something went wrong.'
   if (sentence) return sentence
   if (bareStatus.test(text)) return fallback
   return reporting.test(text) ? 'Failed to send diagnostic report.' : text
+}
+
+/** The host's reason where the user can do something about it, else the sentence of whoever asked. */
+export function mendableReason(error: unknown, otherwise: string): string {
+  const reason = toUserMessage(error)
+  return [photosAreBeingSaved, libraryIsAway].includes(reason) ? reason : otherwise
 }
 
 /** The host's own words of a failed request. */

@@ -7,7 +7,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { hostBridge } from '../../bridge'
 import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
-import { withoutTransportPrefix } from '../../window/toUserMessage'
+import { mendableReason, withoutTransportPrefix } from '../../window/toUserMessage'
 import { cropPctToCropData } from './pictureRecipes'
 
 /** A file to work on, which the next step consumes: never the user's own one. */
@@ -110,7 +110,8 @@ export function renderErrorMessage(error: unknown): string {
   if (isMissingOnHost(error, 'image.renderForFrame'))
     return 'Restart Orvella to load the new mat renderer, then try again.'
   const message = reasonOf(error)
-  return /lost access|needs access|lost permission/i.test(message) ? message : 'Failed to process image'
+  const isAccess = /lost access|needs access|lost permission/i.test(message)
+  return isAccess ? message : mendableReason(error, 'Failed to process image')
 }
 
 /** After an update the window may be newer than the host that still runs. */

@@ -4,7 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { appStore } from '../../window/store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
+import { mendableReason, toUserMessage } from '../../window/toUserMessage'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
 import { deleteCopies, type StagedFile } from './stagedFiles'
@@ -134,6 +134,6 @@ async function addToCollection({ id, name }: CollectionReference, saved: Artwork
     console.error('Failed to add saved images to collection:', error)
     toast.dismiss(loading)
     toast.success(savedText(count))
-    toast.error(`Saved images could not be added to ${name}`)
+    toast.error(mendableReason(error, `Saved images could not be added to ${name}`))
   }
 }

@@ -7,6 +7,7 @@ import { canUseCollections, filterPickableCollections } from '../../collections/
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { mendableReason } from '../../window/toUserMessage'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { ensureTvConnected } from '../../tv/ensureTvConnected'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
@@ -124,8 +125,8 @@ export function useStaging(
       setChosenId(saved.id)
       setWaiting(null)
       if (waiting) chooseWith(waiting, saved)
-    } catch {
-      toast.error('Failed to create collection')
+    } catch (error) {
+      toast.error(mendableReason(error, 'Failed to create collection'))
     }
   }
 

@@ -13,6 +13,7 @@ import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { mendableReason } from '../../window/toUserMessage'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
@@ -42,8 +43,8 @@ export function CollectionSection() {
       await saveCollection(data)
       setCreating(false)
       toast.success('Collection created')
-    } catch {
-      toast.error('Failed to create collection')
+    } catch (error) {
+      toast.error(mendableReason(error, 'Failed to create collection'))
     }
   }
 
