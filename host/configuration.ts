@@ -10,6 +10,8 @@ export interface Configuration {
   opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string
+  /** ORVELLA_PHOTO_SERVICE: where the photo service keeps its pictures. */
+  photoService: string
   /** ORVELLA_APP_IDENTITY: how the application makes itself known to its account server. */
   applicationIdentity: string
   /** ORVELLA_SIGN_IN_PORT: where the browser comes back to after a sign-in with Google or Apple. */
@@ -35,11 +37,15 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
   const usesPublicServer = opensRealNetwork && !developmentMode
   const accountServer =
     env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002')
+  // A simulated account server has the pictures as well.
+  const photoService =
+    env.ORVELLA_PHOTO_SERVICE || (opensRealNetwork ? 'https://images.unsplash.com' : accountServer)
   return {
     developmentMode,
     opensRealNetwork,
     smokeTest: env.ORVELLA_SMOKE_TEST === '1',
     accountServer: accountServer.replace(/\/+$/, ''),
+    photoService: photoService.replace(/\/+$/, ''),
     applicationIdentity: env.ORVELLA_APP_IDENTITY || 'orvella-desktop',
     signInPort: Number(env.ORVELLA_SIGN_IN_PORT) || OAUTH_CALLBACK_PORT,
     releaseChannel: env.APP_RELEASE_CHANNEL || 'latest',

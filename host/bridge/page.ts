@@ -26,6 +26,7 @@ export function pageTraffic({ handlers, files, pictures, desktop, configuration 
       isWindowsStore: isWindowsStore(desktop),
       isStoreBuild: isStoreBuild(desktop),
       accountServer: configuration.accountServer,
+      photoService: configuration.photoService,
       applicationIdentity: configuration.applicationIdentity,
       supportAddress: configuration.supportAddress,
       platform: desktop.platform,

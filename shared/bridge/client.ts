@@ -13,6 +13,8 @@ export type ServedPageValues = PageValues & {
   /** Another one at each start of the host. */
   run: string
   accountServer: string
+  /** Where the photo service keeps its pictures, without a slash at the end. */
+  photoService: string
   /** How the application makes itself known to the account server while nobody is signed in. */
   applicationIdentity: string
   /** Where people write to for help. */

@@ -3,7 +3,7 @@ export interface Museum {
   name: string
   /** Its account there, and its name everywhere in the window. */
   username: string
-  cover: string
+  readonly cover: string
   photo: string
 }
 
@@ -22,7 +22,7 @@ const list: [name: string, username: string, coverId: string, letters: string, c
 ]
 
 export const museumCoverUrl = (photoId: string) =>
-  `https://images.unsplash.com/${photoId}?w=800&q=80&fm=jpg&fit=crop&ar=16:9`
+  `${window.hostValues?.photoService ?? 'https://images.unsplash.com'}/${photoId}?w=800&q=80&fm=jpg&fit=crop&ar=16:9`
 
 /** Stands for a museum's own mark, which belongs to the museum. */
 function medal(letters: string, colour: string): string {
@@ -37,6 +37,8 @@ function medal(letters: string, colour: string): string {
 export const unsplashMuseums: readonly Museum[] = list.map(([name, username, coverId, letters, colour]) => ({
   name,
   username,
-  cover: museumCoverUrl(`photo-${coverId}`),
+  get cover() {
+    return museumCoverUrl(`photo-${coverId}`)
+  },
   photo: medal(letters, colour),
 }))
