@@ -29,6 +29,7 @@ import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
+import { PiecesOnTv } from './sending/piecesOnTv'
 import { PictureUploads } from './sending/pictureUploads'
 import { TrackedArtUpdates } from './sending/trackedArtUpdates'
 import { TvArtCloudRecord } from './sending/tvArtCloudRecord'
@@ -134,6 +135,7 @@ export function createHost(ground: Ground) {
     tracking,
     cloudRecord,
     trackedArt,
+    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, ofWindow }),
     uploads: new PictureUploads({
       ledger,
       tracking,

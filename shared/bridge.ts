@@ -118,6 +118,7 @@ import type {
   LabelledTvArtItem,
   MatteList,
   PhotoFilter,
+  PieceVersions,
   PoolTarget,
   PooledTvArt,
   PooledTvStatus,
@@ -331,20 +332,31 @@ export const bridgeGroups = {
     getThumbnail:
       request<(contentId: string, options?: { version?: string | null; fresh?: boolean }) => string | null>(),
     getCachedThumbnail: request<(contentId: string, version?: string | null) => string | null>(),
+    // Whoever has read the date of a piece names it, too: by then, the TV may have given its id to another.
     selectImage:
-      request<(contentId: string, categoryId?: string | null, show?: boolean) => TvAnswer | null>(),
-    deleteArt: request<(contentId: string) => TvAnswer | null>(),
-    deleteArtList: request<(contentIds: string[]) => DeletedArt>(),
+      request<
+        (
+          contentId: string,
+          categoryId?: string | null,
+          show?: boolean,
+          version?: string | null,
+        ) => TvAnswer | null
+      >(),
+    deleteArt: request<(contentId: string, version?: string | null) => TvAnswer | null>(),
+    deleteArtList: request<(contentIds: string[], versions?: PieceVersions) => DeletedArt>(),
     getMatteList: request<(contentId?: string) => MatteList>(),
-    changeMatte: request<(contentId: string, matteId: string) => TvAnswer | null>(),
+    changeMatte: request<(contentId: string, matteId: string, version?: string | null) => TvAnswer | null>(),
     getArtItemSettings:
       request<
         (contentIds: string[], options?: { resolveFilterDetails?: boolean }) => { items: ArtItemSettings[] }
       >(),
-    applyMatteBulk: request<(contentIds: string[], matteId?: string) => BulkArtChangeResult>(),
+    applyMatteBulk:
+      request<(contentIds: string[], matteId?: string, versions?: PieceVersions) => BulkArtChangeResult>(),
     getPhotoFilters: request<() => PhotoFilter[]>(),
-    setPhotoFilter: request<(contentId: string, filterName: string) => TvAnswer | null>(),
-    applyFilterBulk: request<(contentIds: string[], filterName?: string) => BulkArtChangeResult>(),
+    setPhotoFilter:
+      request<(contentId: string, filterName: string, version?: string | null) => TvAnswer | null>(),
+    applyFilterBulk:
+      request<(contentIds: string[], filterName?: string, versions?: PieceVersions) => BulkArtChangeResult>(),
     clearThumbnailCache: request<() => boolean>(),
     getThumbnailCacheStats: request<() => { sizeBytes: number; count: number }>(),
     listCachedThumbnails: request<() => CachedThumbnail[]>(),

@@ -1,4 +1,5 @@
 import { messageOf } from '../../shared/messageOf'
+import { PIECE_GONE } from '../../shared/pieceGone'
 
 /** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
 
@@ -11,6 +12,9 @@ export class TvUnreachableError extends Error {
     super(`TV is not reachable at ${ip}:8001`)
   }
 }
+
+/** The TV has given the piece's id to another one. */
+export const pieceGoneError = () => new Error(PIECE_GONE)
 
 /** A refusal by the TV, as opposed to a lost or silent connection. */
 export class TvError extends Error {

@@ -163,9 +163,17 @@ export interface CurrentArtChange {
   currentArt: { content_id: string; category_id: string | null; title?: string }
 }
 
+/**
+ * The dates under which the caller has read the pieces that it means, by their content ids. A TV gives the id of a
+ * deleted piece to the next one: with its date, a piece can't be taken for another.
+ */
+export type PieceVersions = Readonly<Record<string, string | null | undefined>>
+
 export interface DeletedArt {
   deleted: string[]
   failed: string[]
+  /** Named with their dates, and no longer there. What has their ids now stays as it is. */
+  gone?: string[]
 }
 
 export interface CachedThumbnail {

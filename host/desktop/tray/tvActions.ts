@@ -48,7 +48,7 @@ async function ensureTrayActionTvConnection(connection: SimpleTvConnection, tv: 
 
 /** A TV that shows a piece of its art is in art mode. One that doesn't say which is switched by its power key. */
 async function showArtOnTvFromTray(
-  { pushes }: Host,
+  { piecesOnTv }: Host,
   connection: SimpleTvConnection,
   tv: SavedTv,
 ): Promise<void> {
@@ -58,9 +58,7 @@ async function showArtOnTvFromTray(
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return connection.sendCommand(POWER_KEY)
   const category = current?.category_id || current?.categoryId
-  const currentArt = { content_id: contentId, category_id: typeof category === 'string' ? category : null }
-  await connection.selectImage(currentArt.content_id, currentArt.category_id)
-  pushes.broadcastTvCurrentArtChanged({ tvIp: tv.ip, currentArt })
+  await piecesOnTv.show(connection, { contentId, categoryId: typeof category === 'string' ? category : null })
 }
 
 const isOn = ({ connectionState, currentTv }: SimpleTvConnection, tv: SavedTv): boolean =>

@@ -1,4 +1,5 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
+import { isSamePiece, pieceOf } from './samePiece'
 
 /** A TV's art list as it came. An unreadable one looks like an empty library, and mustn't be taken for one. */
 export interface ArtList {
@@ -6,22 +7,30 @@ export interface ArtList {
   readable: boolean
 }
 
-/** One TV's art list for a few seconds, kept true to what this computer changes meanwhile. */
+/** One TV's last art list, kept true to what this computer changes meanwhile. */
 export class ArtListCache {
-  private held: (ArtList & { tvIp: string; timestamp: number }) | null = null
+  /** How often others have changed the art on the TV, as far as it has told. */
+  changesByOthers = 0
+  private held: (ArtList & { tvIp: string; timestamp: number; changesByOthers: number }) | null = null
 
   constructor(
     private readonly freshMs: number,
     private readonly now: () => number,
   ) {}
 
-  fresh(tvIp: string | null): ArtList | null {
+  /** However old, unless the TV has told of others' changes since. */
+  last(tvIp: string | null): ArtList | null {
     const held = this.held
-    return held && held.tvIp === tvIp && this.now() - held.timestamp < this.freshMs ? held : null
+    return held?.tvIp === tvIp && held?.changesByOthers === this.changesByOthers ? held : null
   }
 
-  store(tvIp: string, { items, readable }: ArtList): void {
-    this.held = { items, readable, tvIp, timestamp: this.now() }
+  fresh(tvIp: string | null): ArtList | null {
+    return this.held && this.now() - this.held.timestamp < this.freshMs ? this.last(tvIp) : null
+  }
+
+  /** `changesByOthers` is from the moment at which the list was asked for. */
+  store(tvIp: string, { items, readable }: ArtList, changesByOthers: number): void {
+    this.held = { items, readable, tvIp, timestamp: this.now(), changesByOthers }
   }
 
   clear(): void {
@@ -36,10 +45,13 @@ export class ArtListCache {
     )
   }
 
+  /** The new piece may have the id of one that was deleted since the list was read. */
   add(tvIp: string | null, added: TvArtItem): void {
-    this.change(tvIp, (items) =>
-      items.some((item) => item.content_id === added.content_id) ? items : [...items, { ...added }],
-    )
+    this.change(tvIp, (items) => {
+      const others = items.filter(({ content_id }) => content_id !== added.content_id)
+      const isListed = items.some((item) => isSamePiece(pieceOf(item), pieceOf(added)))
+      return isListed ? items : [...others, { ...added }]
+    })
   }
 
   remove(tvIp: string | null, contentIds: readonly string[]): void {

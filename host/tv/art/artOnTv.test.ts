@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
+import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { soon } from '../../testWait'
 import { createTestLink } from '../testLink'
@@ -113,6 +114,46 @@ test('what a silent TV still lists after a delete has not been deleted', async (
   tv.behaviour.answers.get_content_list = { silent: true }
   await expect(connection.deleteArtList([ids[1]!])).rejects.toMatchObject(unavailable)
   expect(await connection.deleteArtList([])).toEqual({ deleted: [], failed: [] })
+})
+
+test('what a phone has sent under the id of a deleted piece stays as it is', async () => {
+  const { connection, tv } = await pair()
+  const [kept, old] = (await connection.getArtList()) as [TvArtItem, TvArtItem]
+  const id = old.content_id
+  await connection.changeMatte(id, 'modern_polar', old.image_date)
+  await connection.selectImage(id, null, true, old.image_date)
+  // Whoever knows the pieces by the last list doesn't make the TV send it again.
+  expect(tv.requests('get_content_list')).toHaveLength(1)
+
+  tv.deletePiece(id)
+  expect(await tv.receivePicture(Buffer.from('from a phone'))).toMatchObject({ contentId: id })
+  const gone = 'That piece is no longer on the TV.'
+  await expect(connection.selectImage(id, null, true, old.image_date)).rejects.toThrow(gone)
+  await expect(connection.changeMatte(id, 'modern_navy', old.image_date)).rejects.toThrow(gone)
+  await expect(connection.setPhotoFilter(id, 'Ink', old.image_date)).rejects.toThrow(gone)
+  await expect(connection.deleteArt(id, old.image_date)).rejects.toThrow(gone)
+  const versions = { [kept.content_id]: kept.image_date, [id]: old.image_date }
+  expect(await connection.deleteArtList([kept.content_id, id], versions)).toEqual({
+    deleted: [kept.content_id],
+    failed: [],
+    gone: [id],
+  })
+  expect(tv.gallery.find(id)).toMatchObject({ matteId: 'none', photoFilter: null })
+  expect(tv.gallery.current).not.toBe(id)
+})
+
+test("somebody else's deletion does not confirm ours, and a TV without ids is believed by its list", async () => {
+  const { connection, tv } = await pair()
+  const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
+  tv.next('delete_image_list', { delayMs: 100, error: '-10' })
+  const refused = connection.deleteArtList([one])
+  refused.catch(() => {})
+  await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
+  tv.deletePiece(two)
+  await expect(refused).rejects.toThrow('This image cannot be deleted')
+
+  tv.next('delete_image_list', { id: null })
+  expect(await connection.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
 test('work that began on one TV is not continued on the next', async () => {

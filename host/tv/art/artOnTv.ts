@@ -1,14 +1,23 @@
 import { randomUUID } from 'node:crypto'
 import type { Lan } from '../../../platform/lan'
-import type { DeletedArt, MatteList, PhotoFilter, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import type {
+  DeletedArt,
+  MatteList,
+  PhotoFilter,
+  PieceVersions,
+  TvAnswer,
+  TvArtItem,
+} from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
+import { deleteFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
 import type { ArtRequests } from '../link/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, textOf } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
+import { goneFrom, isReplaced } from './samePiece'
 import { selectableCategoryId } from './tvArtSelection'
-import { createArtListUnavailableError, isTvError } from '../tvErrors'
+import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
 import type { TvProfile } from '../tvProfile'
 
 export interface ArtOnTvContext {
@@ -24,6 +33,8 @@ export interface ArtOnTvContext {
 export interface ArtListOptions {
   /** Reads the TV even when the list is known. */
   forceRefresh?: boolean
+  /** The last list will do, however old it is, unless the TV has told of others' changes since. */
+  anyAge?: boolean
   /** Fails when the list can't be read, where an empty one would say that the TV holds no art. */
   throwOnError?: boolean
 }
@@ -38,7 +49,7 @@ const REST_LIST = '/api/v2/art/list'
  */
 export class ArtOnTv {
   private readonly list: ArtListCache
-  private reading: { tvIp: string; result: Promise<ArtList> } | null = null
+  private reading: { tvIp: string; changesByOthers: number; result: Promise<ArtList> } | null = null
 
   constructor(private readonly context: ArtOnTvContext) {
     this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
@@ -109,7 +120,13 @@ export class ArtOnTv {
   }
 
   /** A TV refuses to show a piece by most categories, but finds it without one. */
-  selectImage(contentId: string, categoryId?: string | null, show = true): Promise<TvAnswer | null> {
+  async selectImage(
+    contentId: string,
+    categoryId?: string | null,
+    show = true,
+    version?: string | null,
+  ): Promise<TvAnswer | null> {
+    if (version) await this.assertNotReplaced(contentId, version)
     const fields = { category_id: selectableCategoryId(categoryId), content_id: contentId }
     return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, [
       'image_selected',
@@ -117,29 +134,26 @@ export class ArtOnTv {
     ])
   }
 
-  async deleteArt(contentId: string): Promise<TvAnswer | null> {
+  async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
     const tvIp = this.context.tvIp()
-    const answer = await this.askToDelete([contentId], this.context.limits.answer)
-    this.list.remove(tvIp, [contentId])
+    if (version && goneFrom(await this.readAnew(), [contentId], { [contentId]: version }).length > 0) {
+      throw pieceGoneError()
+    }
+    if (this.context.tvIp() !== tvIp) throw movedOn()
+    const { answer, failed } = await this.delete([contentId], this.context.limits.answer)
+    if (failed.length > 0) throw new Error('The TV has not deleted this piece. Try again.')
     return answer
   }
 
-  /** Without the TV's confirmation, only what its list no longer holds counts as deleted. */
-  async deleteArtList(contentIds: readonly string[]): Promise<DeletedArt> {
+  async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
     const tvIp = this.context.tvIp()
-    if (await this.askToDelete(contentIds, this.context.limits.artList)) {
-      this.list.remove(tvIp, contentIds)
-      return { deleted: [...contentIds], failed: [] }
-    }
-    console.warn('[Simple] The TV did not confirm a delete; its art list decides')
+    const gone = versions ? goneFrom(await this.readAnew(), contentIds, versions) : []
     if (this.context.tvIp() !== tvIp) throw movedOn()
-    const live = await this.getArtList({ forceRefresh: true, throwOnError: true })
-    const left = new Set(live.map((item) => item.content_id))
-    return {
-      deleted: contentIds.filter((id) => !left.has(id)),
-      failed: contentIds.filter((id) => left.has(id)),
-    }
+    const there = contentIds.filter((id) => !gone.includes(id))
+    const { deleted, failed } =
+      there.length > 0 ? await this.delete(there, this.context.limits.artList) : { deleted: [], failed: [] }
+    return gone.length > 0 ? { deleted, failed, gone } : { deleted, failed }
   }
 
   async getMatteList(contentId: string): Promise<MatteList> {
@@ -152,7 +166,8 @@ export class ArtOnTv {
     }
   }
 
-  async changeMatte(contentId: string, matteId: string): Promise<TvAnswer | null> {
+  async changeMatte(contentId: string, matteId: string, version?: string | null): Promise<TvAnswer | null> {
+    if (version) await this.assertNotReplaced(contentId, version)
     const tvIp = this.context.tvIp()
     const fields = { content_id: contentId, matte_id: matteId }
     const answer = await this.context.requests.ask('change_matte', fields, ['change_matte', 'matte_changed'])
@@ -166,7 +181,12 @@ export class ArtOnTv {
     return listOf(answer?.filter_list) as PhotoFilter[]
   }
 
-  setPhotoFilter(contentId: string, filterName: string): Promise<TvAnswer | null> {
+  async setPhotoFilter(
+    contentId: string,
+    filterName: string,
+    version?: string | null,
+  ): Promise<TvAnswer | null> {
+    if (version) await this.assertNotReplaced(contentId, version)
     const fields = { content_id: contentId, filter_id: filterName }
     const events = ['set_photo_filter', 'photo_filter_changed']
     return this.context.requests.ask('set_photo_filter', fields, events, undefined, randomUUID())
@@ -182,24 +202,50 @@ export class ArtOnTv {
     if (item.content_id) this.list.add(tvIp, item)
   }
 
-  private askToDelete(contentIds: readonly string[], timeoutMs: number): Promise<TvAnswer | null> {
-    const fields = { content_id_list: contentIds.map((id) => ({ content_id: id })) }
-    const events = ['image_deleted', 'delete_image_list']
-    return this.context.requests.ask('delete_image_list', fields, events, timeoutMs)
+  /** The TV tells that somebody else has added or deleted pieces. */
+  changedByOthers(): void {
+    this.list.changesByOthers++
+  }
+
+  private async delete(contentIds: readonly string[], timeoutMs: number): Promise<Deletion> {
+    const tvIp = this.context.tvIp()
+    const readList = () => {
+      if (this.context.tvIp() !== tvIp) throw movedOn()
+      return this.readAnew()
+    }
+    const deletion = await deleteFromTv(this.context.requests, contentIds, timeoutMs, readList)
+    this.list.remove(tvIp, deletion.deleted)
+    return deletion
+  }
+
+  private readAnew(): Promise<TvArtItem[]> {
+    return this.getArtList({ forceRefresh: true, throwOnError: true })
+  }
+
+  /** What only changes how art looks needs no list of its own: a wrong piece is no loss when none can be read. */
+  private async assertNotReplaced(contentId: string, version: string): Promise<void> {
+    const tvIp = this.context.tvIp()
+    for (const options of [{ anyAge: true }, { forceRefresh: true }]) {
+      const artList = await this.getArtList(options)
+      if (this.context.tvIp() !== tvIp) throw notConnectedError()
+      if (!isReplaced({ contentId, version }, artList)) return
+    }
+    throw pieceGoneError()
   }
 
   private async readList(tvIp: string, options: ArtListOptions): Promise<ArtList> {
+    const { changesByOthers } = this.list
     const serves = (list: ArtList) => list.readable || !options.throwOnError
     if (!options.forceRefresh) {
-      const cached = this.list.fresh(tvIp)
+      const cached = options.anyAge ? this.list.last(tvIp) : this.list.fresh(tvIp)
       if (cached && serves(cached)) return cached
-      if (this.reading?.tvIp === tvIp) {
+      if (this.reading?.tvIp === tvIp && this.reading.changesByOthers === changesByOthers) {
         const shared = await this.reading.result
         return serves(shared) ? shared : this.readList(tvIp, options)
       }
     }
     const result = this.askForList(tvIp, options.throwOnError ?? false)
-    const mine = { tvIp, result }
+    const mine = { tvIp, changesByOthers, result }
     this.reading = mine
     try {
       return await result
@@ -209,11 +255,12 @@ export class ArtOnTv {
   }
 
   private async askForList(tvIp: string, mustBeReadable: boolean): Promise<ArtList> {
+    const { changesByOthers } = this.list
     const accept = (payload: unknown): ArtList | null => {
       if (this.context.tvIp() !== tvIp) throw movedOn()
       const list = parseArtContentListPayload(payload)
       if (mustBeReadable && !list.readable) return null
-      this.list.store(tvIp, list)
+      this.list.store(tvIp, list, changesByOthers)
       return list
     }
     const { artList: timeoutMs } = this.context.limits

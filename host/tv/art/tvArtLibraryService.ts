@@ -1,4 +1,10 @@
-import type { ArtItemSettings, BulkArtChangeResult, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import type {
+  ArtItemSettings,
+  BulkArtChangeResult,
+  PieceVersions,
+  TvAnswer,
+  TvArtItem,
+} from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import {
   extractExactFilterId,
@@ -7,6 +13,7 @@ import {
   normalizeContentIds,
   supportsMattesForArtItem,
 } from './artItemRules'
+import { isReplaced } from './samePiece'
 import type { SimpleTvConnection } from '../link/simpleTvConnection'
 
 export type ArtLibraryConnection = Pick<
@@ -57,24 +64,34 @@ export class TvArtLibraryService {
     return { items }
   }
 
-  async applyMatteBulk(contentIds: unknown, matteId = 'none'): Promise<BulkArtChangeResult> {
+  async applyMatteBulk(
+    contentIds: unknown,
+    matteId = 'none',
+    versions: PieceVersions = {},
+  ): Promise<BulkArtChangeResult> {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
       list: () => connection.getArtList(),
-      change: (contentId) => connection.changeMatte(contentId, matteId),
+      versions,
+      change: (contentId) => connection.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
     })
   }
 
   /** Any piece may take a filter, so the list isn't asked. */
-  async applyFilterBulk(contentIds: unknown, filterId = 'None'): Promise<BulkArtChangeResult> {
+  async applyFilterBulk(
+    contentIds: unknown,
+    filterId = 'None',
+    versions: PieceVersions = {},
+  ): Promise<BulkArtChangeResult> {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
-      change: (contentId) => connection.setPhotoFilter(contentId, filterId),
+      versions,
+      change: (contentId) => connection.setPhotoFilter(contentId, filterId, versions[contentId]),
       failure: 'Failed to apply filter.',
     })
   }
@@ -126,6 +143,7 @@ export class TvArtLibraryService {
 interface BulkChange {
   /** Reads the art list, when a piece has to be on it and to take a mat. */
   list?(): Promise<TvArtItem[]>
+  versions: PieceVersions
   change(contentId: string): Promise<unknown>
   failure: string
 }
@@ -133,7 +151,7 @@ interface BulkChange {
 function changeEach(
   connection: ArtLibraryConnection,
   ids: readonly string[],
-  { list, change, failure }: BulkChange,
+  { list, versions, change, failure }: BulkChange,
 ): Promise<BulkArtChangeResult> {
   return connection.whileInUse('art settings', async () => {
     const tvIp = connection.currentTv?.ip
@@ -141,7 +159,10 @@ function changeEach(
     const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
     const eligible = ids.filter((contentId) => {
       const item = items?.find((listed) => listed.content_id === contentId)
-      const message = items && (!item ? NO_LONGER_AVAILABLE : !supportsMattesForArtItem(item) && NO_MATTES)
+      // Of a piece that has taken another one's place, the change itself tells.
+      const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
+      const takesMats = isOther || (item && supportsMattesForArtItem(item))
+      const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)
       if (message) result.failed.push({ contentId, message })
       return !message
     })

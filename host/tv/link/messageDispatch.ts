@@ -13,6 +13,7 @@ export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
   readyToUse(transferId: string | null, connInfo: JsonObject): void
   imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
+  imageDeleted(requestId: string | null): void
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
   pairing: Pick<Pairing, 'handle'>
@@ -47,6 +48,7 @@ export async function dispatchFrame(
 
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
+  if (answer.event === 'image_deleted') context.imageDeleted(answeredId(answer))
   if (answer.event !== 'ready_to_use') return
   try {
     const connInfo = parseObject(answer.conn_info)

@@ -39,6 +39,10 @@ export class OwnRequests {
     this.sent.set(request.id, { name: request.request, question, at: now })
   }
 
+  has(requestId: string | null): boolean {
+    return this.sent.has(requestId ?? '')
+  }
+
   /** Whether an answer known only by its name may settle this request. */
   answersByName(answer: TvAnswer, requestId: string): boolean {
     const other = this.sent.get(answeredId(answer) ?? '')

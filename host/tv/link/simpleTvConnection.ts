@@ -1,6 +1,7 @@
 import type { WebSocket } from 'ws'
 import type { Lan } from '../../../platform/lan'
 import type {
+  PieceVersions,
   TvAnswer,
   TvArtItem,
   TvAuthorizationPrompt,
@@ -143,7 +144,12 @@ export class SimpleTvConnection {
       pairing: this.pairing,
       isCurrent: (socket) => socket === this.socket,
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
-      imageAdded: (id, added, tvIp) => transfers.handleImageAdded(id, added, this, tvIp),
+      imageAdded: (id, added, tvIp) => {
+        if (!transfers.handleImageAdded(id, added, this, tvIp)) this.library.changedByOthers()
+      },
+      imageDeleted: (id) => {
+        if (!line.ownRequests.has(id)) this.library.changedByOthers()
+      },
       askArtmodeStatus: () => this.getArtmodeStatus(),
       forward: (message, answer) => this.emit('message', message, answer),
     }
@@ -318,15 +324,17 @@ export class SimpleTvConnection {
   getArtList = (options?: ArtListOptions) => this.library.getArtList(options)
   getArtContentDetails = (contentId: string) => this.library.getArtContentDetails(contentId)
   getCurrentArt = () => this.library.getCurrentArt()
-  selectImage = (contentId: string, categoryId?: string | null, show?: boolean) =>
-    this.library.selectImage(contentId, categoryId, show)
-  deleteArt = (contentId: string) => this.library.deleteArt(contentId)
-  deleteArtList = (contentIds: readonly string[]) => this.library.deleteArtList(contentIds)
+  selectImage = (contentId: string, categoryId?: string | null, show?: boolean, version?: string | null) =>
+    this.library.selectImage(contentId, categoryId, show, version)
+  deleteArt = (contentId: string, version?: string | null) => this.library.deleteArt(contentId, version)
+  deleteArtList = (contentIds: readonly string[], versions?: PieceVersions) =>
+    this.library.deleteArtList(contentIds, versions)
   getMatteList = (contentId: string) => this.library.getMatteList(contentId)
-  changeMatte = (contentId: string, matteId: string) => this.library.changeMatte(contentId, matteId)
+  changeMatte = (contentId: string, matteId: string, version?: string | null) =>
+    this.library.changeMatte(contentId, matteId, version)
   getPhotoFilterList = () => this.library.getPhotoFilterList()
-  setPhotoFilter = (contentId: string, filterName: string) =>
-    this.library.setPhotoFilter(contentId, filterName)
+  setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
+    this.library.setPhotoFilter(contentId, filterName, version)
   /** `tvIp` is the TV that got the piece: the connection may have moved on since. */
   addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.library.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>

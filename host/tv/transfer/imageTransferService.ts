@@ -101,15 +101,18 @@ export class ImageTransferService {
     }).catch((error: Error) => this.end(upload, () => upload.reject(error)))
   }
 
-  /** Without an id that is pending, it can only mean the one upload that waits for this TV on this connection. */
+  /**
+   * Without an id that is pending, it can only mean the one upload that waits for this TV on this connection. Answers
+   * whether it was one of ours.
+   */
   handleImageAdded(
     artUuid: string | null,
     { content_id, category_id }: TvAnswer,
     connection: UploadConnection,
     tvIp: string,
-  ): void {
+  ): boolean {
     const upload = this.pendingTransfers.get(artUuid ?? '') ?? this.onlyPending(artUuid, connection, tvIp)
-    if (!upload) return
+    if (!upload) return this.ended.has(artUuid ?? '')
     const { width, height, imageDate } = upload
     const contentId = textOf(content_id) ?? undefined
     const categoryId = textOf(category_id) ?? undefined
@@ -124,6 +127,7 @@ export class ImageTransferService {
         height,
       }),
     )
+    return true
   }
 
   /** Fails what waits on a connection that has closed, and answers how many uploads that were. */

@@ -1,0 +1,59 @@
+import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
+import type { ArtRequests } from '../link/artRequests'
+import { answeredId } from '../link/incomingFrame'
+
+const EVENTS = ['image_deleted', 'delete_image_list']
+
+export interface Deletion {
+  /** Null when only the TV's list tells what has become of the pieces. */
+  answer: TvAnswer | null
+  deleted: string[]
+  failed: string[]
+}
+
+/**
+ * Deletes pieces. Only an answer with our id confirms that. A TV tells of others' deletions under the same names, and
+ * some never give an id: then its list decides, which `readList` reads anew.
+ */
+export async function deleteFromTv(
+  requests: ArtRequests,
+  contentIds: readonly string[],
+  timeoutMs: number,
+  readList: () => Promise<TvArtItem[]>,
+): Promise<Deletion> {
+  const id = requests.generateRequestId()
+  const fields = { content_id_list: contentIds.map((contentId) => ({ content_id: contentId })) }
+  const endsAt = Date.now() + timeoutMs
+  let hasEnded = false
+
+  const compareWithList = async (): Promise<Deletion> => {
+    const listed = new Set((await readList()).map((item) => item.content_id))
+    return {
+      answer: null,
+      deleted: contentIds.filter((contentId) => !listed.has(contentId)),
+      failed: contentIds.filter((contentId) => listed.has(contentId)),
+    }
+  }
+  const confirmed = async (answering: Promise<TvAnswer | null>): Promise<Deletion> => {
+    const answer = await answering
+    if (answer) return { answer, deleted: [...contentIds], failed: [] }
+    console.warn('[Simple] The TV did not confirm a delete; its art list decides')
+    return compareWithList()
+  }
+  const toldWithoutId = async (): Promise<Deletion> => {
+    while (!hasEnded) {
+      const answer = await requests.waitForD2dResponse(id, EVENTS, endsAt - Date.now())
+      if (!answer || answeredId(answer) === id || hasEnded) break
+      const result = await compareWithList().catch(() => null)
+      if (result?.failed.length === 0) return result
+    }
+    return new Promise(() => {})
+  }
+
+  const answering = requests.ask('delete_image_list', fields, [], timeoutMs, id)
+  try {
+    return await Promise.race([confirmed(answering), toldWithoutId()])
+  } finally {
+    hasEnded = true
+  }
+}
