@@ -24,6 +24,15 @@ test('One photo may fill every slot, and is deleted once', async () => {
   expect(warning).not.toHaveBeenCalled()
 })
 
+test('A photo without a crop shows its middle, however striking its edge is', async () => {
+  const { pictures, put } = createTestPictures()
+  const edge = await plain(100, 100, RED).png().toBuffer()
+  const photo = plain(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
+  const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
+  const { at } = await openPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
+  for (const x of [500, 1100, 1700]) expect(isAbout(at(x, 1080), [70, 80, 90])).toBe(true)
+})
+
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {
   const { pictures, put } = createTestPictures()
   const imagePath = put('photo.jpg', await plain(64, 64).jpeg().toBuffer())

@@ -7,7 +7,7 @@ import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
 import { layDepth, layFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
-import { cropOf, openFilling, readHeader } from './source'
+import { cropOf, openUpright, readHeader } from './source'
 import { buildRoundedMaskSvg } from './svgLayers'
 
 /** Several pictures in one mat. An empty slot shows plain mat. The sources' files are consumed. */
@@ -34,7 +34,9 @@ export async function renderCollage(
     for (const { place, imagePath, cropData } of filled) {
       const header = await readHeader(images, imagePath)
       const crop = cropOf(header, cropData)
-      const art = await toRaw(await openFilling(images, imagePath, place, { header, crop }))
+      const photo = await openUpright(images, imagePath, { header, crop })
+      // From its middle, as the editor shows a photo that nobody has cropped.
+      const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))
       const { below, above } = await layDepth(library, { place, canvas, radius }, detail)
       const { left, top } = place
       layers.push(

@@ -1,47 +1,181 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
-import { DEFAULT_COLLAGE_SETTINGS } from '../../../shared/collageLayouts'
-import { collageRenderErrorMessage } from './collagePictures'
-import { emptySlots, fillSlots, spreadSpanPhoto, type CollageSlot } from './collageSlots'
-import { centreCropBox, cropBoxFromPct, fitCropBox } from '../framing/cropBox'
+import { describe, expect, test } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import {
+  buildCollageRecipe,
+  buildCollageVariantKey,
+  getCollageDividers,
+  getCollageTemplates,
+  normalizeCollageSettings,
+} from '../../../shared/collageLayouts'
 import { isImageFileDrag, isImportableImage } from '../importing/droppedImages'
+import {
+  addPhotos,
+  changeMat,
+  changeSettings,
+  chooseTemplate,
+  clickPhoto,
+  clickSlot,
+  cropSlot,
+  endSpread,
+  showCollage,
+  spreadPhoto,
+  toggleSwap,
+  type Collage,
+} from './collage'
+import { collageRenderErrorMessage, photoOfFile } from './collagePictures'
+import { moveDivider, nudgeDivider } from './dividers'
+import { findLibraryPhotos } from './libraryPhotos'
+import { openCollage } from './openCollage'
 
-const photo = (id: string): CollageSlot => ({
-  image: { id },
-  cropPct: null,
-  imageSize: { width: 300, height: 200 },
-})
+const photos = (count: number): Artwork[] =>
+  Array.from('abcdefghij'.slice(0, count), (id) => ({ id, source: 'met', urls: { full: `https://a/${id}` } }))
+const open = (count: number) => openCollage({ images: photos(count) }, 'landscape').collage
+const laid = ({ slots }: Pick<Collage, 'slots'>) => slots.map((slot) => slot?.image.id ?? '-').join('')
+const idsIn = (collage: Collage) => [collage.settings.templateId, laid(collage)]
 
-test('another template takes the photos in their order and leaves no gap between them', () => {
-  const tall = { ...photo('b'), cropPct: { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 } }
-  const slots = fillSlots([photo('a'), null, tall, null], 3, () => 1)
-  expect(slots.map((slot) => slot?.image.id)).toEqual(['a', 'b', undefined])
-  expect(slots[1]?.cropPct).toMatchObject({ widthPct: 2 / 3, heightPct: 1 })
-  expect(fillSlots(slots, 1, () => 1)).toHaveLength(1)
-})
+const size = { width: 4000, height: 3000 }
+const whole = { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }
+const leftHalf = { ...whole, widthPct: 0.5 }
 
-test('a spread photo shows another part of itself in each place', () => {
-  const cropPct = { xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 }
-  const settings = { ...DEFAULT_COLLAGE_SETTINGS, span: { cropPct } }
-  const spread = spreadSpanPhoto([null, photo('a')], settings, 'landscape')
-  expect(spread.length).toBeGreaterThan(1)
-  expect(spread.every((slot) => slot?.image.id === 'a')).toBe(true)
-  expect(spread[0]?.cropPct).not.toEqual(spread[1]?.cropPct)
-  expect(spreadSpanPhoto(emptySlots(2), settings, 'landscape')).toEqual([null, null])
-})
-
-test('a crop box keeps its shape inside the picture', () => {
-  const state = { imageSize: { width: 400, height: 300 } }
-  const wide = { xPct: 0, yPct: 0, widthPct: 1.5, heightPct: 1 }
-  expect(cropBoxFromPct(state, wide, 2)).toEqual({ width: 400, height: 200 })
-  expect(cropBoxFromPct(state, { ...wide, widthPct: 0.5 }, 0.5)).toEqual({ width: 150, height: 300 })
-  expect(cropBoxFromPct(state, null, 2)).toEqual(fitCropBox(state, 2))
-  expect(fitCropBox(state, null)).toBeNull()
-  const zoomed = { ...state, visibleArea: { left: 100, top: 50, width: 200, height: 150 } }
-  expect(centreCropBox({ ...zoomed, coordinates: { width: 100, height: 100 } })).toEqual({
-    left: 150,
-    top: 75,
+describe('opening', () => {
+  const [a, b, c] = photos(3) as [Artwork, Artwork, Artwork]
+  const savedCopyOfB = { id: 'local-asset:7', isLocal: true, localPath: '/b.jpg', originalRemoteEntry: b }
+  test.each([
+    ['nothing', null, ['two-up', '--']],
+    ['five photos, of which the template has room for four', { images: photos(5) }, ['grid-2x2', 'abcd']],
+    [
+      'chosen ones of a collection',
+      { images: [a, savedCopyOfB, c], placed: [c, savedCopyOfB] },
+      ['two-up', 'cb'],
+    ],
+    ['one photo to spread', { images: [a], spread: true }, ['three-up', 'a--']],
+  ])('%s', (_, entry, expected) => {
+    expect(idsIn(openCollage(entry, 'landscape').collage)).toEqual(expected)
   })
+
+  test('a saved collage is as it was, also when its library has moved meanwhile', () => {
+    const own = {
+      assetId: '7',
+      isLocal: true,
+      localPath: '/old/a.jpg',
+      urls: { full: 'local-file:///old/a.jpg' },
+    }
+    const made = cropSlot(openCollage({ images: [own, b] }, 'landscape').collage, 0, {
+      cropPct: leftHalf,
+      imageSize: size,
+    })
+    const recipeOf = (collage: Collage) => {
+      const { settings, slots } = showCollage(collage, 'landscape')
+      return buildCollageRecipe({ collageSettings: settings, cells: [...slots] })
+    }
+    const recipe = recipeOf(made)
+    const edit = { recipe, collectionId: 'sea', image: {} }
+    const reopened = openCollage({ edit }, 'landscape').collage
+    const moved = { ...own, localPath: '/new/a.jpg', urls: { full: 'local-file:///new/a.jpg' } }
+    const found = findLibraryPhotos(reopened, [{ localArtifacts: [moved] }])
+    expect(found.slots[0]?.image).toBe(found.tray[0])
+    expect(found.tray[0]).toMatchObject({ localPath: '/new/a.jpg', urls: moved.urls })
+    expect(buildCollageVariantKey(recipeOf(found))).toBe(buildCollageVariantKey(recipe))
+    expect(findLibraryPhotos(found, [{ localArtifacts: [moved] }])).toBe(found)
+  })
+})
+
+describe('templates', () => {
+  test('another one takes the photos in their order, without gaps, if the tray has enough of them', () => {
+    const six = clickPhoto(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
+    expect(laid(six)).toBe('a-cdef')
+    expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
+    expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
+  })
+
+  test('the same one again puts the dividers back and keeps the photos', () => {
+    const before = open(2)
+    const moved = moveDivider(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
+    expect(moved.settings.splits).toEqual({ root: [0.7, 0.3] })
+    expect(chooseTemplate(moved, 'two-up')).toEqual(before)
+  })
+})
+
+test('a photo keeps the crop that its user chose, whatever places it has been through', () => {
+  const divider = { nodeId: 'root', index: 0, flow: 'main' } as const
+  const cropped = cropSlot(open(2), 0, { cropPct: leftHalf, imageSize: size })
+  const shown = (collage: Collage) => showCollage(collage, 'landscape').slots[0]?.cropPct
+  const narrow = moveDivider(cropped, divider, -1)
+  expect(shown(narrow)!.widthPct).toBeLessThan(0.3)
+  expect(shown(moveDivider(narrow, divider, 0.35))).toEqual(shown(cropped))
+})
+
+test.each(['landscape', 'portrait'] as const)('each press of an arrow key moves a divider, %s', (hangs) => {
+  for (const { id } of getCollageTemplates(hangs)) {
+    const collage = { ...open(8), settings: normalizeCollageSettings({ templateId: id }) }
+    for (const divider of getCollageDividers(hangs, collage.settings)) {
+      const positionIn = ({ settings }: Collage) =>
+        getCollageDividers(hangs, settings).find(
+          ({ nodeId, index, flow }) =>
+            nodeId === divider.nodeId && index === divider.index && flow === divider.flow,
+        )!.position
+      for (const direction of [1, -1] as const) {
+        const nudged = nudgeDivider(collage, divider, direction, hangs)
+        expect((positionIn(nudged) - divider.position) * direction).toBeGreaterThan(0.015)
+        const back = nudgeDivider(nudged, divider, -direction as 1 | -1, hangs)
+        expect(positionIn(back)).toBeCloseTo(divider.position, 3)
+      }
+    }
+  }
+})
+
+test('a click on a photo lays it where there is room, or takes it out', () => {
+  const four = chooseTemplate(open(6), 'grid-2x2')
+  const [, , c, , e, f] = four.tray as [Artwork, Artwork, Artwork, Artwork, Artwork, Artwork]
+  const without = clickPhoto(four, c)
+  expect(laid(without)).toBe('ab-d')
+  expect(laid(clickPhoto(without, e))).toBe('abed')
+  expect(laid(clickPhoto(clickSlot(four, 3), f))).toBe('abcf')
+})
+
+test('slots exchange their photos, also with an empty one', () => {
+  const three = clickPhoto(open(4), { id: 'd' })
+  expect(laid(clickSlot(toggleSwap(three, 0), 3))).toBe('-bca')
+  expect(clickSlot(toggleSwap(three, 0), 0)).toEqual(three)
+})
+
+test.each([
+  ['fill what is empty', 2, ['two-up', 'ab'], 1, ['three-up', 'abx']],
+  ['get a larger template', 4, ['grid-2x2', 'abcd'], 2, ['grid-3x2', 'abcdxx']],
+  ['wait where none is larger', 8, ['grid-4x2', 'abcdefgh'], 1, ['grid-4x2', 'abcdefgh']],
+])('new photos %s', (_, count, before, added, after) => {
+  const collage = open(count)
+  expect(idsIn(collage)).toEqual(before)
+  const next = addPhotos(collage, Array(added).fill({ id: 'x' }))
+  expect(idsIn(next)).toEqual(after)
+  expect(next.tray).toHaveLength(count + added)
+})
+
+test('a spread photo shows another part of itself in each opening, and the same again after a turn', () => {
+  const crop = { xPct: 0.2, yPct: 0, widthPct: 0.5, heightPct: 0.375 }
+  const four = open(4)
+  const spread = spreadPhoto(four, four.tray[1]!, size, crop)
+  const { slots } = showCollage(spread, 'landscape')
+  expect([laid({ slots }), new Set(slots.map((slot) => slot?.cropPct?.xPct)).size]).toEqual(['bbbb', 2])
+  // Upright, the photo isn't stretched.
+  const upright = showCollage(spread, 'portrait').settings.span!.cropPct
+  expect((upright.widthPct * size.width) / (upright.heightPct * size.height)).toBeCloseTo(9 / 16)
+  expect(showCollage(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
+  expect(idsIn(endSpread(spread))).toEqual(['grid-2x2', 'bacd'])
+})
+
+test('a mat that nobody has touched stays the same record; a linked one turns with the TV', () => {
+  const collage = open(2)
+  const { mat } = collage.settings
+  expect(changeSettings(collage, { gutterPct: 5 }).settings.mat).toBe(mat)
+  expect(changeMat(collage, 'landscape', (now) => ({ ...now, color: '#123456' })).settings.mat).not.toBe(mat)
+  const { topPct, leftPct } = showCollage(collage, 'portrait').settings.mat
+  expect([topPct * 3840, leftPct * 2160].map(Math.round)).toEqual([21600, 21600])
+})
+
+test('a photo of the disk goes by its file name', () => {
+  expect(photoOfFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic', isLocal: true })
 })
 
 test.each([

@@ -15,13 +15,13 @@ import {
   getTargetDimensions,
   scaleMatDetail,
   type MatDetail,
-  type MatShadow,
   type Rect,
 } from '../../../shared/frameMatting'
 import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import type { CropRect } from './framing'
+import { depthStyle, dropShadow, insetShadow } from './matDepth'
 import { useBoxSize } from './useBoxSize'
 import styles from './TvComposer.module.css'
 
@@ -215,23 +215,6 @@ const surroundStyle = (scale: number) =>
   ({
     '--surround-filter': `blur(${BLURRED_SURROUND.blurPx * scale}px) brightness(${BLURRED_SURROUND.brightness})`,
   }) as CSSProperties
-
-const insetShadow = ({ size, opacity }: MatShadow, spread: number) =>
-  `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
-
-const dropShadow = (shadow: MatShadow | null | undefined) =>
-  shadow
-    ? `0 ${0.6 * shadow.size}px ${shadow.size}px ${0.06 * shadow.size}px rgb(0 0 0 / ${shadow.opacity})`
-    : undefined
-
-const depthStyle = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
-  boxShadow: innerShadow ? insetShadow(innerShadow, 0.35) : undefined,
-  ...(bevel && {
-    borderStyle: 'solid',
-    borderWidth: bevel.width,
-    borderColor: `${bevel.top} ${bevel.right} ${bevel.bottom} ${bevel.left}`,
-  }),
-})
 
 /** Dragging the picture to the right moves its crop to the left. */
 function usePan(

@@ -9,14 +9,16 @@ import type { PicturePreview } from './usePicturePreview'
 import styles from './CropDrawing.module.css'
 
 interface CropDrawingProps {
-  preview: PicturePreview
+  preview: Pick<PicturePreview, 'src' | 'size'> & Partial<PicturePreview>
   crop: CropPct
+  /** Width by height that the crop keeps. Left out, it may take any shape. */
+  aspect?: number
   disabled: boolean
   onDraw(crop: CropPct): void
 }
 
 /** The whole picture, to draw a crop on: by pointer, or with the arrow keys. */
-export function CropDrawing({ preview, crop, disabled, onDraw }: CropDrawingProps) {
+export function CropDrawing({ preview, crop, aspect, disabled, onDraw }: CropDrawingProps) {
   const stage = useRef<HTMLDivElement>(null)
   const box = useBoxSize(stage)
   const { size } = preview
@@ -34,6 +36,7 @@ export function CropDrawing({ preview, crop, disabled, onDraw }: CropDrawingProp
               width: crop.widthPct * 100,
               height: crop.heightPct * 100,
             }}
+            aspect={aspect}
             ruleOfThirds
             keepSelection
             minWidth={16}
