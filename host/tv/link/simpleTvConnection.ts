@@ -27,7 +27,7 @@ import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import type { IncomingFrame } from './incomingFrame'
-import { InUseMark } from './inUseMark'
+import { InUseMark, type UseOptions } from './inUseMark'
 import { dispatchFrame, type DispatchContext } from './messageDispatch'
 import type { OwnRequests } from './ownRequests'
 import { Pairing } from './pairing'
@@ -198,6 +198,7 @@ export class SimpleTvConnection {
     this.prompt.clearAuthorizationPrompt()
     if (this.currentTv?.ip !== tv.ip) {
       this.cleanup()
+      this.failUploads()
       this.profile = newTvProfile()
     } else if (this.isReady) {
       return { success: true, reason: 'already_connected' }
@@ -293,11 +294,11 @@ export class SimpleTvConnection {
   }
 
   /** Holds the mark "in use" until the work has ended. */
-  whileInUse<T>(reason: string, work: () => Promise<T>): Promise<T> {
-    return this.mark.whileInUse(reason, work)
+  whileInUse<T>(reason: string, work: () => Promise<T>, options?: UseOptions): Promise<T> {
+    return this.mark.whileInUse(reason, work, options)
   }
 
-  /** Settles when nobody works with the connection. Take the mark in the same turn to be the next. */
+  /** Settles when nobody works with the connection. */
   whenFree(): Promise<void> {
     return this.mark.whenFree()
   }
@@ -476,14 +477,19 @@ export class SimpleTvConnection {
     const details = { code, reason, reconnectAttempts }
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', details)
     this.cleanup()
-    const error = new Error('Not connected to TV - the connection closed during upload')
-    this.services.transfers.rejectAllPending(error, this)
+    this.failUploads()
     if (connectionState === 'pre-check') return
     this.updateConnectionState('disconnected')
     // A TV that drops an unpaired channel would drop the next one, too.
     const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
     if (code === 1006 && isUnpaired) this.autoReconnectEnabled = false
     this.attemptReconnection()
+  }
+
+  /** Nobody will hear any more that their pictures have arrived. */
+  private failUploads(): void {
+    const error = new Error('Not connected to TV - the connection closed during upload')
+    this.services.transfers.rejectAllPending(error, this)
   }
 
   private authorized(tv: TvRecord): void {

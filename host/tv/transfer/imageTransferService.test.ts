@@ -157,7 +157,7 @@ test('a picture does not follow a connection to another TV, nor does its confirm
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
   otherTv.art.tell('image_added', { content_id: 'MY_F0007' })
-  await expect(late).rejects.toThrow('Upload timeout')
+  await expect(late).rejects.toThrow('the connection closed during upload')
 })
 
 test('a file that is no picture or too large is not sent', async () => {

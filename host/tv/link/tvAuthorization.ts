@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from './simpleTvConnection'
 
 /** While the TV asks its viewer for the approval. Ends early when the connection is lost. */
 export async function waitForScheduledTvAuthorization(
