@@ -1,4 +1,4 @@
-import { readTarget, SCENE_ACTION, stepsOf } from '../../automations/scheduleActions'
+import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationSteps'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { TvRecord } from '../../../shared/bridge/tv'

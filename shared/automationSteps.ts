@@ -1,4 +1,4 @@
-import type { AutomationStep, AutomationTarget, Schedule } from '../../shared/bridge/automations'
+import type { AutomationStep, AutomationTarget, Schedule } from './bridge/automations'
 
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
@@ -14,7 +14,12 @@ export function stepsOf(action: Schedule['action'] | null | undefined): Automati
   return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
 }
 
-export function readTarget({ action, targetType, targetDeviceKey, targetTvName }: Schedule): ScheduleTarget {
+export function readTarget({
+  action,
+  targetType,
+  targetDeviceKey,
+  targetTvName,
+}: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): ScheduleTarget {
   const target = action?.params?.target
   if (target?.kind === 'wall' && target.wallId) {
     return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }

@@ -1,0 +1,57 @@
+import { isObject } from '../../shared/jsonObject'
+import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
+import { selectNextFairRotation, type RotationState } from './fairRotation'
+
+const KEY = 'rotationState'
+
+export interface FairPick<Item> {
+  item: Item | null
+  cursor: number
+  cycleLength: number
+}
+
+/** Keeps each automation's rotation apart from its record, which an account may share. */
+export class RotationStateService {
+  constructor(private readonly storage: AtomicStorageService) {}
+
+  async getForSchedule(id: string): Promise<DeepReadonly<RotationState> | null> {
+    const state = id ? this.all()[id] : null
+    return isObject(state) ? (state as unknown as DeepReadonly<RotationState>) : null
+  }
+
+  async setForSchedule(id: string, state: RotationState): Promise<boolean> {
+    return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
+  }
+
+  async clearForSchedule(id: string): Promise<boolean> {
+    if (!id) return false
+    const { [id]: gone, ...others } = this.all()
+    return gone === undefined || this.storage.atomicWrite(KEY, others, 'object')
+  }
+
+  /** The next one in turn. Candidates of one id are one. */
+  async pickFairRotationCandidate<Item>(
+    schedule: { id: string },
+    candidates: readonly Item[],
+    idOf: (item: Item) => string,
+  ): Promise<FairPick<Item>> {
+    const byId = new Map<string, Item>()
+    for (const item of candidates) {
+      const id = idOf(item)
+      if (id && !byId.has(id)) byId.set(id, item)
+    }
+    if (byId.size === 0) return { item: null, cursor: 0, cycleLength: 0 }
+    const prior = (await this.getForSchedule(schedule.id)) as Partial<RotationState> | null
+    const { chosenId, nextState } = selectNextFairRotation([...byId.keys()], prior)
+    await this.setForSchedule(schedule.id, nextState)
+    return {
+      item: byId.get(chosenId ?? '') ?? null,
+      cursor: nextState.cursor,
+      cycleLength: nextState.order.length,
+    }
+  }
+
+  private all(): DeepReadonly<Record<string, unknown>> {
+    return this.storage.view<Record<string, unknown>>(KEY, 'object') ?? {}
+  }
+}

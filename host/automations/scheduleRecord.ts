@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+import type { RunType, Schedule, ScheduleAction, ScheduleConfig } from '../../shared/bridge/automations'
+import { isObject, type JsonObject } from '../../shared/jsonObject'
+import type { TvDeviceKey } from '../../shared/tvKeys'
+import { isLocalArtworkSnapshot } from './artworkSnapshots'
+
+/** A record from the disk, the window or the account, of any version. */
+export type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
+
+const runTypes: readonly unknown[] = ['manual', 'recurring', 'one-time'] satisfies RunType[]
+export const targetTypes: readonly unknown[] = [
+  'primary-tv',
+  'specific-tv',
+] satisfies Schedule['targetType'][]
+
+/** Fills whatever is missing or odd. `params` stay the given ones: they are never changed in place. */
+export function normalizeSchedule(record: unknown): Schedule {
+  const given: ScheduleDraft = isObject(record) ? record : {}
+  const now = new Date().toISOString()
+  const inferred = inferRunType(given)
+  const scheduled = typeof given.scheduled === 'boolean' ? given.scheduled : inferred !== 'manual'
+  const timezone = trimmed(given.timezone)
+  const targetType = trimmed(given.targetType)
+  return {
+    id: given.id ? String(given.id) : randomUUID(),
+    ownerUserId: trimmed(given.ownerUserId),
+    ownerEmail: trimmed(given.ownerEmail),
+    name: trimmed(given.name) ?? 'Untitled Automation',
+    enabled: given.enabled !== false,
+    scheduled,
+    runType: scheduled ? inferred : 'manual',
+    cronExpression: trimmed(given.cronExpression) ?? '',
+    oneTimeAt: trimmed(given.oneTimeAt),
+    timezone: timezone && isValidTimezone(timezone) ? timezone : getSystemTimezone(),
+    targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Schedule['targetType'],
+    targetDeviceKey: trimmed(given.targetDeviceKey) as TvDeviceKey | null,
+    targetTvName: trimmed(given.targetTvName),
+    action: actionOf(given.action),
+    scheduleConfig: isObject(given.scheduleConfig)
+      ? (given.scheduleConfig as unknown as ScheduleConfig)
+      : null,
+    storageScope: isScope(given.storageScope) ? given.storageScope : inferStorageScope(given),
+    createdAt: kept(given.createdAt) ?? now,
+    updatedAt: kept(given.updatedAt) ?? now,
+    completedAt: kept(given.completedAt),
+    lastRunAt: kept(given.lastRunAt),
+    lastRunStatus: kept(given.lastRunStatus),
+    lastError: kept(given.lastError),
+    lastRunFinishedAt: kept(given.lastRunFinishedAt),
+  }
+}
+
+function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): RunType {
+  if (runTypes.includes(runType)) return runType as RunType
+  return oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual'
+}
+
+/** A picture of this computer keeps its automation here. */
+export function inferStorageScope({ action }: ScheduleDraft): Schedule['storageScope'] {
+  const { type, params } = actionOf(action)
+  const { artwork, imagePool } = params as unknown as JsonObject
+  const isLocal =
+    (type === 'display-specific-artwork' && isLocalArtworkSnapshot(artwork)) ||
+    (type === 'display-random-artwork' && Array.isArray(imagePool) && imagePool.some(isLocalArtworkSnapshot))
+  return isLocal ? 'local' : 'account'
+}
+
+export function isValidTimezone(name: unknown): boolean {
+  if (!trimmed(name)) return false
+  try {
+    new Intl.DateTimeFormat('en', { timeZone: String(name).trim() })
+    return true
+  } catch {
+    return false
+  }
+}
+
+export function getSystemTimezone(): string {
+  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
+  return isValidTimezone(timeZone) ? timeZone : 'UTC'
+}
+
+const actionOf = (action: unknown) =>
+  ({
+    type: isObject(action) && typeof action.type === 'string' ? action.type : '',
+    params: isObject(action) && isObject(action.params) ? action.params : {},
+  }) as unknown as ScheduleAction
+
+export const isScope = (value: unknown): value is Schedule['storageScope'] =>
+  value === 'account' || value === 'local'
+
+export const trimmed = (value: unknown): string | null =>
+  typeof value === 'string' && value.trim() !== '' ? value.trim() : null
+
+/** Whatever is there stays as it came; nobody but the scheduler writes these fields. */
+const kept = <T>(value: unknown): T | null => (value ? (value as T) : null)

@@ -1,0 +1,200 @@
+import { expect, test, vi } from 'vitest'
+import type { Schedule } from '../../shared/bridge/automations'
+import { testStore } from '../storage/testStore'
+import { RotationStateService } from './rotationStateService'
+import { SchedulerService } from './schedulerService'
+import { TestClock } from './testClock'
+
+const anna = { id: 'anna', email: 'anna@example.com' }
+const dim: Partial<Schedule> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
+const daily = (time: string): Partial<Schedule> => {
+  const [hour, minute] = time.split(':').map(Number)
+  return { ...dim, name: time, runType: 'recurring', cronExpression: `${minute} ${hour} * * *` }
+}
+const once = (oneTimeAt: string): Partial<Schedule> => ({
+  ...dim,
+  name: 'once',
+  runType: 'one-time',
+  oneTimeAt,
+})
+
+async function start({
+  storage = testStore(),
+  clock = new TestClock('2026-05-04T07:00:00Z'),
+  user = null as typeof anna | null,
+} = {}) {
+  const runs: string[] = []
+  const events: string[] = []
+  const execute = vi.fn(async ({ name }: Schedule): Promise<unknown> => {
+    runs.push(`${name} ${new Date(clock.now()).toISOString().slice(11, 16)}`)
+    return { success: true }
+  })
+  const missed = vi.fn()
+  const synced = vi.fn(async () => {})
+  const scheduler = new SchedulerService({
+    storage,
+    clock,
+    rotation: new RotationStateService(storage),
+    errorLog: { captureError: vi.fn() },
+    log: (event, { reason } = {}) => events.push(reason ? `${event}: ${reason}` : event),
+  })
+  await scheduler.initialize(execute, user, {
+    onMissedAccountRun: missed,
+    onScheduleRunMetadataUpdated: synced,
+  })
+  const stored = async (id: string) => (await scheduler.getScheduleById(id))!
+  return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
+}
+
+test('An automation runs at its time, each day once, however early its timer or however often all are armed anew', async () => {
+  const { scheduler, clock, runs } = await start({ user: anna })
+  await scheduler.createSchedule(daily('08:00'))
+  clock.wait(3_599_998, () => void scheduler.setSessionUser(anna))
+  await clock.to('2026-05-04T08:00:00.000Z')
+  await scheduler.setSessionUser(anna)
+  await clock.to('2026-05-06T07:59:00Z')
+  expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
+})
+
+test('What was slept through isn’t made up for, but a one-time automation is, once', async () => {
+  const { scheduler, clock, runs, stored } = await start()
+  await scheduler.createSchedule(daily('22:00'))
+  await scheduler.createSchedule(daily('07:30'))
+  const { id } = await scheduler.createSchedule(once('2026-05-05T05:00:00Z'))
+  await clock.to('2026-05-04T21:00:00Z')
+  clock.sleepUntil('2026-05-05T09:00:00Z')
+  scheduler.resume()
+  await clock.to('2026-05-05T21:59:00Z')
+  expect(runs).toEqual(['07:30 07:30', 'once 09:00'])
+  expect(await stored(id)).toMatchObject({
+    enabled: false,
+    lastRunStatus: 'success',
+    completedAt: expect.any(String),
+  })
+  await clock.to('2026-05-05T22:00:00Z')
+  expect(runs).toHaveLength(3)
+})
+
+test('A missed one-time automation of the account waits until the account says that nobody else has run it', async () => {
+  const storage = testStore()
+  const before = await start({ storage, user: anna })
+  const record = await before.scheduler.createSchedule({
+    ...once('2026-05-04T09:00:00Z'),
+    storageScope: 'account',
+  })
+  const other = await before.scheduler.createSchedule({
+    ...once('2026-05-04T09:30:00Z'),
+    storageScope: 'account',
+  })
+
+  const { scheduler, clock, runs, missed } = await start({
+    storage,
+    user: anna,
+    clock: new TestClock('2026-05-05T09:00:00Z'),
+  })
+  await clock.to('2026-05-05T10:00:00Z')
+  expect(missed).toHaveBeenCalled()
+  expect(runs).toEqual([])
+  await scheduler.replaceCurrentUserAccountSchedules([
+    record,
+    { ...other, enabled: false, completedAt: 'yesterday' },
+  ])
+  await clock.to('2026-05-05T10:00:01Z')
+  expect(runs).toEqual(['once 10:00'])
+})
+
+test('A moment beyond the longest timer is reached all the same', async () => {
+  const { scheduler, clock, runs } = await start()
+  await scheduler.createSchedule(once('2026-07-04T07:00:00Z'))
+  await scheduler.createSchedule({
+    ...dim,
+    name: 'never',
+    runType: 'recurring',
+    cronExpression: '0 0 31 2 *',
+  })
+  await clock.to('2026-07-04T06:59:59Z')
+  expect(runs).toEqual([])
+  await clock.to('2026-07-04T07:00:00Z')
+  expect(runs).toEqual(['once 07:00'])
+})
+
+test('One automation runs once at a time, and its record tells how it went', async () => {
+  const { scheduler, execute, stored, synced, events } = await start({ user: anna })
+  const { id } = await scheduler.createSchedule({ ...once('2026-05-09T07:00:00Z'), storageScope: 'account' })
+  let fail!: (error: Error) => void
+  execute.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
+  const first = scheduler.runNow(id)
+  expect(await scheduler.runNow(id)).toEqual({ ok: false, skipped: true, reason: 'already-running' })
+  await scheduler.updateSchedule(id, { name: 'renamed meanwhile' })
+  fail(new Error('TV is not reachable'))
+  await expect(first).rejects.toThrow('TV is not reachable')
+  expect(await stored(id)).toMatchObject({
+    name: 'renamed meanwhile',
+    enabled: true,
+    completedAt: null,
+    lastRunStatus: 'failed',
+    lastError: 'TV is not reachable',
+  })
+  expect(synced).toHaveBeenCalledOnce()
+  expect(events).toContain('run-skipped: already-running')
+})
+
+test('Signing out hides the automations of the account; those of this computer go on', async () => {
+  const { scheduler, clock, runs } = await start({ user: anna })
+  await scheduler.createSchedule({ ...daily('08:00'), name: 'own' })
+  await scheduler.createSchedule({ ...daily('08:00'), name: 'account', storageScope: 'account' })
+  await scheduler.setSessionUser(null)
+  await clock.to('2026-05-04T08:00:00Z')
+  await scheduler.setSessionUser({ id: 'ben', email: null })
+  expect(await scheduler.getSchedules()).toHaveLength(1)
+  await scheduler.setSessionUser(anna)
+  await clock.to('2026-05-05T08:00:00Z')
+  expect(runs.sort()).toEqual(['account 08:00', 'own 08:00', 'own 08:00'])
+})
+
+test('An edit keeps what it doesn’t name, and lets a completed automation run again only when it is meant to', async () => {
+  const { scheduler, clock, runs } = await start()
+  const { id } = await scheduler.createSchedule({
+    ...once('2026-05-04T07:00:00Z'),
+    action: { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } },
+  })
+  await clock.to('2026-05-04T07:01:00Z')
+  const renamed = await scheduler.updateSchedule(id, { name: 'later' })
+  expect(renamed).toMatchObject({ enabled: false, completedAt: expect.any(String) })
+  const action = { type: 'set-brightness', params: { value: 7 } } as const
+  expect((await scheduler.updateSchedule(id, { action, enabled: true })).action.params).toEqual({
+    value: 7,
+    target: { kind: 'all' },
+  })
+  await clock.to('2026-05-04T07:02:00Z')
+  expect(runs).toEqual(['once 07:00', 'later 07:01'])
+})
+
+test('Automations whose TV is gone are switched off once; one whose TV has a new key follows it', async () => {
+  const { scheduler } = await start()
+  const onTv = (name: string) =>
+    scheduler.createSchedule({
+      ...daily('08:00'),
+      targetType: 'specific-tv',
+      targetDeviceKey: name as Schedule['targetDeviceKey'],
+    })
+  await onTv('hall')
+  await onTv('manual:1')
+  await scheduler.followTv('manual:1' as never, 'bedroom' as never)
+  expect(await scheduler.disableSchedulesWithMissingTargetTv(['bedroom'])).toMatchObject([
+    { targetDeviceKey: 'hall', enabled: false, lastError: 'Target TV is no longer available' },
+  ])
+  expect(await scheduler.disableSchedulesWithMissingTargetTv(['bedroom'])).toEqual([])
+})
+
+test('What can’t be stored isn’t called stored, and what is armed stays as it was', async () => {
+  const { scheduler, storage, clock, runs } = await start()
+  const { id } = await scheduler.createSchedule(daily('08:00'))
+  vi.spyOn(storage, 'atomicWriteAndHold').mockResolvedValue(false)
+  const refused = "Orvella couldn't save your automations. Try again."
+  await expect(scheduler.createSchedule(daily('09:00'))).rejects.toThrow(refused)
+  await expect(scheduler.updateSchedule(id, { enabled: false })).rejects.toThrow(refused)
+  await expect(scheduler.deleteSchedule(id)).rejects.toThrow(refused)
+  await clock.to('2026-05-04T09:01:00Z')
+  expect(runs).toEqual(['08:00 08:00'])
+})

@@ -1,0 +1,450 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automations'
+import type { SessionUser } from '../../shared/bridge/settings'
+import { isObject } from '../../shared/jsonObject'
+import { messageOf } from '../../shared/messageOf'
+import type { TvDeviceKey } from '../../shared/tvKeys'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import type { ErrorLogService } from '../storage/errorLogService'
+import { normalizeSessionUser } from '../storage/settingsRecord'
+import { isCronExpression } from './cronTimes'
+import type { RotationStateService } from './rotationStateService'
+import { normalizeSchedule } from './scheduleRecord'
+import { validateScheduleInput } from './scheduleRules'
+import { isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
+import { summarizeScheduleForLog, summarizeScheduleResult, type LogSchedulerEvent } from './schedulerLog'
+import {
+  accountSchedules,
+  asAccounts,
+  asOwn,
+  normalizeState,
+  visibleSchedules,
+  withAccountSchedules,
+  withSchedule,
+  type SchedulerState,
+} from './schedulerState'
+
+const STORAGE_KEY = 'schedulerState'
+const notFound = 'Automation not found'
+const missingTv = 'Target TV is no longer available'
+
+export interface RunContext {
+  source: 'cron' | 'one-time' | 'manual' | 'tray'
+}
+
+export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promise<unknown>
+export type RunMetadata = Partial<Schedule>
+
+interface InitializeOptions {
+  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => Promise<void>
+  /** Somebody else may have run what was missed here: the account's list is to be read, which arms it anew. */
+  onMissedAccountRun?: () => void
+}
+
+interface Services {
+  storage: AtomicStorageService
+  errorLog: Pick<ErrorLogService, 'captureError'>
+  rotation: Pick<RotationStateService, 'clearForSchedule'>
+  log: LogSchedulerEvent
+  clock?: Clock
+}
+
+/**
+ * Keeps the automations, and runs each at its time or when somebody asks. Between reading the state and writing it
+ * nothing waits, so that no two changes can overwrite each other.
+ */
+export class SchedulerService {
+  private readonly timers: ScheduleTimers
+  private readonly runningScheduleIds = new Set<string>()
+  private readonly clock: Clock
+  private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
+  private currentSessionUser: SessionUser | null = null
+  private options: InitializeOptions = {}
+  private read: { stored: unknown; state: SchedulerState } | null = null
+  /** When the account, or its user, last said of an automation that it is still to run. */
+  private readonly confirmedAt = new Map<string, number>()
+
+  constructor(private readonly services: Services) {
+    this.clock = services.clock ?? realClock
+    this.timers = new ScheduleTimers(this.clock, (schedule, kind, due) => this.fire(schedule, kind, due))
+  }
+
+  async initialize(
+    executor: ActionExecutor,
+    sessionUser: SessionUser | null = null,
+    options: InitializeOptions = {},
+  ): Promise<void> {
+    this.actionExecutor = executor
+    this.currentSessionUser = normalizeSessionUser(sessionUser)
+    this.options = options
+    const state = this.readState()
+    const stored = this.services.storage.view(STORAGE_KEY)
+    // The records of earlier versions move once, not at every start.
+    if (stored && !isDeepStrictEqual(stored, state)) await this.writeState(state)
+    this.services.log('initialized', {
+      sessionUserId: this.currentSessionUser?.id ?? null,
+      enabledScheduleCount: this.enabled().length,
+      totalScheduleCount: this.visible().length,
+      totalUserCount: Object.keys(state.users).length,
+    })
+    this.enabled().forEach((schedule) => this.startTask(schedule))
+  }
+
+  async shutdown(): Promise<void> {
+    this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
+    this.timers.ids.forEach((id) => this.stopTask(id))
+  }
+
+  getSessionUser(): SessionUser | null {
+    return this.currentSessionUser
+  }
+
+  async setSessionUser(user: SessionUser | null = null): Promise<void> {
+    const before = this.currentSessionUser
+    const next = normalizeSessionUser(user)
+    this.currentSessionUser = next
+    this.restartCurrentUserSchedules()
+    const enabledScheduleCount = this.enabled().length
+    if (!next) this.services.log('session-user-cleared', { enabledScheduleCount })
+    else if (next.id !== before?.id || next.email !== before?.email) {
+      this.services.log('session-user-set', { sessionUserId: next.id, enabledScheduleCount })
+    }
+  }
+
+  /** Timers may have stood still, while the computer slept or because the clock was set. */
+  resume(): void {
+    this.timers.measureAnew()
+  }
+
+  async getSchedules(): Promise<Schedule[]> {
+    return this.visible().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
+  }
+
+  async getSchedulesSyncSnapshot(): Promise<Schedule[]> {
+    return this.visible()
+  }
+
+  async getScheduleById(id: string): Promise<Schedule | null> {
+    return this.find(id) ?? null
+  }
+
+  async getSyncableSchedulesSnapshot(): Promise<Schedule[]> {
+    return accountSchedules(this.readState(), this.currentSessionUser)
+  }
+
+  /**
+   * Takes the account's list for the user's. `ownFromNow` stay on this computer as its own, in the same write.
+   * An id that the account has is the account's, also when this computer had kept it as its own.
+   */
+  async replaceCurrentUserAccountSchedules(
+    schedules: readonly unknown[],
+    ownFromNow: readonly Schedule[] = [],
+  ): Promise<Schedule[]> {
+    const user = this.requireSessionUser()
+    const fromAccount = (Array.isArray(schedules) ? schedules : [])
+      .filter(isObject)
+      .map((one) => asAccounts(one, user))
+    const isAccounts = ({ id }: Schedule) => fromAccount.some((other) => other.id === id)
+    const state = this.readState()
+    const deviceSchedules = [...state.deviceSchedules, ...ownFromNow.map(asOwn)].filter(
+      (one) => !isAccounts(one),
+    )
+    await this.writeState(withAccountSchedules({ ...state, deviceSchedules }, user, fromAccount))
+    this.restartCurrentUserSchedules(() => true)
+    return this.visible()
+  }
+
+  async upsertMirroredSchedule(automation: unknown): Promise<Schedule> {
+    const user = this.requireSessionUser()
+    const schedule = asAccounts(automation, user)
+    const state = this.readState()
+    const list = accountSchedules(state, user)
+    const isKnown = list.some(({ id }) => id === schedule.id)
+    const next = isKnown ? list.map((one) => (one.id === schedule.id ? schedule : one)) : [...list, schedule]
+    await this.writeState(withAccountSchedules(state, user, next))
+    this.restartCurrentUserSchedules(({ id }) => id === schedule.id)
+    return schedule
+  }
+
+  async deleteMirroredSchedule(id: string): Promise<{ ok: true }> {
+    const user = this.requireSessionUser()
+    const state = this.readState()
+    if (state.users[user.id]) {
+      const rest = accountSchedules(state, user).filter((one) => one.id !== id)
+      await this.writeState(withAccountSchedules(state, user, rest))
+      this.restartCurrentUserSchedules()
+    }
+    return { ok: true }
+  }
+
+  async createSchedule(record: Partial<Schedule>): Promise<Schedule> {
+    const user = record.storageScope === 'account' ? this.currentSessionUser : null
+    const now = this.timestamp()
+    const schedule = normalizeSchedule({
+      ...record,
+      ownerUserId: user?.id ?? null,
+      ownerEmail: user?.email ?? null,
+      storageScope: user ? 'account' : 'local',
+      createdAt: now,
+      updatedAt: now,
+      lastRunAt: null,
+      lastRunStatus: null,
+      lastError: null,
+      lastRunFinishedAt: null,
+      completedAt: null,
+    })
+    validateScheduleInput(schedule)
+    const state = this.readState()
+    await this.save(
+      user
+        ? withAccountSchedules(state, user, [...accountSchedules(state, user), schedule])
+        : { ...state, deviceSchedules: [...state.deviceSchedules, schedule] },
+    )
+    this.startTask(schedule, { isFresh: true })
+    this.services.log('created', { schedule: summarizeScheduleForLog(schedule) })
+    return schedule
+  }
+
+  async updateSchedule(id: string, changes: Partial<Schedule> = {}): Promise<Schedule> {
+    const current = this.find(id)
+    if (!current) throw new Error(notFound)
+    const next = normalizeSchedule({
+      ...current,
+      ...changes,
+      action: {
+        ...current.action,
+        ...changes.action,
+        params: { ...current.action.params, ...changes.action?.params },
+      },
+      id,
+      ownerUserId: current.ownerUserId,
+      ownerEmail: current.ownerEmail,
+      storageScope: current.storageScope,
+      createdAt: current.createdAt,
+      updatedAt: this.timestamp(),
+    })
+    const isAnew =
+      next.oneTimeAt !== current.oneTimeAt ||
+      next.enabled !== current.enabled ||
+      Boolean(current.completedAt && next.enabled)
+    if (next.runType !== 'one-time' || isAnew) next.completedAt = null
+    validateScheduleInput(next)
+    await this.save(withSchedule(this.readState(), this.currentSessionUser, id, next))
+    this.stopTask(id)
+    this.startTask(next, { isFresh: true })
+    this.services.log('updated', { schedule: summarizeScheduleForLog(next) })
+    return next
+  }
+
+  async deleteSchedule(id: string): Promise<{ ok: true }> {
+    const schedule = this.find(id)
+    if (!schedule) throw new Error(notFound)
+    await this.save(withSchedule(this.readState(), this.currentSessionUser, id, null))
+    this.stopTask(id)
+    this.runningScheduleIds.delete(id)
+    await this.services.rotation.clearForSchedule(id).catch(() => false)
+    this.services.log('deleted', { schedule: summarizeScheduleForLog(schedule) })
+    return { ok: true }
+  }
+
+  runNow(id: string): Promise<ScheduleRunResult> {
+    return this.runScheduleById(id, { source: 'manual' })
+  }
+
+  /** Answers the automations that it had to switch off. */
+  async disableSchedulesWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Schedule[]> {
+    const allowed = new Set(deviceKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
+    const changed = await this.changeVisible((schedule) =>
+      schedule.enabled &&
+      schedule.targetType === 'specific-tv' &&
+      schedule.targetDeviceKey &&
+      !allowed.has(schedule.targetDeviceKey)
+        ? { enabled: false, lastError: missingTv }
+        : null,
+    )
+    for (const schedule of changed) {
+      this.stopTask(schedule.id)
+      const summary = summarizeScheduleForLog(schedule)
+      this.services.log('auto-disabled', { schedule: summary, reason: 'target-tv-removed' })
+    }
+    return changed
+  }
+
+  /** A saved TV is known under another key from now on. Answers the automations that follow it. */
+  async followTv(from: TvDeviceKey, to: TvDeviceKey): Promise<Schedule[]> {
+    return this.changeVisible(({ targetDeviceKey }) =>
+      targetDeviceKey === from ? { targetDeviceKey: to } : null,
+    )
+  }
+
+  /** Runs one, switched on or not. Rejects when it fails, once its record says so. */
+  async runScheduleById(id: string, { source }: RunContext = { source: 'cron' }): Promise<ScheduleRunResult> {
+    const { log } = this.services
+    if (this.runningScheduleIds.has(id)) {
+      log('run-skipped', { schedule: { id }, source, reason: 'already-running' })
+      return { ok: false, skipped: true, reason: 'already-running' }
+    }
+    const schedule = this.find(id)
+    if (!schedule) throw new Error(notFound)
+    this.runningScheduleIds.add(id)
+    const startedAt = this.timestamp()
+    const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt }
+    // Only its own time uses a one-time automation up.
+    const isLast = schedule.runType === 'one-time' && source === 'one-time'
+    log('run-started', event)
+    try {
+      const result = await this.actionExecutor(schedule, { source })
+      const finishedAt = this.timestamp()
+      await this.setScheduleRunMetadata(id, {
+        lastRunAt: startedAt,
+        lastRunFinishedAt: finishedAt,
+        lastRunStatus: 'success',
+        lastError: null,
+        ...(isLast && { enabled: false, completedAt: finishedAt }),
+      })
+      log('run-succeeded', { ...event, finishedAt, result: summarizeScheduleResult(result) })
+      return { ok: true, result }
+    } catch (error) {
+      const finishedAt = this.timestamp()
+      const lastError = messageOf(error) || 'Unknown scheduler error'
+      await this.setScheduleRunMetadata(id, {
+        lastRunAt: startedAt,
+        lastRunFinishedAt: finishedAt,
+        lastRunStatus: 'failed',
+        lastError,
+        ...(isLast && { enabled: false }),
+      })
+      log('run-failed', { ...event, finishedAt, error: lastError })
+      throw error
+    } finally {
+      this.runningScheduleIds.delete(id)
+    }
+  }
+
+  private async setScheduleRunMetadata(id: string, patch: RunMetadata): Promise<void> {
+    const schedule = this.find(id)
+    if (!schedule) return
+    const next = { ...schedule, ...patch, updatedAt: this.timestamp() }
+    await this.writeState(withSchedule(this.readState(), this.currentSessionUser, id, next))
+    if (next.storageScope !== 'account') return
+    await this.options.onScheduleRunMetadataUpdated?.(next, patch).catch((error: unknown) => {
+      console.error('[Scheduler] Failed to sync run metadata:', messageOf(error))
+    })
+  }
+
+  /** `isFresh`: who has just been asked about it. */
+  private restartCurrentUserSchedules(isFresh: (schedule: Schedule) => boolean = () => false): void {
+    const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
+    this.timers.ids.forEach((id) => this.stopTask(id))
+    for (const schedule of this.enabled()) {
+      this.startTask(schedule, { earlier: timings.get(schedule.id), isFresh: isFresh(schedule) })
+    }
+  }
+
+  private startTask(
+    schedule: Schedule,
+    { earlier, isFresh }: { earlier?: Timing; isFresh?: boolean } = {},
+  ): void {
+    const { log, errorLog } = this.services
+    this.stopTask(schedule.id)
+    if (!schedule.enabled || !schedule.scheduled || schedule.runType === 'manual') return
+    const summary = summarizeScheduleForLog(schedule)
+    if (schedule.runType === 'one-time') {
+      const due = Date.parse(schedule.oneTimeAt ?? '')
+      if (Number.isNaN(due)) {
+        log('run-skipped', { schedule: summary, source: 'one-time', reason: 'invalid-one-time-date' })
+        return
+      }
+      if (isFresh) this.confirmedAt.set(schedule.id, this.clock.now())
+      if (this.mayHaveRunElsewhere(schedule, due)) return this.options.onMissedAccountRun?.()
+    } else if (!isCronExpression(schedule.cronExpression)) {
+      log('registration-skipped', { schedule: summary, reason: 'invalid-cron-expression' })
+      return
+    }
+    try {
+      this.timers.arm(schedule, earlier)
+    } catch (error) {
+      const reason = 'scheduler-registration-failed'
+      log('registration-skipped', { schedule: summary, reason, error: messageOf(error) })
+      errorLog.captureError(error, { scope: 'scheduler-registration', schedule: summary })
+      return
+    }
+    log('registered', { schedule: summary })
+  }
+
+  private stopTask(id: string): void {
+    if (this.timers.disarm(id)) this.services.log('unregistered', { schedule: { id } })
+  }
+
+  private fire(schedule: Schedule, kind: Timing['kind'], due: number): void {
+    const source = kind === 'one-time' ? 'one-time' : 'cron'
+    if (kind === 'one-time' && this.mayHaveRunElsewhere(schedule, due))
+      return this.options.onMissedAccountRun?.()
+    this.services.log(`${source}-fired`, { schedule: summarizeScheduleForLog(schedule), source })
+    this.runScheduleById(schedule.id, { source }).catch((error: unknown) =>
+      console.error(`[Scheduler] Failed to run schedule ${schedule.id}:`, error),
+    )
+  }
+
+  /** Slept through here, while another of the user's computers was awake. The account's list tells, and arms it anew. */
+  private mayHaveRunElsewhere({ id, storageScope }: Schedule, due: number): boolean {
+    return (
+      storageScope === 'account' && isMissed(due, this.clock.now()) && (this.confirmedAt.get(id) ?? 0) < due
+    )
+  }
+
+  private visible(): Schedule[] {
+    return visibleSchedules(this.readState(), this.currentSessionUser)
+  }
+
+  private enabled(): Schedule[] {
+    return this.visible().filter(({ enabled }) => enabled)
+  }
+
+  private find(id: string): Schedule | undefined {
+    return this.visible().find((schedule) => schedule.id === id)
+  }
+
+  /** Lays a patch over each visible automation that gets one, in one write. Answers those. */
+  private async changeVisible(patchOf: (schedule: Schedule) => RunMetadata | null): Promise<Schedule[]> {
+    const changed = this.visible().flatMap((schedule) => {
+      const patch = patchOf(schedule)
+      return patch ? [{ ...schedule, ...patch, updatedAt: this.timestamp() }] : []
+    })
+    if (changed.length === 0) return []
+    const user = this.currentSessionUser
+    await this.writeState(
+      changed.reduce((state, next) => withSchedule(state, user, next.id, next), this.readState()),
+    )
+    return changed
+  }
+
+  private requireSessionUser(): SessionUser {
+    if (!this.currentSessionUser) throw new Error('Sign in to use automations')
+    return this.currentSessionUser
+  }
+
+  /** Its lists and records are never changed in place. */
+  private readState(): SchedulerState {
+    const stored = this.services.storage.view(STORAGE_KEY)
+    if (this.read?.stored !== stored) this.read = { stored, state: normalizeState(stored) }
+    return this.read!.state
+  }
+
+  /** Written before it returns; the answer tells whether it was taken. */
+  private writeState(state: SchedulerState): Promise<boolean> {
+    return this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
+  }
+
+  /** For what a person does: they are to know when it didn't last. */
+  private async save(state: SchedulerState): Promise<void> {
+    if (!(await this.writeState(state))) throw new Error("Orvella couldn't save your automations. Try again.")
+  }
+
+  private timestamp(): string {
+    return new Date(this.clock.now()).toISOString()
+  }
+}
+
+const isSchedulerState = (value: unknown) =>
+  isObject(value) && isObject(value.users) && Array.isArray(value.deviceSchedules)

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { getArtworkStableId } from '../../shared/artworkStableId'
+import { selectNextFairRotation, type RotationState } from './fairRotation'
+import { getSystemTimezone, normalizeSchedule } from './scheduleRecord'
+import { validateScheduleInput } from './scheduleRules'
+import { normalizeState } from './schedulerState'
+
+test('An empty record becomes a manual automation without an action', () => {
+  expect(normalizeSchedule({})).toMatchObject({
+    id: expect.stringMatching(/^[0-9a-f-]{36}$/),
+    name: 'Untitled Automation',
+    enabled: true,
+    scheduled: false,
+    runType: 'manual',
+    timezone: getSystemTimezone(),
+    targetType: 'primary-tv',
+    action: { type: '', params: {} },
+    storageScope: 'account',
+    lastRunAt: null,
+  })
+})
+
+test.each([
+  [
+    { scheduled: false, runType: 'recurring', cronExpression: '0 * * * *' },
+    { runType: 'manual', cronExpression: '0 * * * *' },
+  ],
+  [{ oneTimeAt: '2026-05-04T07:00:00Z' }, { runType: 'one-time', scheduled: true }],
+  [{ cronExpression: ' 0 8 * * * ' }, { runType: 'recurring', cronExpression: '0 8 * * *' }],
+  [{ enabled: null }, { enabled: true }],
+  [{ timezone: ' Europe/Berlin ' }, { timezone: 'Europe/Berlin' }],
+  [{ timezone: 'Mars/Base' }, { timezone: getSystemTimezone() }],
+  [{ targetType: 'wall' }, { targetType: 'primary-tv' }],
+  [
+    { action: { type: 'display-specific-artwork', params: { artwork: { localPath: '/sea.jpg' } } } },
+    { storageScope: 'local' },
+  ],
+])('%j is read as %j', (given, read) => {
+  expect(normalizeSchedule(given)).toMatchObject(read)
+})
+
+test('Older automations of this computer come out of their user’s list, and odd ones keep no other from being read', () => {
+  const own = { id: 'own', storageScope: 'local', updatedAt: '2026-01-02T00:00:00Z', name: 'newer' }
+  const state = normalizeState({
+    deviceSchedules: [{ id: 'own', updatedAt: '2026-01-01T00:00:00Z' }, null, 7],
+    users: {
+      ' anna ': { schedules: [own, 'odd', { id: 'hers', storageScope: 'account' }] },
+      ' ': { schedules: [own] },
+    },
+  })
+  expect(state.deviceSchedules).toMatchObject([{ id: 'own', name: 'newer', ownerUserId: null }])
+  expect(Object.keys(state.users)).toEqual(['anna'])
+  expect(state.users.anna!.schedules).toMatchObject([{ id: 'hers', ownerUserId: 'anna' }])
+  expect(normalizeState(state)).toEqual(state)
+})
+
+const art = { urls: { thumb: 'https://a/b' } }
+const sequence = (...steps: unknown[]) => ({ type: 'sequence', params: { steps } })
+const brightness = (value: unknown) => ({ type: 'set-brightness', params: { value } })
+const random = (params: object) => ({
+  type: 'display-random-artwork',
+  params: { collectionIds: ['a'], imagePool: [art], ...params },
+})
+
+test.each([
+  [{ action: brightness('') }, null],
+  [{ action: brightness(10.5) }, 'Brightness automations must use a value between 0 and 10'],
+  [{ action: brightness(undefined) }, 'Brightness automations must use a value between 0 and 10'],
+  [{ action: { type: 'toString', params: {} } }, 'Unsupported automation action'],
+  [{ action: sequence() }, 'Unsupported automation action'],
+  [{ action: sequence(brightness(1), sequence(brightness(1))) }, 'Unsupported automation action'],
+  [
+    { action: sequence(brightness(1), brightness(11)) },
+    'Brightness automations must use a value between 0 and 10',
+  ],
+  [{ action: random({}) }, null],
+  [
+    { action: random({ repeatBehavior: null }) },
+    'Random artwork automations must use allow-repeat or fair-rotation',
+  ],
+  [
+    { action: random({ imagePool: [art, { url: ' ' }] }) },
+    'Random artwork automations must include valid artwork snapshots',
+  ],
+  [{ action: { type: 'display-random-artwork', params: { randomSource: 'tv-tracking' } } }, null],
+  [{ runType: 'recurring', cronExpression: '@daily' }, 'Automation must include a valid timing rule'],
+  [{ runType: 'recurring', cronExpression: '*/20 * * * *' }, null],
+  [{ runType: 'one-time', oneTimeAt: 'soon' }, 'One-time automations must include a valid date and time'],
+  [{ targetType: 'specific-tv' }, 'Specific TV automations must include a target TV'],
+])('%j is refused: %s', (given, message) => {
+  const check = () => validateScheduleInput(normalizeSchedule({ name: 'x', action: brightness(1), ...given }))
+  if (message) expect(check).toThrow(message)
+  else expect(check).not.toThrow()
+})
+
+/** Runs of an automation; each gets the pictures that there are then. */
+function rotate(pools: string[], state?: RotationState): { shown: string; state: RotationState } {
+  let shown = ''
+  for (const pool of pools) {
+    const { chosenId, nextState } = selectNextFairRotation([...pool], state)
+    state = nextState
+    shown += chosenId
+  }
+  return { shown, state: state! }
+}
+
+test('Every picture is shown once before one is shown again, and none twice in a row', () => {
+  for (let i = 0; i < 50; i++) {
+    const { shown } = rotate(Array<string>(9).fill('ABC'))
+    for (const cycle of [shown.slice(0, 3), shown.slice(3, 6), shown.slice(6)]) {
+      expect([...cycle].sort().join('')).toBe('ABC')
+    }
+    expect(shown).not.toMatch(/(.)\1/)
+  }
+})
+
+test('Pictures that come and go leave the others their turn', () => {
+  const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B', updatedAt: '' }
+  expect(rotate(['BCD', 'BCD'], state).shown).toBe('CD')
+  expect(rotate(['ABD'], state).shown).toBe('D')
+  expect(rotate(['ABCDE', 'ABCDE', 'ABCDE'], state).shown).toBe('CDE')
+  expect(rotate(['A', 'A']).shown).toBe('AA')
+})
+
+test.each([
+  [{ assetId: '1', localPath: '/a' }, 'asset:1'],
+  [{ urls: { raw: 'r' } }, ''],
+  [{ urls: { regular: 'r', thumb: 't' } }, 'urls-regular:r'],
+  [null, ''],
+])('%j is known as %j', (artwork, id) => {
+  expect(getArtworkStableId(artwork)).toBe(id)
+})

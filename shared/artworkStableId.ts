@@ -1,0 +1,27 @@
+import type { ArtworkSnapshot } from './bridge/automations'
+
+/** The same picture has the same name on the host and in the window, whichever of its fields it came with. */
+export function getArtworkStableId(
+  artwork:
+    | (Partial<Omit<ArtworkSnapshot, 'urls'>> & { urls?: Partial<Record<string, string>> | null })
+    | null
+    | undefined,
+): string {
+  if (!artwork) return ''
+  const { urls } = artwork
+  const names: [prefix: string, value: unknown][] = [
+    ['asset:', artwork.assetId],
+    ['local:', artwork.localPath],
+    ['remote:', artwork.remoteImageId],
+    ['source-image:', artwork.sourceImageId],
+    ['source-item:', artwork.sourceItemId],
+    ['id:', artwork.id],
+    ['full:', artwork.full_url],
+    ['url:', artwork.url],
+    ['urls-full:', urls?.full],
+    ['urls-regular:', urls?.regular],
+    ['urls-thumb:', urls?.thumb],
+  ]
+  const found = names.find(([, value]) => value)
+  return found ? found[0] + String(found[1]) : ''
+}
