@@ -1,17 +1,21 @@
 import type { Desktop } from '../platform/desktop'
 import type { Lan } from '../platform/lan'
 import type { Updater } from '../platform/updater'
+import { AccountAutomations } from './account/accountAutomations'
 import { AccountCloudSyncService } from './account/accountCloudSyncService'
 import { AccountSession } from './account/accountSession'
 import { AccountState } from './account/accountState'
 import { AppInstallationService } from './account/appInstallationService'
+import { OwedAutomations } from './account/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 import { ProviderSignIn } from './account/providerSignIn'
 import { SignInCallbacks } from './account/signInCallbacks'
 import { StartupTvPreferences } from './account/startupTvPreferences'
 import { AssistantWindowRequests } from './assistant/windowRequests'
-import { executeScheduledActionStandIn, schedulerStandIn } from './automations/schedulerPort'
-import type { SchedulerPort } from './automations/schedulerPort'
+import { RotationStateService } from './automations/rotationStateService'
+import { schedulerLog } from './automations/schedulerLog'
+import { SchedulerService } from './automations/schedulerService'
+import type { ActionExecutor } from './automations/schedulerService'
 import { PageStorage } from './bridge/pageStorage'
 import { Pushes } from './bridge/pushes'
 import { HandlerRegistry } from './bridge/registry'
@@ -56,6 +60,8 @@ export interface Ground {
   argv: string[]
 }
 
+const notYet: ActionExecutor = () => Promise.reject(new Error("Automations aren't available yet."))
+
 export type Host = ReturnType<typeof createHost>
 
 /** Every service that lives as long as the host, in the order in which they need each other. */
@@ -87,17 +93,25 @@ export function createHost(ground: Ground) {
     isTransitioningWindows: false,
   }
 
-  const scheduler: SchedulerPort = schedulerStandIn
+  const rotation = new RotationStateService(storage)
+  const scheduler = new SchedulerService({
+    storage,
+    errorLog,
+    rotation,
+    log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
+  })
   const tray = new Tray()
   const wallSync: WallSyncPort = wallSyncStandIn
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
+  const automations = new AccountAutomations({ account, scheduler, owed: new OwedAutomations(storage) })
   const accountState = new AccountState({
     account,
     settings,
     owed,
     scheduler,
+    automations,
     tray,
     walls: wallSync,
     ofWindow,
@@ -165,7 +179,9 @@ export function createHost(ground: Ground) {
     signInCallbacks,
     installation: new AppInstallationService(desktop, storage, configuration),
     scheduler,
-    executeScheduledAction: executeScheduledActionStandIn,
+    rotation,
+    automations,
+    executeScheduledAction: notYet,
     tray,
 
     quitting,

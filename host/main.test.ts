@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Schedule } from '../shared/bridge/automations'
-import { schedulerStandIn } from './automations/schedulerPort'
+import { SchedulerService } from './automations/schedulerService'
 import { startOrvella } from './main'
 import { FileSystemService } from './storage/fileSystemService'
 import { testFolder } from './storage/testFolder'
@@ -198,7 +198,7 @@ describe('Quitting', () => {
 describe('The start', () => {
   test('goes on after a step that failed', async () => {
     const error = vi.spyOn(console, 'error').mockImplementation(() => {})
-    vi.spyOn(schedulerStandIn, 'initialize').mockRejectedValue(new Error('no'))
+    vi.spyOn(SchedulerService.prototype, 'initialize').mockRejectedValue(new Error('no'))
     const { window } = await start(onboarded())
     expect(window.options).toMatchObject(MAIN)
     expect(error.mock.calls[0]![0]).toContain('start the scheduler')
@@ -218,7 +218,7 @@ describe('The start', () => {
   test('holds automations that are due until there is a window', async () => {
     const ground = onboarded()
     let windowsAtRun: number | undefined
-    vi.spyOn(schedulerStandIn, 'initialize').mockImplementation(async (execute) => {
+    vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (execute) => {
       void execute({} as Schedule, { source: 'one-time' }).catch(() => {
         windowsAtRun = ground.desktop.windows().length
       })

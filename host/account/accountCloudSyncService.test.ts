@@ -50,7 +50,7 @@ describe('What a failure says', () => {
     ['the request', { status: 500, body: '<html>' }, 'PUT /api/user-walls/setups/a%2Fb failed (500)'],
   ])('%s', async (_, given, message) => {
     answer = given
-    await expect(client.saveWallSetup(setup)).rejects.toThrow(new Error(message))
+    await expect(client.saveWallSetup(setup)).rejects.toThrow(message)
   })
 
   test.each(['at once', 'in the body'] as const)('that a server silent %s took too long', async (silent) => {

@@ -1,6 +1,7 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { askAccountServer } from './accountAnswer'
+import { AccountRefusal } from './accountRefusal'
 import { bearer, trimmedOrNull } from './bearer'
 import type {
   ArtworkIdentity,
@@ -64,7 +65,10 @@ export class AccountCloudSyncService {
     if (ok) return json
     const { error, message } = fieldsOf(json)
     // The wall sync looks into this text for the path.
-    throw new Error(textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`)
+    throw new AccountRefusal(
+      textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`,
+      status,
+    )
   }
 
   async getAutomations(options?: ListOptions): Promise<Schedule[]> {

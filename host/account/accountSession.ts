@@ -1,6 +1,6 @@
 import type { SessionSync } from '../../shared/bridge/application'
 import type { SessionUser } from '../../shared/bridge/settings'
-import type { SchedulerPort } from '../automations/schedulerPort'
+import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
@@ -14,7 +14,7 @@ interface Services {
   account: AccountCloudSyncService
   accountState: AccountState
   callbacks: Pick<SignInCallbacks, 'forgetPending'>
-  scheduler: SchedulerPort
+  scheduler: SchedulerService
   tray: Pick<Tray, 'updateTrayContextMenu'>
 }
 

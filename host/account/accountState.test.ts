@@ -88,7 +88,7 @@ describe('TVs', () => {
     const here = computer()
     await here.changeTvs([a])
     await report(here)
-    here.scheduler.own = [automation('on b', b)]
+    await here.keep([automation('on b', b)])
 
     const mend = server.fault('/api/*', { breaks: true, carriedOut: false })
     await here.changeTvs([a, b])
@@ -97,7 +97,7 @@ describe('TVs', () => {
     await report(here)
     expect(here.tvs()).toEqual(['a', 'd', 'b'])
     expect(accountTvs()).toEqual(['a', 'd', 'b'])
-    expect(here.scheduler.own[0]?.enabled).toBe(true)
+    expect((await here.scheduler.getSchedules())[0]?.enabled).toBe(true)
   })
 
   it('added before the window has handed over a token are kept, also over a restart', async () => {
@@ -189,30 +189,99 @@ describe('TVs', () => {
 
 describe('Automations', () => {
   const own = () => ['1', '2', '3', '4', '5'].map((id) => automation(id))
+  const ownOf = async ({ scheduler }: Computer) =>
+    (await scheduler.getSchedules()).filter(({ storageScope }) => storageScope === 'local')
   const seen = async ({ scheduler }: Computer) =>
     (await scheduler.getSchedulesSyncSnapshot()).map(({ id }) => id).sort()
 
   it('go back to an account that has none; those that it refuses stay here', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    here.scheduler.ofUsers.set(anna.id, own())
+    await here.keep(own(), anna.id)
     server.fault('POST /api/user-automations', { status: 500, times: 3 })
     await report(here)
     expect(anna.automations).toHaveLength(2)
-    expect(here.scheduler.own).toHaveLength(3)
+    expect(await ownOf(here)).toHaveLength(3)
     expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
   })
 
   it('are there once when the account took them and its answer was lost', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
-    here.scheduler.ofUsers.set(anna.id, own())
+    await here.keep(own(), anna.id)
     server.fault('POST /api/user-automations', { body: 'cut off', times: 5 })
     await report(here)
     await report(here)
     expect(anna.automations).toHaveLength(5)
     expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
-    expect(here.scheduler.own).toEqual([])
+    expect(await ownOf(here)).toEqual([])
+  })
+
+  const dim = (name: string) => ({
+    name,
+    cronExpression: '0 22 * * *',
+    action: { type: 'set-brightness', params: { value: 1 } } as const,
+  })
+
+  it('that were made, changed, run or deleted without a token reach the account, and nothing takes them back', async () => {
+    const { server, anna, computer, report } = await start()
+    const folder = testFolder()
+    const here = computer({ folder })
+    anna.automations = ['paused', 'deleted', 'ran', 'on the phone', 'deleted there'].map((id) => ({
+      ...automation(id),
+      ...dim(id),
+    }))
+    await report(here)
+
+    const offline = computer({ folder })
+    await offline.session.syncAuthenticatedSession({ user: { id: anna.id } })
+    const { id } = await offline.automations.create(dim('made'))
+    await offline.automations.update('paused', { enabled: false })
+    await offline.automations.delete('deleted')
+    await offline.automations.update('deleted there', { name: 'too late' })
+    const ran = (await offline.scheduler.getScheduleById('ran'))!
+    await offline.automations.tell({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
+    Object.assign(anna.automations[3]!, { name: 'renamed on the phone' })
+    anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
+
+    const expected = ['made true', 'on the phone true', 'paused false', 'ran true']
+    const tell = (list: { name?: unknown; id?: unknown; enabled?: unknown }[]) =>
+      list.map((one) => `${String(one.id === id ? 'made' : one.id)} ${String(one.enabled)}`).sort()
+    const mend = server.fault('PUT /api/user-automations/:id', { status: 500 })
+    await report(offline)
+    expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
+    mend()
+    await report(offline)
+    expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
+    expect(tell(anna.automations)).toEqual(expected)
+    expect(anna.automations.map(({ name }) => name)).toContain('renamed on the phone')
+  })
+
+  it('deleted on another device go here too, also the last one, and can be deleted here once more', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    anna.automations = [{ ...automation('1'), ...dim('1') }]
+    await report(here)
+    anna.automations = []
+    const other = here.automations.delete('1')
+    await expect(other).resolves.toEqual({ ok: true })
+    anna.automations = [{ ...automation('2'), ...dim('2') }]
+    await report(here)
+    anna.automations = []
+    await report(here)
+    expect(await seen(here)).toEqual([])
+    expect(anna.automations).toEqual([])
+  })
+
+  it('follow a TV that the account knows under its own key', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    const byAddress = { deviceKey: `manual:${a.ip}`, ip: a.ip }
+    await here.changeTvs([byAddress])
+    await here.keep([{ ...automation('own', byAddress), storageScope: 'local' }])
+    anna.tvList.tvs = [a]
+    await report(here)
+    expect(await here.scheduler.getSchedules()).toMatchObject([{ enabled: true, targetDeviceKey: 'a' }])
   })
 
   it('of one user never reach the next one', async () => {
@@ -227,7 +296,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual([])
     expect(ben.automations).toEqual([])
     const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
-    expect(asked()).toEqual([...reads, ...reads])
+    expect(asked().sort()).toEqual([...reads, ...reads].sort())
   })
 })
 
@@ -254,15 +323,15 @@ it.each([
     const here = computer({ folder, timeoutMs: 80 })
     await here.changeTvs([a, b])
     anna.tvList.tvs = [c]
-    here.scheduler.ofUsers.set(anna.id, [automation('1', a), automation('2')])
+    await here.keep([automation('1', a), automation('2')], anna.id)
     const mend = server.fault(route, fault)
     await report(here)
     await here.changeTvs([...here.settings.current().tv.selectedTVs, d])
     await report(here)
     mend()
-    const later = computer({ folder, scheduler: here.scheduler })
+    const later = computer({ folder })
     await report(later)
-    const automations = await here.scheduler.getSchedulesSyncSnapshot()
+    const automations = await later.scheduler.getSchedulesSyncSnapshot()
     return {
       fault,
       here: later.tvs().sort(),

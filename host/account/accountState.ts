@@ -1,14 +1,15 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
-import type { AppSettings, TvPreferences } from '../../shared/bridge/settings'
+import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { SchedulerPort } from '../automations/schedulerPort'
+import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
 import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import { buildTvDeviceKey } from '../tv/identity'
 import type { WallSyncPort } from '../walls/wallSyncPort'
+import type { AccountAutomations } from './accountAutomations'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import type { OwedTvs } from './owedTvs'
 import { reasonOf } from './reasonOf'
@@ -23,6 +24,7 @@ import {
   type RemoteTvState,
   type TvPreferencesDraft,
 } from './remoteTvState'
+import { signedInUser, SignedOutMeanwhile, stay } from './signedInUser'
 
 export interface HydratedState {
   automations: Schedule[]
@@ -33,17 +35,11 @@ interface Services {
   account: AccountCloudSyncService
   settings: AppSettingsService
   owed: OwedTvs
-  scheduler: SchedulerPort
+  scheduler: SchedulerService
+  automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: WallSyncPort
   ofWindow: Pick<WindowServices, 'mainConnection'>
-}
-
-/** The user that some work began with has signed out. */
-class SignedOutMeanwhile extends Error {
-  constructor() {
-    super('The user has signed out')
-  }
 }
 
 /**
@@ -123,39 +119,13 @@ export class AccountState {
   }
 
   private async hydrate(userId: string): Promise<HydratedState> {
-    const { account } = this.services
+    const { account, automations } = this.services
     this.stay(userId)
-    const [accountAutomations, accountTvs] = await Promise.all([
-      account.getAutomations({ requireList: true }),
+    const [joined, accountTvs] = await Promise.all([
+      automations.join(userId),
       account.getTvs({ requireList: true }),
     ])
-    const automations = await this.joinAutomations(userId, accountAutomations)
-    return { automations, tvState: await this.joinTvs(userId, accountTvs) }
-  }
-
-  /** The account's automations hold; an account without any gets back those that this computer has of it. */
-  private async joinAutomations(userId: string, fromAccount: Schedule[]): Promise<Schedule[]> {
-    const { account, scheduler } = this.services
-    this.stay(userId)
-    if (fromAccount.length > 0) {
-      await scheduler.replaceCurrentUserAccountSchedules(fromAccount)
-      return fromAccount
-    }
-    const own = await scheduler.getSyncableSchedulesSnapshot()
-    this.stay(userId)
-    const created = await Promise.all(
-      own.map((schedule) =>
-        account.createAutomation(schedule).catch((error: unknown) => {
-          console.warn(`Failed to migrate automation to cloud: ${reasonOf(error)}`)
-          return null
-        }),
-      ),
-    )
-    this.stay(userId)
-    const onAccount = created.filter((schedule) => schedule !== null)
-    const refused = own.filter((_, index) => created[index] === null)
-    await scheduler.replaceCurrentUserAccountSchedules(onAccount, refused)
-    return onAccount
+    return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
   }
 
   /** The account's list holds, with the TVs that it lacks and whatever else its user has changed here. */
@@ -190,13 +160,27 @@ export class AccountState {
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, ofWindow } = this.services
+    const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
+    await this.followTvs(before, record.tv.selectedTVs)
     ofWindow.mainConnection?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 
+  /** A TV that was added by its address has got its own key from the account: what is aimed at it goes along. */
+  private async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
+    const { scheduler, automations } = this.services
+    for (const tv of before) {
+      if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
+      const renamed = now.find((other) => isSameAccountTv(other, tv))
+      if (!renamed) continue
+      const moved = await scheduler.followTv(tv.deviceKey, renamed.deviceKey)
+      await Promise.all(moved.map((schedule) => automations.tell(schedule, ['targetDeviceKey'])))
+    }
+  }
+
   private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {
-    const { scheduler, account, tray } = this.services
+    const { scheduler, automations, tray } = this.services
     this.stay(userId)
     const keys = tv.selectedTVs.flatMap((saved) => buildTvDeviceKey(saved) ?? [])
     let disabled: Schedule[]
@@ -207,15 +191,7 @@ export class AccountState {
       return
     }
     if (disabled.length === 0) return
-    for (const { id, storageScope, lastError } of disabled) {
-      if (storageScope !== 'account') continue
-      this.stay(userId)
-      await account
-        .updateAutomation(id, { enabled: false, lastError: lastError || 'Target TV is no longer available' })
-        .catch((error: unknown) =>
-          console.warn(`Failed to sync auto-disable for schedule ${id}: ${reasonOf(error)}`),
-        )
-    }
+    await Promise.all(disabled.map((schedule) => automations.tell(schedule, ['enabled', 'lastError'])))
     await tray.updateTrayContextMenu()
   }
 
@@ -244,12 +220,11 @@ export class AccountState {
   }
 
   private signedInUser(): string | null {
-    const { account } = this.services
-    return account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
+    return signedInUser(this.services.account)
   }
 
   private stay(userId: string): void {
-    if (this.signedInUser() !== userId) throw new SignedOutMeanwhile()
+    stay(this.services.account, userId)
   }
 }
 

@@ -1,62 +1,25 @@
 import type { Schedule } from '../../shared/bridge/automations'
-import type { SavedTv, SessionUser } from '../../shared/bridge/settings'
-import { schedulerStandIn, type SchedulerPort } from '../automations/schedulerPort'
+import type { SavedTv } from '../../shared/bridge/settings'
+import { RotationStateService } from '../automations/rotationStateService'
+import { SchedulerService } from '../automations/schedulerService'
 import { AppSettingsService } from '../storage/appSettingsService'
 import { AtomicStorageService } from '../storage/atomicStorageService'
+import { AccountAutomations } from './accountAutomations'
 import { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountSession } from './accountSession'
 import { AccountState } from './accountState'
+import { OwedAutomations } from './owedAutomations'
 import { OwedTvs } from './owedTvs'
-
-/** Keeps automations as the real scheduler does, and arms none. */
-export class PaperScheduler implements SchedulerPort {
-  own: Schedule[] = []
-  readonly ofUsers = new Map<string, Schedule[]>()
-  user: SessionUser | null = null
-  initialize = schedulerStandIn.initialize
-  runScheduleById = schedulerStandIn.runScheduleById
-  shutdown = schedulerStandIn.shutdown
-
-  async setSessionUser(user: SessionUser | null) {
-    this.user = user
-  }
-  getSessionUser() {
-    return this.user
-  }
-  async getSchedulesSyncSnapshot() {
-    return [...this.own, ...(await this.getSyncableSchedulesSnapshot())]
-  }
-  async getSyncableSchedulesSnapshot() {
-    return this.ofUsers.get(this.user?.id ?? '') ?? []
-  }
-  async replaceCurrentUserAccountSchedules(schedules: Schedule[], ownFromNow: Schedule[] = []) {
-    if (!this.user) throw new Error('Sign in to use automations')
-    const local = ownFromNow.map((schedule) => ({ ...schedule, storageScope: 'local' as const }))
-    this.own = [...this.own, ...local].filter(({ id }) => !schedules.some((other) => other.id === id))
-    this.ofUsers.set(this.user.id, schedules)
-    return this.getSchedulesSyncSnapshot()
-  }
-  async disableSchedulesWithMissingTargetTv(deviceKeys: string[]) {
-    const gone = (await this.getSchedulesSyncSnapshot()).filter(
-      ({ enabled, targetDeviceKey }) => enabled && targetDeviceKey && !deviceKeys.includes(targetDeviceKey),
-    )
-    return gone.map((schedule) =>
-      Object.assign(schedule, { enabled: false, lastError: 'Target TV is no longer available' }),
-    )
-  }
-}
 
 /** A computer with all that takes part in keeping an account, and nothing else. */
 export function createComputer({
   accountServer,
   folder,
   timeoutMs = 10_000,
-  scheduler = new PaperScheduler(),
 }: {
   accountServer: string
   folder: string
   timeoutMs?: number
-  scheduler?: PaperScheduler
 }) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.open()
@@ -73,11 +36,19 @@ export function createComputer({
     async moveSetupsIntoScenes() {},
     reconcile: async () => (walls.reconciled += 1),
   }
+  const scheduler = new SchedulerService({
+    storage,
+    rotation: new RotationStateService(storage),
+    errorLog: { captureError: (error) => ({ message: String(error) }) as never },
+    log: () => {},
+  })
+  const automations = new AccountAutomations({ account, scheduler, owed: new OwedAutomations(storage) })
   const accountState = new AccountState({
     account,
     settings,
     owed: new OwedTvs(storage),
     scheduler,
+    automations,
     tray,
     walls,
     ofWindow: { mainConnection: null },
@@ -91,6 +62,13 @@ export function createComputer({
     accountState,
     session,
     scheduler,
+    automations,
+    /** Automations from before this computer has spoken to the account. */
+    keep: (schedules: Partial<Schedule>[], userId?: string) =>
+      storage.atomicWrite('schedulerState', {
+        deviceSchedules: userId ? [] : schedules,
+        users: userId ? { [userId]: { schedules } } : {},
+      }),
     tray,
     walls,
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),

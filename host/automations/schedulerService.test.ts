@@ -30,7 +30,7 @@ async function start({
     return { success: true }
   })
   const missed = vi.fn()
-  const synced = vi.fn(async () => {})
+  const synced = vi.fn()
   const scheduler = new SchedulerService({
     storage,
     clock,

@@ -36,7 +36,7 @@ export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promis
 export type RunMetadata = Partial<Schedule>
 
 interface InitializeOptions {
-  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => Promise<void>
+  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => void
   /** Somebody else may have run what was missed here: the account's list is to be read, which arms it anew. */
   onMissedAccountRun?: () => void
 }
@@ -326,10 +326,7 @@ export class SchedulerService {
     if (!schedule) return
     const next = { ...schedule, ...patch, updatedAt: this.timestamp() }
     await this.writeState(withSchedule(this.readState(), this.currentSessionUser, id, next))
-    if (next.storageScope !== 'account') return
-    await this.options.onScheduleRunMetadataUpdated?.(next, patch).catch((error: unknown) => {
-      console.error('[Scheduler] Failed to sync run metadata:', messageOf(error))
-    })
+    if (next.storageScope === 'account') this.options.onScheduleRunMetadataUpdated?.(next, patch)
   }
 
   /** `isFresh`: who has just been asked about it. */

@@ -1,9 +1,12 @@
+import { reasonOf } from '../account/reasonOf'
 import type { Host } from '../host'
+import type { ScheduleField } from '../account/owedAutomations'
 
 /** Gives the scheduler what it needs of the rest of the host, and arms the automations. */
 export async function startScheduler(host: Host): Promise<void> {
-  const { sessionUser } = (await host.settings.getSettings()).auth
-  await host.scheduler.initialize(
+  const { scheduler, automations, accountState, settings } = host
+  const { sessionUser } = (await settings.getSettings()).auth
+  await scheduler.initialize(
     async (schedule, context) => {
       // What was missed while the computer was off runs at once, but there is no TV connection without a window.
       await host.windows.opened
@@ -15,10 +18,14 @@ export async function startScheduler(host: Host): Promise<void> {
     },
     sessionUser,
     {
-      async onScheduleRunMetadataUpdated(schedule, patch) {
-        if (schedule.storageScope !== 'account' || !host.account.hasAuthenticatedSession()) return
-        await host.account.updateAutomationRuntime(schedule.id, patch)
-      },
+      onScheduleRunMetadataUpdated: (schedule, patch) =>
+        void automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
+      onMissedAccountRun: () =>
+        void accountState
+          .hydrateAccountStateFromCloud()
+          .catch((error: unknown) =>
+            console.warn(`[Scheduler] A missed run waits for the account: ${reasonOf(error)}`),
+          ),
     },
   )
 }

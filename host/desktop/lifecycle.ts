@@ -55,7 +55,10 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
   desktop.on('will-quit', stopLast)
 }
 
-export function registerPowerMonitorHandlers({ desktop, autoReconnect }: Host): void {
-  desktop.on('resume', () => autoReconnect.afterWake())
+export function registerPowerMonitorHandlers({ desktop, autoReconnect, scheduler }: Host): void {
+  desktop.on('resume', () => {
+    autoReconnect.afterWake()
+    scheduler.resume()
+  })
   desktop.on('unlock-screen', () => autoReconnect.afterWake())
 }

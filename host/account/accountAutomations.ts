@@ -1,0 +1,194 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { Schedule } from '../../shared/bridge/automations'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { SchedulerService } from '../automations/schedulerService'
+import type { AccountCloudSyncService } from './accountCloudSyncService'
+import { AccountRefusal } from './accountRefusal'
+import type { OwedAutomations, ScheduleField } from './owedAutomations'
+import { reasonOf } from './reasonOf'
+import { signedInUser, stay } from './signedInUser'
+
+interface Services {
+  account: AccountCloudSyncService
+  scheduler: SchedulerService
+  owed: OwedAutomations
+}
+
+/**
+ * The automations of the signed-in user, the same here and on their account. What the account can't be told at once
+ * is owed to it. One thing at a time, so that no list that was read earlier takes back what has changed since.
+ */
+export class AccountAutomations {
+  private readonly queue = new SerialQueue()
+
+  constructor(private readonly services: Services) {}
+
+  /** Reads the account's list and makes it this computer's, with everything that is still owed laid over it. */
+  join(userId: string): Promise<Schedule[]> {
+    return this.queue.run(() => this.read(userId))
+  }
+
+  async create(record: Partial<Schedule>): Promise<Schedule> {
+    const { account, scheduler, owed } = this.services
+    const isAccounts = scheduler.getSessionUser() !== null && record.storageScope !== 'local'
+    const userId = signedInUser(account)
+    if (!isAccounts || !userId) {
+      return scheduler.createSchedule({ ...record, storageScope: isAccounts ? 'account' : 'local' })
+    }
+    return this.queue.run(async () => {
+      stay(account, userId)
+      const automation = await account.createAutomation(record as Schedule)
+      stay(account, userId)
+      owed.noteSent(userId, automation.id, [])
+      return scheduler.upsertMirroredSchedule(automation)
+    })
+  }
+
+  async update(id: string, changes: Partial<Schedule>): Promise<Schedule> {
+    const { account, scheduler, owed } = this.services
+    const { storageScope, ownerUserId } = await this.find(id)
+    const userId = signedInUser(account)
+    if (userId && this.isOnAccount(userId, id, storageScope)) {
+      return this.queue.run(async () => {
+        const { patch, fields } = await this.owedPatch(userId, id)
+        stay(account, userId)
+        const automation = await account.updateAutomation(id, { ...patch, ...changes, storageScope })
+        stay(account, userId)
+        owed.noteSent(userId, id, fields)
+        return scheduler.upsertMirroredSchedule(automation)
+      })
+    }
+    const schedule = await scheduler.updateSchedule(id, changes)
+    if (storageScope === 'account' && ownerUserId) {
+      const fields = [...(Object.keys(changes) as ScheduleField[]), 'completedAt' as const]
+      owed.noteChanged(ownerUserId, id, fields)
+    }
+    return schedule
+  }
+
+  async delete(id: string): Promise<{ ok: true }> {
+    const { account, scheduler, owed } = this.services
+    const { storageScope, ownerUserId } = await this.find(id)
+    const userId = signedInUser(account)
+    if (userId && this.isOnAccount(userId, id, storageScope)) {
+      await this.queue.run(async () => {
+        stay(account, userId)
+        await this.deleteThere(id)
+        stay(account, userId)
+      })
+      return scheduler.deleteMirroredSchedule(id)
+    }
+    await scheduler.deleteSchedule(id)
+    if (storageScope === 'account' && ownerUserId) owed.noteDeleted(ownerUserId, id)
+    return { ok: true }
+  }
+
+  /** The outcome of a run, or what the scheduler has changed by itself. Nobody waits for it. */
+  async tell({ id, storageScope, ownerUserId }: Schedule, fields: readonly ScheduleField[]): Promise<void> {
+    if (storageScope !== 'account' || !ownerUserId) return
+    const { account, owed } = this.services
+    owed.noteChanged(ownerUserId, id, fields)
+    if (signedInUser(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
+    try {
+      await this.queue.run(() => this.sendOwed(ownerUserId, id))
+    } catch (error) {
+      console.warn(`[Scheduler] Automation ${id} could not be told to the account: ${reasonOf(error)}`)
+    }
+  }
+
+  private async read(userId: string): Promise<Schedule[]> {
+    const { account, scheduler, owed } = this.services
+    const fromAccount = () => {
+      stay(account, userId)
+      return account.getAutomations({ requireList: true })
+    }
+    let list = await fromAccount()
+    const own = await scheduler.getSyncableSchedulesSnapshot()
+    const { known, deleted, changed } = owed.of(userId)
+    // An empty list would delete everything: the account has to say it twice.
+    if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
+    const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
+
+    const toDelete = deleted.filter((id) => isThere({ id }))
+    const toSend = Object.keys(changed).filter((id) => isThere({ id }))
+    const toCreate = own.filter((one) => !isThere(one) && !known.includes(one.id))
+    const attempt = async <T>(work: () => Promise<T>): Promise<T | null> => {
+      stay(account, userId)
+      return work().catch((error: unknown) => {
+        console.warn(`Failed to migrate automation to cloud: ${reasonOf(error)}`)
+        return null
+      })
+    }
+    const gone = await Promise.all(toDelete.map((id) => attempt(() => this.deleteThere(id).then(() => id))))
+    const sent = await Promise.all(toSend.map((id) => attempt(() => this.sendOwed(userId, id))))
+    const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
+    stay(account, userId)
+
+    const answered = [
+      ...list.filter(({ id }) => !gone.includes(id)),
+      ...created.filter((one) => one !== null),
+    ]
+    const latest = answered.map((one) => sent.find((other) => other?.id === one.id) ?? one)
+    owed.noteList(
+      userId,
+      latest.map(({ id }) => id),
+    )
+    const joined = await this.withOwed(userId, latest)
+    const refused = toCreate.filter((_, index) => created[index] === null)
+    await scheduler.replaceCurrentUserAccountSchedules(joined, refused)
+    return joined
+  }
+
+  /** What the account doesn't know yet holds here all the same. */
+  private async withOwed(userId: string, list: Schedule[]): Promise<Schedule[]> {
+    const { deleted } = this.services.owed.of(userId)
+    const kept = list.filter(({ id }) => !deleted.includes(id))
+    return Promise.all(kept.map(async (one) => ({ ...one, ...(await this.owedPatch(userId, one.id)).patch })))
+  }
+
+  private async owedPatch(userId: string, id: string) {
+    const fields = this.services.owed.of(userId).changed[id] ?? []
+    const schedule = await this.services.scheduler.getScheduleById(id)
+    const patch: Partial<Schedule> = schedule
+      ? Object.fromEntries(fields.map((field) => [field, schedule[field]]))
+      : {}
+    return { patch, fields }
+  }
+
+  private async sendOwed(userId: string, id: string): Promise<Schedule | null> {
+    const { account, owed } = this.services
+    const { patch, fields } = await this.owedPatch(userId, id)
+    if (fields.length === 0) return null
+    stay(account, userId)
+    const isOfRun = fields.some((field) => field.startsWith('lastRun'))
+    const automation = isOfRun
+      ? await account.updateAutomationRuntime(id, patch)
+      : await account.updateAutomation(id, patch)
+    // It may have changed again on the way.
+    const { patch: now } = await this.owedPatch(userId, id)
+    owed.noteSent(
+      userId,
+      id,
+      fields.filter((field) => isDeepStrictEqual(now[field], patch[field])),
+    )
+    return automation
+  }
+
+  /** Somebody else may have deleted it first. */
+  private async deleteThere(id: string): Promise<void> {
+    await this.services.account.deleteAutomation(id).catch((error: unknown) => {
+      if (!(error instanceof AccountRefusal && error.status === 404)) throw error
+    })
+  }
+
+  private async find(id: string): Promise<Schedule> {
+    const schedule = await this.services.scheduler.getScheduleById(id)
+    if (!schedule) throw new Error('Automation not found')
+    return schedule
+  }
+
+  /** One that was made without a token gets there whole, with the next list. */
+  private isOnAccount(userId: string, id: string, scope: Schedule['storageScope']): boolean {
+    return scope === 'account' && this.services.owed.of(userId).known.includes(id)
+  }
+}
