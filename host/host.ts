@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { Desktop } from '../platform/desktop'
 import type { Lan } from '../platform/lan'
 import type { Updater } from '../platform/updater'
@@ -32,6 +33,8 @@ import { ImageLibraryService } from './images/imageLibraryService'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
+import { scenesStandIn } from './scenes/scenesPort'
+import type { ScenesPort } from './scenes/scenesPort'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
 import { PiecesOnTv } from './sending/piecesOnTv'
 import { PictureUploads } from './sending/pictureUploads'
@@ -46,6 +49,8 @@ import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
 import { createTvLink } from './tv/tvLink'
+import { WallSends } from './walls/wallSends'
+import { WallSetupService } from './walls/wallSetupService'
 import { wallSyncStandIn } from './walls/wallSyncPort'
 import type { WallSyncPort } from './walls/wallSyncPort'
 
@@ -102,6 +107,7 @@ export function createHost(ground: Ground) {
   })
   const tray = new Tray()
   const wallSync: WallSyncPort = wallSyncStandIn
+  const scenes: ScenesPort = scenesStandIn
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
@@ -120,6 +126,19 @@ export function createHost(ground: Ground) {
   const tracking = new TvArtworkTrackingService(storage)
   const cloudRecord = new TvArtCloudRecord({ account, tracking, storage, deviceIdForIp })
   const trackedArt = new TrackedArtUpdates({ tracking, cloudRecord, settings, pushes })
+
+  const uploads = new PictureUploads({
+    ledger,
+    tracking,
+    trackedArt,
+    cloudRecord,
+    transfers: tvLink.transfers,
+    images,
+    files,
+    ofWindow,
+    mainConnection: () => mainConnectionOf({ ofWindow }),
+  })
+  const testBuildReporter = new TestBuildReporter(desktop)
 
   const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
@@ -150,18 +169,20 @@ export function createHost(ground: Ground) {
     cloudRecord,
     trackedArt,
     piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, ofWindow }),
-    uploads: new PictureUploads({
-      ledger,
-      tracking,
-      trackedArt,
-      cloudRecord,
-      transfers: tvLink.transfers,
-      images,
-      files,
+    uploads,
+    testBuildReporter,
+    wallSends: new WallSends({
       ofWindow,
-      mainConnection: () => mainConnectionOf({ ofWindow }),
+      settings,
+      images,
+      uploads,
+      reporter: testBuildReporter,
+      tempFolder: desktop.paths.temp,
+      onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
     }),
-    testBuildReporter: new TestBuildReporter(desktop),
+    wallSetups: new WallSetupService(storage, join(userData, 'wall-setups')),
+    scenes,
+    wallSync,
     account,
     accountState,
     accountSession: new AccountSession({

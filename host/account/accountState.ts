@@ -38,7 +38,7 @@ interface Services {
   scheduler: SchedulerService
   automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
-  walls: WallSyncPort
+  walls: Pick<WallSyncPort, 'moveSetupsIntoScenes' | 'reconcile'>
   ofWindow: Pick<WindowServices, 'mainConnection'>
 }
 

@@ -21,6 +21,7 @@ import { tvThumbnailHandlers } from './tvThumbnails'
 import { tvTrackingHandlers } from './tvTracking'
 import { updaterHandlers } from './updater'
 import { uploadHandlers } from './upload'
+import { wallsHandlers } from './walls'
 import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
 
@@ -44,6 +45,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   uploadHandlers,
   tvArtSettingsHandlers,
   wallTvsHandlers,
+  wallsHandlers,
   authHandlers,
   installationHandlers,
   schedulerHandlers,

@@ -18,17 +18,12 @@ export const withoutHandler: AnyHandlerName[] = [
   'scenes.rename',
   'scenes.duplicate',
   'scenes.delete',
-  'walls.send',
-  'walls.listSetups',
-  'walls.showSetup',
-  'walls.renameSetup',
   'walls.saveCurrent',
   'walls.keepSetup',
-  'walls.deleteSetup',
 ]
 
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */
 export const withoutStep: { member: AnyHandlerName; step: string }[] = [
-  { member: 'settings.replaceWalls', step: 'removes the scenes and recent sends of walls that are gone' },
+  { member: 'settings.replaceWalls', step: 'removes the scenes of walls that are gone' },
   { member: 'settings.replaceWalls', step: 'sends the walls to the account' },
 ]

@@ -9,6 +9,10 @@ export const settingsHandlers = ({
   accountState,
   tvLink,
   tray,
+  wallSetups,
+  scenes,
+  wallSync,
+  pushes,
 }: Host): Handlers => {
   const saved = settings.rejecting()
   return {
@@ -25,6 +29,18 @@ export const settingsHandlers = ({
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),
-    'settings.replaceWalls': (_context, walls = []) => saved.replaceWalls(walls),
+    'settings.replaceWalls': async ({ page }, walls = []) => {
+      const before = settings.current().walls
+      const stored = await saved.replaceWalls(walls)
+      const gone = before.filter(({ id }) => !stored.walls.some((wall) => wall.id === id))
+      let scenesGone = 0
+      for (const { id } of gone) {
+        await wallSetups.removeForWall(id).catch(() => 0)
+        scenesGone += await scenes.removeForWall(id).catch(() => 0)
+      }
+      if (scenesGone > 0) pushes.toAskingPage(page, 'scenes.onChanged', {})
+      wallSync.pushWalls().catch(() => {})
+      return stored
+    },
   }
 }

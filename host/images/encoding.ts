@@ -5,8 +5,8 @@ import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 const withoutTransparency = (picture: Sharp, behind: string) => picture.flatten({ background: behind })
 
 /** Huffman tables made to measure would double the time and save 2.5 % of the file. */
-export const encodeForPanel = (picture: Sharp, behind = DEFAULT_MAT_COLOR): Sharp =>
-  withoutTransparency(picture, behind).jpeg({ quality: 90, optimiseCoding: false })
+export const encodeForPanel = (picture: Sharp, behind = DEFAULT_MAT_COLOR, quality = 90): Sharp =>
+  withoutTransparency(picture, behind).jpeg({ quality, optimiseCoding: false })
 
 /** Small rather than quick. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>

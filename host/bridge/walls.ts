@@ -1,0 +1,85 @@
+import type { ListedWallSetup, Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import { messageOf } from '../../shared/messageOf'
+import type { Host } from '../host'
+import { PIECE_GONE, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
+import { isOnTv } from '../walls/wallSends'
+import { wallSceneChanged } from '../walls/wallSceneChanged'
+import { discardThumbnails } from '../walls/wallSetupService'
+import type { Handlers } from './registry'
+
+/** What is sent to walls, and what they showed before. */
+export const wallsHandlers = (host: Host): Handlers => {
+  const { wallSends, wallSetups, scenes, pushes, ofWindow } = host
+
+  return {
+    'walls.send': async ({ page }, request = {}) => {
+      const results = await wallSends.sendPictureToWall(request)
+      const { wallId, setupName } = request
+      try {
+        const sceneShown = wallId && scenes.findOnWall(wallId, results.filter(isOnTv))
+        if (sceneShown) {
+          discardThumbnails(results)
+          await scenes.markShown(sceneShown.id)
+          pushes.toAskingPage(page, 'scenes.onChanged', {})
+        } else await wallSetups.recordSend({ wallId, name: setupName, results })
+        pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId })
+      } catch (error) {
+        console.warn("[Walls] Couldn't save the wall setup:", messageOf(error))
+      }
+      return results.map((result) => {
+        if (!result.success) return result
+        const { thumbPath: _ours, ...told } = result
+        return told
+      })
+    },
+
+    'walls.listSetups': async (_context, wallId) => {
+      await host.wallSync.moveSetupsIntoScenes()
+      return [...scenes.wallScenes(wallId).flatMap(asSetup), ...wallSetups.list(wallId)]
+    },
+
+    'walls.showSetup': async ({ page }, id) => {
+      if (scenes.get(id)) return scenes.show(id, page)
+      const setup = wallSetups.get(id)
+      if (!setup) throw new Error('That setup is gone.')
+      const results = await Promise.all(
+        setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
+          try {
+            const connection = ofWindow.pool?.getConnection(tvKey)?.connection
+            if (!connection) throw new Error('Not connected')
+            const hasPiece = await tvHasPiece(connection, piece)
+            if (hasPiece === false) throw new Error(PIECE_GONE)
+            await selectPiece(connection, piece, hasPiece !== null)
+            return { tvKey, success: true }
+          } catch (error) {
+            return { tvKey, success: false, error: messageOf(error) }
+          }
+        }),
+      )
+      // The TVs have changed, whether or not that can be noted.
+      if (results.some(({ success }) => success)) await wallSetups.markShown(id).catch(() => null)
+      return results
+    },
+
+    'walls.renameSetup': async ({ page }, id, name) => {
+      if (!scenes.get(id)) return wallSetups.rename(id, name)
+      const scene = await scenes.rename(id, name)
+      wallSceneChanged(host, page, scene)
+      return scene
+    },
+
+    'walls.deleteSetup': async ({ page }, id) => {
+      const scene = scenes.get(id)
+      if (!scene) return wallSetups.remove(id)
+      const isRemoved = await scenes.remove(id)
+      if (isRemoved) wallSceneChanged(host, page, scene, 'removed')
+      return isRemoved
+    },
+  }
+}
+
+/** A scene as the list of a wall's setups has it. */
+function asSetup({ id, wallId, name, emoji, color, createdAt, shownAt, items }: Scene): ListedWallSetup[] {
+  if (!wallId) return []
+  return [{ id, wallId, name, emoji, color, saved: true, createdAt, shownAt, tvs: items }]
+}

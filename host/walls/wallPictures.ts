@@ -1,0 +1,83 @@
+import { rm } from 'node:fs/promises'
+import type { Sharp } from 'sharp'
+import { DEFAULT_MAT_COLOR, type Rect, type Size } from '../../shared/frameMatting'
+import { messageOf } from '../../shared/messageOf'
+import { encodeForPanel, toRaw } from '../images/encoding'
+import { normalizeImageLibraryError, type ImageLibraryService } from '../images/imageLibraryService'
+import { getOrientedDimensions, openUpright, readHeader } from '../images/source'
+
+const PANEL_QUALITY = 92
+const THUMBNAIL_EDGE_PX = 480
+const THUMBNAIL_QUALITY = 82
+
+/** Opens a part of a picture, or all of it. */
+export type OpenPart = (box?: Rect) => Promise<Sharp>
+
+export interface WallPicture extends Size {
+  part: OpenPart
+}
+
+/** For several TVs: decoded once, and each TV's part is cut from that. */
+export async function openShared(images: ImageLibraryService, path: string): Promise<WallPicture> {
+  return understood(async () => {
+    const header = await readHeader(images, path)
+    const { input, raw } = await toRaw(await openUpright(images, path, { header }))
+    const library = images.getImageLibrary()
+    return {
+      width: raw.width,
+      height: raw.height,
+      part: (box) => {
+        const picture = library(input, { raw })
+        return Promise.resolve(box ? picture.extract(box) : picture)
+      },
+    }
+  })
+}
+
+/** For one TV: nothing is kept in memory. */
+export async function openOwn(images: ImageLibraryService, path: string): Promise<WallPicture> {
+  return understood(async () => {
+    const header = await readHeader(images, path)
+    return {
+      ...getOrientedDimensions(header),
+      part: (crop) => openUpright(images, path, { header, crop }),
+    }
+  })
+}
+
+/** Writes what a TV gets: its whole screen, filled. */
+export async function writeForPanel(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
+  await understood(() =>
+    encodeForPanel(picture.resize(width, height, { fit: 'cover' }), DEFAULT_MAT_COLOR, PANEL_QUALITY).toFile(
+      path,
+    ),
+  )
+}
+
+/** Null when it can't be made: a recent send is worth keeping without its picture. */
+export async function writeThumbnail(images: ImageLibraryService, path: string): Promise<string | null> {
+  const thumbPath = `${path}.thumb.jpg`
+  try {
+    await images
+      .getImageLibrary()(path)
+      .resize(THUMBNAIL_EDGE_PX, THUMBNAIL_EDGE_PX, { fit: 'inside' })
+      .jpeg({ quality: THUMBNAIL_QUALITY })
+      .toFile(thumbPath)
+    return thumbPath
+  } catch (error) {
+    console.warn('[Walls] Thumbnail for saved setup failed:', messageOf(error))
+    removeQuietly(thumbPath)
+    return null
+  }
+}
+
+export const removeQuietly = (path: string | null | undefined): void =>
+  void (path && rm(path, { force: true }).catch(() => {}))
+
+async function understood<T>(work: () => Promise<T>): Promise<T> {
+  try {
+    return await work()
+  } catch (error) {
+    throw normalizeImageLibraryError(error)
+  }
+}

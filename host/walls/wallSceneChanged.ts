@@ -1,0 +1,17 @@
+import type { DesktopPage } from '../../platform/desktop'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
+import type { Host } from '../host'
+
+/** Tells the account and the window of a scene that belongs to a wall. Nobody waits for the account. */
+export function wallSceneChanged(
+  { wallSync, pushes }: Pick<Host, 'wallSync' | 'pushes'>,
+  page: DesktopPage | null,
+  scene: Pick<Scene, 'id' | 'wallId'> | null,
+  change: 'saved' | 'removed' = 'saved',
+): void {
+  if (!scene?.wallId) return
+  const told = change === 'removed' ? wallSync.deleteSetup(scene.id) : wallSync.pushSetup(scene.id)
+  told.catch(() => {})
+  pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId: scene.wallId })
+  pushes.toAskingPage(page, 'scenes.onChanged', {})
+}

@@ -1,0 +1,136 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { ListedWallSetup, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
+import type { WallPanel } from '../../shared/bridge/settings'
+import type { PooledTvStatus } from '../../shared/bridge/tv'
+import { splitImageAcrossWall } from '../../shared/wallGeometry'
+import { startHome } from '../../simulators/home'
+import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../bridge/testWindow'
+import { openPixels } from '../images/testPictures'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const panels: WallPanel[] = [
+  { tvKey: 'left', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' },
+  { tvKey: 'middle', x: 127, y: -20, sizeInches: 43, orientation: 'portrait' },
+  { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
+]
+
+/** A window whose pool holds the three TVs of a wall. */
+async function openWall(...tvs: TvOptions[]) {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
+  const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
+  const window = openTestWindow(home.lan)
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  const targets = panels.map(({ tvKey }, index) => ({ tvKey, tv: { ip: home.tvs[index]!.ip, name: tvKey } }))
+  await window.ask('walls.connectTvs', targets)
+  const states = async () =>
+    ((await window.ask('walls.getStatus')) as PooledTvStatus[]).map(({ state }) => state)
+  const connected = () => soon(async () => expect(new Set(await states())).toEqual(new Set(['authorized'])))
+  await connected()
+  return {
+    ...window,
+    async reconnect() {
+      await soon(async () => expect(await states()).toContain('disconnected'))
+      await window.ask('walls.retryOffline')
+      await connected()
+    },
+    tvs: home.tvs,
+    send: (request: WallSendRequest) =>
+      window.ask('walls.send', { wallId: 'wall', panels, ...request }) as Promise<WallSendResult[]>,
+    setups: () => window.ask('walls.listSetups', 'wall') as Promise<ListedWallSetup[]>,
+  }
+}
+
+/** Redder to the right, greener to the bottom, so that each colour tells its place. */
+async function gradient(width = 1600, height = 900): Promise<string> {
+  const pixels = Buffer.alloc(width * height * 3, 40)
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      pixels[(y * width + x) * 3] = (x / width) * 255
+      pixels[(y * width + x) * 3 + 1] = (y / height) * 255
+    }
+  const path = join(testFolder(), 'gradient.png')
+  await sharp(pixels, { raw: { width, height, channels: 3 } }).toFile(path)
+  return path
+}
+
+const shownOn = async (tv: SimulatedTv) =>
+  openPixels(await tv.pictures.get(tv.gallery.find(tv.gallery.current)!))
+const shownAt = (tv: SimulatedTv) =>
+  tv.diary.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
+
+test('a picture goes across all TVs, which change together once the slowest has its part', async () => {
+  const { tvs, send, setups, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
+  const framing = { zoom: 1.5, cx: 0.4, cy: 0.6 }
+  const results = await send({ imagePath: await gradient(), framing, setupName: 'Evening' })
+  expect(results.map(({ success }) => success)).toEqual([true, true, true])
+
+  const moments = tvs.flatMap(shownAt)
+  expect(moments).toHaveLength(3)
+  expect(Math.max(...moments) - Math.min(...moments)).toBeLessThan(50)
+
+  for (const [index, box] of splitImageAcrossWall(panels, 1600, 900, framing).entries()) {
+    const picture = await shownOn(tvs[index]!)
+    const isUpright = panels[index]!.orientation === 'portrait'
+    expect([picture.width, picture.height]).toEqual(isUpright ? [2160, 3840] : [3840, 2160])
+    const [red, green] = picture.at(picture.width / 2, picture.height / 2)
+    expect(red / 255).toBeCloseTo((box.left + box.width / 2) / 1600, 1.7)
+    expect(green / 255).toBeCloseTo((box.top + box.height / 2) / 900, 1.7)
+  }
+
+  expect(await setups()).toMatchObject([{ name: 'Evening', tvs: [{ tvKey: 'left' }, {}, {}] }])
+  expect(heard('walls.onSendProgress')).toContainEqual({ tvKey: 'middle', status: 'done' })
+  expect(host.testBuildReporter.recentSends).toMatchObject([{ via: 'Wall', ok: true }, {}, {}])
+  await soon(() => expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]))
+})
+
+test('a TV that drops out costs the others nothing, and the next try sends only what is missing', async () => {
+  const { tvs, send, reconnect } = await openWall({}, { uploadFault: 'drops the channel' })
+  const request: WallSendRequest = { mode: 'same', imagePath: await gradient() }
+  const sent = await send(request)
+  expect(sent.map(({ success }) => success)).toEqual([true, false, true])
+  expect(shownAt(tvs[1]!)).toEqual([])
+
+  tvs[1]!.behaviour.uploadFault = null
+  await reconnect()
+  expect((await send(request)).map(({ success }) => success)).toEqual([true, true, true])
+  expect(tvs.map((tv) => tv.gallery.pieces.length)).toEqual([3, 3, 3])
+})
+
+test('each TV gets its own pictures and shows the first; the others keep theirs', async () => {
+  const { tvs, send, host, ask } = await openWall()
+  const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
+  const imagePath = await gradient()
+  const results = await send({
+    mode: 'assign',
+    assignments: [
+      { tvKey: 'right', imagePath, artwork: hills },
+      { tvKey: 'right', imagePath, framing: { zoom: 2 } },
+      { tvKey: 'middle', imagePath },
+      { tvKey: 'middle', imagePath: '/gone.jpg' },
+      { tvKey: 'elsewhere', imagePath },
+    ],
+  })
+  expect(results).toMatchObject([
+    { tvKey: 'middle', success: false },
+    { tvKey: 'right', success: true, contentId: 'MY_F0003' },
+  ])
+  expect(tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
+    [2, 'MY_F0001'],
+    [3, 'MY_F0001'],
+    [4, 'MY_F0003'],
+  ])
+  const [status] = (await ask('tvTracking.getStatuses', [hills])) as { tvs: unknown[] }[]
+  expect(status!.tvs).toHaveLength(1)
+  expect(host.testBuildReporter.recentSends).toHaveLength(3)
+})

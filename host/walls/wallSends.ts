@@ -1,0 +1,193 @@
+import { randomBytes } from 'node:crypto'
+import { join } from 'node:path'
+import type { Artwork } from '../../shared/artwork'
+import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../shared/bridge/scenesAndWalls'
+import type { WallPanel } from '../../shared/bridge/settings'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
+import type { WindowServices } from '../desktop/windowServices'
+import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
+import type { ImageLibraryService } from '../images/imageLibraryService'
+import type { PictureUploads } from '../sending/pictureUploads'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import {
+  openOwn,
+  openShared,
+  removeQuietly,
+  writeForPanel,
+  writeThumbnail,
+  type WallPicture,
+} from './wallPictures'
+
+/** What a TV now shows; its thumbnail's file belongs to whoever asked for the send. */
+export interface SentToTv {
+  tvKey: PoolTvKey
+  success: true
+  contentId: string | null
+  categoryId: string | null
+  thumbPath: string | null
+}
+
+export interface NotSentToTv {
+  tvKey: PoolTvKey
+  success: false
+  error: string
+}
+
+export type SendOutcome = SentToTv | NotSentToTv
+
+/** One that can be shown again, since the TV has named it. */
+export type PieceOnTv = SentToTv & { contentId: string }
+
+export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
+  outcome.success && Boolean(outcome.contentId && outcome.tvKey)
+
+export interface WallSendsContext {
+  ofWindow: Pick<WindowServices, 'pool'>
+  settings: Pick<AppSettingsService, 'current'>
+  images: ImageLibraryService
+  uploads: Pick<PictureUploads, 'uploadReadableImagePathToTv'>
+  reporter: Pick<TestBuildReporter, 'recordSend'>
+  tempFolder: string
+  onProgress(progress: WallSendProgress): void
+}
+
+/** One picture on its way to one TV. */
+interface Piece {
+  artwork: Artwork | null
+  write(path: string): Promise<void>
+}
+
+interface Recipient {
+  tvKey: PoolTvKey
+  connection: SimpleTvConnection
+  tv: TvRecord
+}
+
+/** A TV that has everything and waits for the others. */
+interface Ready extends SentToTv {
+  recipient: Recipient
+}
+
+/** Puts pictures on the TVs of a wall, each over its own connection. The wall changes as one. */
+export class WallSends {
+  constructor(private readonly context: WallSendsContext) {}
+
+  /** Fails only when the picture for the whole wall can't be read; what fails on one TV is that TV's outcome. */
+  async sendPictureToWall(request: WallSendRequest): Promise<SendOutcome[]> {
+    const piecesFor = await this.preparePieces(request)
+    const recipients = (request.panels ?? [])
+      .map(({ tvKey }, index) => ({ tvKey, pieces: piecesFor(index) }))
+      .filter(({ pieces }) => pieces.length > 0)
+    const uploaded = await Promise.all(recipients.map(({ tvKey, pieces }) => this.upload(tvKey, pieces)))
+    return Promise.all(uploaded.map((outcome) => ('recipient' in outcome ? this.show(outcome) : outcome)))
+  }
+
+  /** What each panel is to get, by its place in the request. */
+  private async preparePieces(request: WallSendRequest): Promise<(index: number) => Piece[]> {
+    const { images } = this.context
+    const { panels = [], mode = 'split', imagePath, framing, artwork = null, assignments = [] } = request
+    images.getImageLibrary()
+    if (mode === 'assign') {
+      return (index) => {
+        const panel = panels[index]!
+        return assignments
+          .filter(({ tvKey }) => tvKey === panel.tvKey)
+          .map((assignment) => this.assignedPiece(panel, assignment))
+      }
+    }
+    if (panels.length === 0) return () => []
+    if (!imagePath) throw new Error('There is no picture to send.')
+    const picture = await openShared(images, imagePath)
+    const boxes =
+      mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
+    return (index) => [
+      {
+        // A part of a picture isn't that artwork.
+        artwork: boxes ? null : artwork,
+        write: async (path) =>
+          writeForPanel(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
+      },
+    ]
+  }
+
+  private assignedPiece(panel: WallPanel, { imagePath, framing, artwork = null }: WallAssignment): Piece {
+    return {
+      artwork,
+      write: async (path) => {
+        const picture: WallPicture = await openOwn(this.context.images, imagePath)
+        const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
+        await writeForPanel(await picture.part(box), panelPixelSize(panel), path)
+      },
+    }
+  }
+
+  private async upload(tvKey: PoolTvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
+    const { ofWindow, settings, onProgress } = this.context
+    const pooled = ofWindow.pool?.getConnection(tvKey)
+    if (!pooled) return this.failed(tvKey, 'Not connected')
+    // The pool's record is from when the TV joined, mostly before it told how it hangs.
+    const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
+    const recipient = { tvKey, connection: pooled.connection, tv }
+    let shown: Ready | null = null
+    try {
+      for (const [index, piece] of pieces.entries()) {
+        onProgress({ tvKey, status: 'sending', index, total: pieces.length })
+        const sent = await this.send(recipient, piece, index === 0)
+        shown ??= { tvKey, success: true, ...sent, recipient }
+      }
+      return shown!
+    } catch (error) {
+      removeQuietly(shown?.thumbPath)
+      console.error(`[Walls] Send to ${tv.ip} failed:`, error)
+      return this.failed(tvKey, messageOf(error))
+    }
+  }
+
+  private async send({ connection, tv }: Recipient, piece: Piece, wantsThumbnail: boolean) {
+    const { tempFolder, images, uploads, reporter } = this.context
+    const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
+    try {
+      await piece.write(path)
+      const send = { via: 'Wall', tvName: getTvDisplayName(tv), startedAt: Date.now() } as const
+      const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
+      try {
+        const result = await uploads.uploadReadableImagePathToTv(path, tv, piece.artwork, connection)
+        reporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
+        return {
+          contentId: result.content_id || null,
+          categoryId: result.category_id || null,
+          thumbPath: await thumbnail,
+        }
+      } catch (error) {
+        reporter.recordSend({ ...send, ok: false, error: messageOf(error) })
+        removeQuietly(await thumbnail)
+        throw error
+      }
+    } finally {
+      removeQuietly(path)
+    }
+  }
+
+  private async show({ recipient, ...sent }: Ready): Promise<SendOutcome> {
+    const { tvKey, contentId, categoryId, thumbPath } = sent
+    try {
+      if (contentId) await recipient.connection.selectImage(contentId, categoryId)
+      this.context.onProgress({ tvKey, status: 'done' })
+      return sent
+    } catch (error) {
+      removeQuietly(thumbPath)
+      console.error(`[Walls] Showing art on ${recipient.tv.ip} failed:`, error)
+      return this.failed(tvKey, messageOf(error))
+    }
+  }
+
+  private failed(tvKey: PoolTvKey, error: string): NotSentToTv {
+    this.context.onProgress({ tvKey, status: 'failed', error })
+    return { tvKey, success: false, error }
+  }
+}

@@ -1,0 +1,85 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { testFolder } from '../storage/testFolder'
+import { testStore } from '../storage/testStore'
+import { soon } from '../testWait'
+import type { SendOutcome } from './wallSends'
+import { WallSetupService } from './wallSetupService'
+
+function createSetups() {
+  const folder = testFolder()
+  const storage = testStore()
+  let minute = 0
+  const now = () => new Date(Date.UTC(2030, 0, 1, 0, minute++))
+  const setups = new WallSetupService(storage, folder, now)
+  const thumbnail = (text: string) => {
+    const path = join(testFolder(), 'thumb.jpg')
+    writeFileSync(path, text)
+    return path
+  }
+  const shown = (tvKey: string, contentId: string): SendOutcome => {
+    const thumbPath = thumbnail(`${tvKey} ${contentId}`)
+    return { tvKey, success: true, contentId, categoryId: null, thumbPath }
+  }
+  const send = (contentId: string, wallId = 'wall') =>
+    setups.recordSend({
+      wallId,
+      name: ` Send of ${contentId} `,
+      results: [shown('a', contentId), shown('b', contentId), { tvKey: 'c', success: false, error: 'Off' }],
+    })
+  return { folder, storage, setups, shown, send }
+}
+
+test('a send is kept with its thumbnails, and the same one again moves up', async () => {
+  const { folder, setups, shown, send } = createSetups()
+  const first = (await send('1'))!
+  await send('2')
+  expect(first).toMatchObject({ name: 'Send of 1', tvs: [{ tvKey: 'a' }, { tvKey: 'b' }] })
+
+  const again = shown('b', '1')
+  await setups.recordSend({ wallId: 'wall', name: 'Other', results: [again, shown('a', '1')] })
+  const listed = setups.list('wall')
+  expect(listed.map(({ name }) => name)).toEqual(['Send of 1', 'Send of 2'])
+  expect(readFileSync(listed[0]!.tvs[0]!.thumb!, 'utf8')).toBe('a 1')
+  expect(readdirSync(folder)).toHaveLength(2)
+  await soon(() => expect(existsSync((again as { thumbPath: string }).thumbPath)).toBe(false))
+})
+
+test('a wall keeps its newest thirty sends', async () => {
+  const { folder, setups, send } = createSetups()
+  await send('other', 'another wall')
+  for (let i = 0; i <= 30; i++) await send(`${i}`)
+  const ids = setups.list('wall').map(({ tvs }) => tvs[0]!.contentId)
+  expect([ids.length, ids[0], ids.at(-1)]).toEqual([30, '30', '1'])
+  expect(readdirSync(folder)).toHaveLength(31)
+  expect(await setups.removeForWall('wall')).toBe(30)
+  expect(readdirSync(folder)).toHaveLength(1)
+})
+
+test('names are cleaned, and changes of one moment all count', async () => {
+  const { setups, send } = createSetups()
+  const { id } = (await send('1'))!
+  const [, renamed, gone] = await Promise.all([
+    setups.markShown(id),
+    setups.rename(id, `  ${'x'.repeat(200)}`),
+    setups.rename('gone', 'x'),
+  ])
+  expect([renamed!.name, gone]).toEqual(['x'.repeat(120), null])
+  expect(await setups.rename(id, '  ')).toEqual(renamed)
+  expect(setups.get(id)!.shownAt).toBe('2030-01-01T00:01:00.000Z')
+  expect([await setups.remove(id), await setups.remove(id)]).toEqual([true, false])
+})
+
+test('what the disk refuses fails, and nothing that is still listed loses its thumbnails', async () => {
+  const { folder, storage, setups, send } = createSetups()
+  const { id, tvs } = (await send('1'))!
+  const refusal = vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
+  const text = "Orvella couldn't save your scenes. Try again."
+  await expect(setups.remove(id)).rejects.toThrow(text)
+  await expect(send('2')).rejects.toThrow(text)
+  refusal.mockRestore()
+  expect(readdirSync(folder)).toEqual([id])
+  expect(existsSync(tvs[0]!.thumb!)).toBe(true)
+  expect(setups.list('wall')).toHaveLength(1)
+})
