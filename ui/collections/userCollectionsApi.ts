@@ -1,6 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
+import { forThisSignIn } from '../window/account/forThisSignIn'
 import { logged } from '../window/account/logged'
 import { serverText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './accountCollection'
@@ -42,12 +43,16 @@ export interface CollectionRows {
   isComplete: boolean
 }
 
+/** Of one collection. No library is that large; a server that promises more is out of its mind. */
+const mostPages = 1000
+
 /** The user's own collections on the account. */
 export class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return logged('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')
-      return listIn<AccountCollection>(body, ['collections', 'results'])
+      const rows = listIn<AccountCollection>(body, ['collections', 'results']).filter((row) => row?.id)
+      return [...new Map(rows.map((row) => [row.id, row])).values()]
     })
   }
 
@@ -82,25 +87,29 @@ export class UserCollectionsApi {
     })
   }
 
-  /** Reads page after page. */
+  /** Reads page after page, for the user who is signed in now. */
   getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
     return logged('Error getting collection images:', async () => {
-      const rows: AccountCollectionImage[] = []
-      const totals = new Set<number>()
+      const still = forThisSignIn()
+      const rows = new Map<string, AccountCollectionImage>()
+      const totals = new Set<number | null>()
+      let read = 0
       for (let page = firstPage; ; page++) {
         const query = { page, limit, capabilities: 'collage' }
-        const { body } = await apiClient.get(apiPath`/api/user-collections/${id}/images`, query)
+        const { body } = await still(apiClient.get(apiPath`/api/user-collections/${id}/images`, query))
         const found = listIn<AccountCollectionImage>(body, ['images', 'results'])
-        rows.push(...found)
+        const fresh = found.filter((row) => row?.id && !rows.has(row.id))
+        for (const row of fresh) rows.set(row.id, row)
+        read += found.length
 
         const totalPages = figureIn(body, 'totalPages')
         const total = figureIn(body, 'total')
-        totals.add(total)
-        const wantsMore = totalPages ? page < totalPages : total ? rows.length < total : found.length >= limit
-        if (wantsMore && found.length > 0) continue
         // Rows shift from page to page when another device adds or removes one meanwhile.
-        const hasChanged = totals.size > 1
-        return { rows: hasChanged ? distinct(rows) : rows, isComplete: !wantsMore && !hasChanged }
+        totals.add(total)
+        const wantsMore = totalPages ? page < totalPages : total ? read < total : found.length >= limit
+        if (wantsMore && fresh.length > 0 && page - firstPage + 1 < mostPages) continue
+        const isSound = rows.size === read && (total === null || read === total) && totals.size === 1
+        return { rows: [...rows.values()], isComplete: isSound && !wantsMore }
       }
     })
   }
@@ -213,13 +222,11 @@ function collectionIn({ collection }: CollectionAnswer): AccountCollection {
   return collection
 }
 
-/** A paging figure; 0 when there is none. */
-function figureIn(body: unknown, name: string): number {
+/** A paging figure; null when there is none. */
+function figureIn(body: unknown, name: string): number | null {
   const data = fieldOf(body, 'data')
-  const figure = Number(fieldOf(typeof data === 'object' && data !== null ? data : body, name))
-  return Number.isFinite(figure) && figure > 0 ? figure : 0
+  const figure = fieldOf(typeof data === 'object' && data !== null ? data : body, name) ?? NaN
+  return Number(figure) >= 0 ? Number(figure) : null
 }
-
-const distinct = (rows: AccountCollectionImage[]) => [...new Map(rows.map((row) => [row.id, row])).values()]
 
 export const userCollectionsApi = new UserCollectionsApi()

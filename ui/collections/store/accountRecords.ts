@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { MirroredRows, type LibraryFile } from '../../../shared/mirroredRows'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../collectionImages'
@@ -19,7 +20,28 @@ export interface AccountRows {
   readAt: number | null
 }
 
-export async function readAccountRows(collectionId: string): Promise<AccountRows> {
+/**
+ * The rows of a collection whose files are these. An answer in which none of them has a row any more may be a wrong
+ * one, so it counts only when a second one says the same.
+ */
+export async function readAccountRows(
+  collectionId: string,
+  files: readonly LibraryFile[],
+): Promise<AccountRows> {
+  const first = await readOnce(collectionId)
+  if (first.readAt === null || !losesAll(files, first)) return first
+  const second = await readOnce(collectionId)
+  const isAgreed = second.readAt !== null && losesAll(files, second)
+  return { ...second, readAt: isAgreed ? first.readAt : null }
+}
+
+function losesAll(files: readonly LibraryFile[], { images }: AccountRows): boolean {
+  const synced = files.filter(({ serverSync }) => serverSync?.state === 'synced')
+  const mirrored = new MirroredRows(images)
+  return synced.length > 0 && !synced.some((file) => mirrored.find(file))
+}
+
+async function readOnce(collectionId: string): Promise<AccountRows> {
   const began = Date.now()
   const { rows, isComplete } = await userCollectionsApi.getCollectionImages(collectionId)
   return { images: rows.map((row) => toCollectionImage(row)), readAt: isComplete ? began : null }

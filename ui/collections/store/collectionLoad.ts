@@ -4,6 +4,7 @@ import { inTurns } from '../../../shared/inTurns'
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
 import type { UserCollections } from './userCollections'
+import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
@@ -41,7 +42,7 @@ export class CollectionLoad {
     if (!userId) return this.show(found.map(collectionFromDesktopSummary))
 
     const summaries = await this.promoteGuests(found, userId)
-    const account = await this.readAccount()
+    const account = await this.readAccount(summaries)
     await this.tellLibrary(account, summaries, userId)
     const desktop = summaries.map((summary) =>
       collectionFromDesktopSummary(isUnclaimed(summary) ? { ...summary, userId } : summary),
@@ -80,15 +81,25 @@ export class CollectionLoad {
     return promoted
   }
 
-  private async readAccount(): Promise<UserCollection[]> {
-    const list = await this.still(userCollectionsApi.getUserCollections())
-    return inTurns(collectionsAtOnce, list, async (collection) => {
+  private async readAccount(summaries: CollectionSummary[]): Promise<UserCollection[]> {
+    const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
+    return inTurns(collectionsAtOnce, await this.readList(summaries), async (collection) => {
+      const { id } = collection
       // The client has written the failure down.
-      const rows = await this.still(readAccountRows(collection.id).catch(() => null))
+      const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
       return toUserCollection(collection, rows, known && rowsOf(known))
     })
+  }
+
+  /** Where a collection seems to be deleted, a second answer must say so too: its files go with it. */
+  private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
+    const list = await this.still(userCollectionsApi.getUserCollections())
+    const has = (id: string) => list.some((collection) => collection.id === id)
+    if (summaries.every(({ id, userId, isLocalOnly }) => has(id) || isLocalOnly || !userId)) return list
+    const again = await this.still(userCollectionsApi.getUserCollections())
+    return [...list, ...again.filter(({ id }) => !has(id))]
   }
 
   /** The account decides about names and owners. What the library doesn't learn now, it learns at the next load. */

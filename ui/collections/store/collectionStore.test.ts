@@ -172,6 +172,41 @@ test.each([
   expect(named('Trips')).toMatchObject({ imagesLoadFailed: false, images: { length: 1 } })
 })
 
+test.each([
+  ['a bare list without anything', { json: [] }],
+  ['fewer than there are', { json: { images: [row('43')], total: 2, totalPages: 1 } }],
+  ['the first page again and again', { json: { images: [row('43')], total: 2 } }],
+  ['rows without fields', { json: { images: [{}, {}], total: 2 } }],
+  ['rows of another collection', { json: { images: [row('8'), row('9')], total: 2 } }],
+])('one odd answer deletes no file: %s', async (_, body) => {
+  const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' }), row('43')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const userId = server.person(ada.email).id
+  const picture = { id: '43', source: 'met' }
+  library.append({
+    collectionId: trips.id,
+    localInputs: [crop],
+    remoteImages: [picture],
+    collectionMeta: { userId },
+  })
+  await actions().loadUserCollections()
+  expect(library.filesOf(trips.id).map(({ serverSync }) => serverSync?.rowId)).toEqual(['row 43', 'row 42'])
+  await new Promise((resolve) => setTimeout(resolve, 2))
+
+  for (const read of [actions().refreshExternalCollectionImages, actions().loadUserCollections]) {
+    // The second page belongs to the same answer.
+    const times =
+      'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
+    server.fault(`/api/user-collections/${trips.id}/images`, { body, times })
+    await read()
+    expect(library.filesOf(trips.id)).toHaveLength(2)
+  }
+  server.fault('/api/user-collections', { body: { json: [{}, {}] }, times: 1 })
+  await actions().loadUserCollections()
+  expect([named('Trips')?.missingFromAccount, library.filesOf(trips.id).length]).toEqual([undefined, 2])
+})
+
 test('a library that fails to answer takes no photo out of sight', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)

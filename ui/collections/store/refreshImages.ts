@@ -26,7 +26,7 @@ async function refresh(actions: Actions<UserCollections>, collections: () => Use
   const onAccount = collections().filter((collection) => isOnAccount(collection) && collection.userId)
   const read = await inTurns(collectionsAtOnce, onAccount, async (then) => ({
     then,
-    rows: await still(readAccountRows(then.id).catch(() => null)),
+    rows: await still(readAccountRows(then.id, then.localArtifacts).catch(() => null)),
   }))
 
   const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AccountServer } from '../../../simulators/account/server'
+import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
+import { sessionStore } from '../account/sessionStore'
 import { startTestAccount } from '../account/testAccount'
 import { findList, unwrapList } from './answers'
 import { communityApi } from './communityApi'
@@ -88,10 +90,42 @@ test.each<[string, unknown[], number, boolean]>([
     3,
     false,
   ],
+  ['fewer pages than its total needs', [{ images: rows(0, 100), totalPages: 1, total: 150 }], 100, false],
+  ['more rows than its total', [{ images: rows(0, 2), total: 1 }], 2, false],
+  [
+    'a second page that is the first again',
+    [
+      { images: rows(0, 2), total: 4 },
+      { images: rows(0, 2), total: 4 },
+    ],
+    2,
+    false,
+  ],
+  ['rows without fields', [{ images: [{}, null, ...rows(0, 1)] }], 1, false],
 ])('reads a collection: %s', async (_, bodies, count, isComplete) => {
   answerPages(...bodies)
   const read = await userCollectionsApi.getCollectionImages('trips')
   expect([read.rows.length, read.isComplete]).toEqual([count, isComplete])
+})
+
+test('reading a collection ends with its user, and where a server promises pages without end', async () => {
+  await authService.login(ada.email, ada.password)
+  let pages = 0
+  const promise = (more: () => void = () => {}) => {
+    vi.spyOn(apiClient, 'get').mockImplementation(async () => {
+      more()
+      return { status: 200, body: { images: rows(++pages, 1), totalPages: pages + 1 } } as never
+    })
+  }
+  promise(() => pages === 2 && sessionStore.clear())
+  await expect(userCollectionsApi.getCollectionImages('trips')).rejects.toThrow()
+  expect(pages).toBe(3)
+
+  promise()
+  pages = 0
+  const read = await userCollectionsApi.getCollectionImages('trips')
+  expect([pages, read.rows.length, read.isComplete]).toEqual([1000, 1000, false])
+  vi.mocked(apiClient.get).mockRestore()
 })
 
 test('an answer without a list is a failure, not an empty collection', async () => {
