@@ -1,9 +1,10 @@
 import { messageOf } from '../../shared/messageOf'
+import { NOT_CONNECTED } from '../../shared/notConnected'
 import { PIECE_GONE } from '../../shared/pieceGone'
 
 /** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
 
-export const notConnectedError = () => new Error('Not connected to TV')
+export const notConnectedError = () => new Error(NOT_CONNECTED)
 
 export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'

@@ -8,7 +8,14 @@ export type EnsuredTv =
   | { tv: WindowTv; error: 'connect-failed' }
   | { tv: null; error: 'no-tv' }
 
-interface Options {
+/** The TV can't be reached, so nothing has happened there. */
+export class TvOutOfReach extends Error {
+  constructor(readonly tv: WindowTv | null) {
+    super(couldNotConnectMessage(tv))
+  }
+}
+
+export interface ConnectingOptions {
   /** Called once, just before an attempt to connect. */
   onConnecting?: (tv: WindowTv) => void
 }
@@ -25,7 +32,7 @@ const turns = new SerialQueue()
  */
 export async function ensureTvConnected(
   tvs: readonly WindowTv[],
-  { onConnecting }: Options = {},
+  { onConnecting }: ConnectingOptions = {},
 ): Promise<EnsuredTv> {
   const { tv, isAuthorized } = await getSendTargetStatus(tvs)
   if (!tv) return { tv, error: 'no-tv' }
@@ -38,15 +45,15 @@ export async function ensureTvConnected(
 export const whileConnectedTo = <T>(
   tv: WindowTv,
   work: () => Promise<T>,
-  { onConnecting }: Options = {},
+  { onConnecting }: ConnectingOptions = {},
 ): Promise<T> =>
   turns.run(async () => {
     const { isAuthorized } = await getSendTargetStatus([tv])
-    if (!isAuthorized && !(await connect(tv, onConnecting))) throw new Error(couldNotConnectMessage(tv))
+    if (!isAuthorized && !(await connect(tv, onConnecting))) throw new TvOutOfReach(tv)
     return work()
   })
 
-async function connect(tv: WindowTv, onConnecting: Options['onConnecting']): Promise<boolean> {
+async function connect(tv: WindowTv, onConnecting: ConnectingOptions['onConnecting']): Promise<boolean> {
   try {
     onConnecting?.(tv)
     await hostBridge.tvConnection.connect(tv)

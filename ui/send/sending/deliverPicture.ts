@@ -7,7 +7,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { saveImageToDownloads, trackImageDownload } from '../framing/pictureSteps'
 import { announceSendResults } from './sendResults'
+import { TvOutOfReach } from '../../tv/ensureTvConnected'
 import { getSendTargetStatus } from '../../tv/sendTarget'
+import { uploadTo } from './uploadTo'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 
@@ -31,13 +33,6 @@ export interface Delivery {
   onOutOfReach(tv: WindowTv): void
 }
 
-/** The TV can't be reached, and so nothing has happened. */
-export class TvOutOfReach extends Error {
-  constructor(readonly tv: WindowTv | null) {
-    super('The TV is out of reach')
-  }
-}
-
 /** Saves and sends a finished picture. */
 export async function deliverPicture(
   { filePath, artwork, mat }: Rendered,
@@ -55,11 +50,13 @@ export async function deliverPicture(
   }: Delivery,
 ): Promise<void> {
   const send = async (target: WindowTv) => {
+    if (!(await isWithinReach(target))) throw new TvOutOfReach(target)
+    if (isInSequence && !isSendOnly) return void (await uploadTo(target, filePath, artwork))
     const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tvs: [target] })
     if (isLast) announceSendResults(uploads)
   }
   if (isSendOnly) {
-    if (!tv || !(await isWithinReach(tv))) throw new TvOutOfReach(tv)
+    if (!tv) throw new TvOutOfReach(tv)
     return send(tv)
   }
 
@@ -69,18 +66,22 @@ export async function deliverPicture(
     noteDownload(source, artwork, mat !== null)
     if (mat) rememberMat(mat)
   }
-  if (tv && (await isWithinReach(tv))) {
-    if (isInSequence) await hostBridge.image.upload(filePath, tv, artwork)
-    else await send(tv)
-    return
+  if (tv) {
+    try {
+      return await send(tv)
+    } catch (error) {
+      if (!(error instanceof TvOutOfReach)) throw error
+      onOutOfReach(tv)
+    }
   }
-  if (tv) onOutOfReach(tv)
   if (isLast && !isInSequence && !isForCollection) toast.success('Image saved successfully')
 }
 
-/** The connection may have gone to another TV while the picture was made. */
-const isWithinReach = async (tv: WindowTv) =>
-  (await getSendTargetStatus([tv], { chosenIp: tv.ip })).isAuthorized
+/** The TV may have gone while the picture was made. A connection that has only been taken to another one comes back. */
+async function isWithinReach(tv: WindowTv): Promise<boolean> {
+  const { isAuthorized, status } = await getSendTargetStatus([tv])
+  return isAuthorized || Boolean(status?.ip && status.ip !== tv.ip)
+}
 
 /** Marks the picture as saved here, and tells the account, which may take its time. */
 function noteDownload(source: Artwork, artwork: Artwork, hasMat: boolean): void {

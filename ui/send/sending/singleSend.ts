@@ -6,12 +6,12 @@ import { localFileUrl } from '../../parts/pictureAddress'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { whileConnectedTo } from '../../tv/ensureTvConnected'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { prepareImageForSend } from './prepareImageForSend'
 import type { SendCard } from './sendCard'
 import { resolveUploadTv, tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
+import { uploadTo } from './uploadTo'
 
 export interface PreparedImage {
   imagePath: string
@@ -105,20 +105,17 @@ async function upload(
   card: SendCard,
 ): Promise<SingleSendResult> {
   const tvName = tvNameOf(tv)
-  const transfer = () => {
-    card.show({
-      isProcessing: true,
-      tvName,
-      ...(tv.orientation && { orientation: tv.orientation }),
-      previewUrl,
-      currentStep: `Transferring to ${tvName}...`,
-      currentImage: 1,
-    })
-    return hostBridge.image.upload(imagePath, tv, artwork)
-  }
-  // The picture has the shape of this TV, also when the connection has been taken to another one meanwhile.
-  const result = await whileConnectedTo(tv, transfer, {
+  const result = await uploadTo(tv, imagePath, artwork, {
     onConnecting: () => card.show({ tvName, currentStep: 'Connecting...', currentImage: 1 }),
+    onTransfer: () =>
+      card.show({
+        isProcessing: true,
+        tvName,
+        ...(tv.orientation && { orientation: tv.orientation }),
+        previewUrl,
+        currentStep: `Transferring to ${tvName}...`,
+        currentImage: 1,
+      }),
   })
   return {
     imagePath,

@@ -8,6 +8,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
+import { NOT_CONNECTED } from '../../../../shared/notConnected'
 import { installBridge } from '../../../bridge'
 import { downloadTracker } from '../../../window/clients/downloadTracker'
 import type { WindowTv } from '../../../window/savedTvs'
@@ -138,6 +139,31 @@ test('a mere send to a TV that has gone is told, leaves no file, and can be trie
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, null))
   expect(host.uploads()).toEqual(['Hall'])
   expect(host.callsTo('collections.saveToDownloads')).toEqual([])
+})
+
+test('a picture reaches its TV although somebody has taken the connection while it was made and sent', async () => {
+  let refusals = 1
+  const host = installHost({
+    image: {
+      getDimensions: () => {
+        host.status.ip = attic.ip
+        return { width: 6000, height: 4000 }
+      },
+      upload: () => {
+        if (refusals-- > 0) {
+          host.status.ip = attic.ip
+          throw new Error(NOT_CONNECTED)
+        }
+        return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
+      },
+    },
+  })
+  const { onComplete } = open({ sendToTv: true, totalCount: 2 })
+  await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()), {
+    timeout: 5000,
+  })
+  expect([host.uploads(), host.status.ip, told]).toEqual([['Hall', 'Hall'], hall.ip, []])
 })
 
 test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {

@@ -3,11 +3,12 @@ import toast from 'react-hot-toast'
 import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../window/store/appStore'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
+import { TvOutOfReach } from '../../../tv/ensureTvConnected'
 import { renderErrorMessage } from '../pictureSteps'
 import { couldNotConnectMessage } from '../../../tv/sendTarget'
 import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
 import type { OpenedPicture } from './CropAdjustModal'
-import { TvOutOfReach, deliverPicture } from '../../sending/deliverPicture'
+import { deliverPicture } from '../../sending/deliverPicture'
 import type { Rendered } from './renderAdjusted'
 
 export interface Run {
