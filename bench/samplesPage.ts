@@ -1,15 +1,12 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Page } from 'playwright-core'
+import { chromium } from 'playwright-core'
 import { build, preview } from 'vite'
 import { findBrowser } from '../platform/chromium/findBrowser'
 
 /** The page of samples in a real browser, with pictures of plain colour, so that nothing has to be painted first. */
-export async function openSamplesPage({ tiles = 200, width = 1000, height = 600 } = {}): Promise<{
-  page: Page
-  close(): Promise<void>
-}> {
+export async function openSamplesPage({ tiles = 200, width = 1400, height = 900, columns = 5 } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-samples-'))
   const samples = {
     configFile: 'vite.config.ts',
@@ -40,10 +37,22 @@ export async function openSamplesPage({ tiles = 200, width = 1000, height = 600 
       body: `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320"><rect width="480" height="320" fill="${colour}"/></svg>`,
     })
   })
+  await page.addInitScript((columns) => localStorage.setItem('artGrid.columns', String(columns)), columns)
   await page.goto(`${server.resolvedUrls!.local[0]}samples/?tiles=${tiles}`)
+  await page.locator('[data-zoom-grid]').evaluate((grid) => grid.scrollIntoView())
   await page.waitForSelector('[data-zoom-item]')
   return {
     page,
+    /** Only pictures in or near sight exist. */
+    showTile: (id: string) =>
+      page.evaluate(async (selector) => {
+        const area = document.querySelector('.main-content')!
+        while (!document.querySelector(selector)) {
+          area.scrollTop += area.clientHeight
+          await new Promise(requestAnimationFrame)
+        }
+        document.querySelector(selector)!.scrollIntoView({ block: 'center' })
+      }, `[data-id="${id}"]`),
     async close() {
       await browser.close()
       await server.close()

@@ -7,9 +7,9 @@ const FRAMES = 90
  * by CSS alone.
  */
 export async function pinchBesideCss(): Promise<{ oursMs: number; leastMs: number }> {
-  const { page, close } = await openSamplesPage({ tiles: 2000, width: 1400, height: 900 })
+  const { page, showTile, close } = await openSamplesPage({ tiles: 2000 })
   try {
-    await page.locator('[data-id="tile-300"]').evaluate((tile) => tile.scrollIntoView({ block: 'center' }))
+    await showTile('tile-300')
     await page.waitForTimeout(500)
     return await page.evaluate(async (frames) => {
       const grid = document.querySelector<HTMLElement>('[data-zoom-grid]')!

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { buildArtworkTrackingPayload, getRemoteImageUrl } from './tvArtworkTrackingUtils'
+import { buildArtworkTrackingPayload, getRemoteImageUrl, trackingFactsOf } from './tvArtworkTrackingUtils'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 
@@ -24,10 +24,20 @@ test.each<[string, Artwork, string | null, string[]]>([
     'local-file',
     ['local-file:/a.jpg'],
   ],
+  [
+    'a photo of the library that was made from a catalogue picture',
+    {
+      ...{ id: 'local-asset:a2', assetId: 'a2', isLocal: true, localPath: '/a2.jpg', urls: {} },
+      originalRemoteEntry: { id: 9, source_name: 'Met', urls: { raw: 'https://art.example/a.jpg' } },
+    },
+    'local-asset',
+    ['asset:a2', 'remote-id:9', 'remote:met:9', 'remote-url:ff1225de', 'local-file:/a2.jpg'],
+  ],
   ['a record that tells nothing', { title: 'Hills' }, null, []],
 ])('%s has keys of its own', (_, artwork, kind, keys) => {
   const payload = buildArtworkTrackingPayload(artwork)
   expect(payload).toMatchObject({ kind, candidateKeys: keys, primaryKey: keys[0] ?? null })
+  expect(buildArtworkTrackingPayload(trackingFactsOf(artwork))).toEqual(payload)
 })
 
 test.each([

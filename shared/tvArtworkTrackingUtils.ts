@@ -61,3 +61,27 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
     localPath,
   }
 }
+
+/**
+ * What the keys of an artwork are made of, and nothing else. Whoever asks about a grid of thousands sends a tenth of
+ * their records.
+ */
+export function trackingFactsOf(artwork: Artwork): Artwork {
+  const { originalRemoteEntry: entry } = artwork
+  const facts: Artwork = {
+    assetId: artwork.assetId,
+    variantKey: artwork.variantKey,
+    trackAsDistinctVariant: artwork.trackAsDistinctVariant,
+    localPath: artwork.localPath,
+    isLocal: artwork.isLocal,
+    remoteImageId: artwork.remoteImageId,
+    sourceItemId: artwork.sourceItemId,
+    sourceImageId: artwork.sourceImageId,
+    image_id: artwork.image_id,
+    id: artwork.id,
+    originalRemoteEntry: entry && { id: entry.id, image_id: entry.image_id },
+    remoteImageSource: trackedSourceOf(artwork),
+    url: trackedUrlOf(artwork),
+  }
+  return Object.fromEntries(Object.entries(facts).filter(([, value]) => Boolean(value)))
+}

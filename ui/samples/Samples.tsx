@@ -39,7 +39,7 @@ import { Tooltip } from '../parts/Tooltip'
 import { appStore } from '../window/store/appStore'
 import { Toaster } from '../parts/Toaster'
 import { UserAvatar } from '../account/UserAvatar'
-import { SampleGrid } from './SampleGrid'
+import { SampleArt } from './SampleArt'
 import styles from './Samples.module.css'
 
 export interface SamplePicture {
@@ -104,10 +104,8 @@ export function Samples() {
             </Suspense>
           )}
           <Waiting />
-          <Sample title="A grid to zoom and select">
-            <SampleGrid pictures={pictures} size={Number(address.get('tiles') ?? 200)} />
-          </Sample>
         </Screen>
+        <SampleArt pictures={pictures} size={Number(address.get('tiles') ?? 5000)} />
       </StoreProvider>
       <Toaster />
       <Tooltip />

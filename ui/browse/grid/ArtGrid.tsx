@@ -1,17 +1,36 @@
-import { useLayoutEffect, useMemo, useRef, useSyncExternalStore, type MouseEvent } from 'react'
+import { useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { countColumns, gridMarks, gridSelector, itemSelector } from '../../parts/grid/grids'
+import { DragFrame } from '../../parts/grid/DragFrame'
+import {
+  countColumns,
+  gridMarks,
+  gridSelector,
+  itemSelector,
+  pendingZoomAnchor,
+} from '../../parts/grid/grids'
 import { idOf } from '../../parts/grid/selection'
+import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
-import { useSendTo } from '../../send/sendTo/useSendTo'
-import { autoColumnsFor, effectiveColumns } from './gridColumns'
+import { ArtTile } from './ArtTile'
+import { layOutColumns, picturesTouching } from './columnLayout'
+import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
-import { ImageWithLoader } from './ImageWithLoader'
-import { sizeOf } from './pictureSize'
+import { useGridWidth } from './useGridWidth'
+import { usePicturesInSight } from './usePicturesInSight'
+import { useShapes } from './useShapes'
+import { placeOf, useTileFocus } from './useTileFocus'
+import { useTiles } from './useTiles'
 import styles from './ArtGrid.module.css'
 
 type ForOne = (image: Artwork) => void
 type ForMany = (images: Artwork[]) => void
+
+/** What a click says besides which picture it means. */
+export interface Modifiers {
+  shiftKey: boolean
+  metaKey: boolean
+  ctrlKey: boolean
+}
 
 /** An action without a callback is offered nowhere, neither on a tile nor in the menu. */
 export interface ArtGridProps {
@@ -20,7 +39,7 @@ export interface ArtGridProps {
   getImageUrl(image: Artwork): string | null | undefined
   isSelected?(image: Artwork): boolean
   /** A click on a tile. Shift, Cmd and Ctrl select more than one. */
-  onSelect?(event: MouseEvent, image: Artwork): void
+  onSelect?(event: Modifiers, image: Artwork): void
   onPreview?: ForOne
   onDownload?: ForOne
   onBatchDownload?: ForMany
@@ -46,26 +65,31 @@ export interface ArtGridProps {
   getNote?(image: Artwork): string | null | undefined
 }
 
-/** A list of artworks as pictures in columns. */
-export function ArtGrid({ images, getImageUrl, isSelected, getNote, ...actions }: ArtGridProps) {
-  const container = useRef<HTMLDivElement>(null)
-  const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
-  const layout = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getLayout)
-  const columns = effectiveColumns(chosen, layout) ?? 1
-  const { chooseAndSend } = useSendTo()
+/** Wider tiles get the picture in its regular size. */
+const widestThumbnail = 400
 
-  useLayoutEffect(() => {
-    const element = container.current
-    if (!element) return
-    const measure = () => {
-      const width = element.clientWidth || window.innerWidth
-      gridColumnStore.reportLayout(autoColumnsFor(width), width)
-    }
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
+/** Without an end, what lies freely in a grid reaches to its edge. */
+const columnLines = (column: number) => `${column + 1} / ${column + 2}`
+
+/** A list of artworks as pictures in columns. Only those in or near sight exist. */
+export function ArtGrid(props: ArtGridProps) {
+  const { images, getImageUrl, isSelected, getNote, onResetSelection, pickOnly = false } = props
+  const container = useRef<HTMLDivElement>(null)
+  const scroller = useRef<HTMLElement>(null)
+  const grid = useRef<HTMLDivElement>(null)
+  const frame = useRef<HTMLDivElement>(null)
+
+  const width = useGridWidth(container)
+  const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
+  const own = { autoColumns: autoColumnsFor(width ?? 0), gridWidth: width }
+  const columns = effectiveColumns(chosen, own) ?? 1
+
+  const ids = useMemo(() => images.map(idOf), [images])
+  const { shapes, onLoad } = useShapes(images, getImageUrl)
+  const layout = useMemo(() => layOutColumns(width ?? 0, columns, shapes), [width, columns, shapes])
+  // Two fingers can bring more into sight than a screen on either side, before anything is drawn anew.
+  const screensAround = Math.max(1, mostColumns(own) / columns - 1)
+  const { places, holdAt } = usePicturesInSight(container, scroller, layout, ids, screensAround)
 
   const capture = useGridRelayoutAnimation(container, columns, {
     gridSelector,
@@ -73,45 +97,72 @@ export function ArtGrid({ images, getImageUrl, isSelected, getNote, ...actions }
     keyAttribute: 'data-id',
     readColumns: countColumns,
   })
-  useLayoutEffect(() => gridColumnStore.onBeforeChange(capture), [capture])
-
-  const laidOut = useMemo(
+  useLayoutEffect(
     () =>
-      Array.from({ length: columns }, (_, column) => images.filter((_, place) => place % columns === column)),
-    [images, columns],
+      gridColumnStore.onBeforeChange(() => {
+        holdAt(pendingZoomAnchor())
+        capture()
+      }),
+    [holdAt, capture],
   )
-  const { onSelect, onPreview, onDownload, onSendToTV, onAddToCollection, onResetSelection } = actions
+
+  const band = useRef(new Set<string>())
+  useDragSelection({
+    scroller,
+    grid,
+    frame,
+    isOff: pickOnly || !props.onDragSelect,
+    keepsAfterScroll: true,
+    touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
+    earlier: () => [...band.current],
+    change(added, removed) {
+      for (const id of added) band.current.add(id)
+      for (const id of removed) band.current.delete(id)
+      props.onDragSelect?.(added, removed, images)
+    },
+    reset: () => onResetSelection?.(),
+  })
+
+  const { marksOf, tvList, actions } = useTiles(props)
+  const focus = useTileFocus(grid, ids, columns)
+  const isLarge = layout.tileWidth > widestThumbnail
   return (
-    <div ref={container}>
+    <div ref={container} className={styles.holder}>
       <div
-        className={styles.grid}
+        ref={grid}
         {...gridMarks.grid}
+        className={styles.grid}
+        style={{ height: layout.height, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         onClick={(event) => event.target === event.currentTarget && onResetSelection?.()}
+        onLoadCapture={(event) => onLoad(images[placeOf(event.target, ids)], event)}
+        {...focus.handlers}
       >
-        {laidOut.map((column, index) => (
-          <div key={index} className={styles.column} {...gridMarks.column}>
-            {column.map((image) => (
-              <div key={idOf(image)} {...gridMarks.item}>
-                <ImageWithLoader
-                  imageId={idOf(image)}
-                  src={getImageUrl(image)}
-                  alt={image.username || image.title || 'Art'}
-                  size={sizeOf(image)}
-                  selected={isSelected?.(image)}
-                  note={getNote?.(image)}
-                  onClick={(event) => onSelect?.(event, image)}
-                  onPreview={onPreview && (() => onPreview(image))}
-                  onDownload={onDownload && (() => onDownload(image))}
-                  onAddToCollection={onAddToCollection && (() => onAddToCollection(image))}
-                  onSendToTV={
-                    onSendToTV && (() => void chooseAndSend([image], { onSendToTv: () => onSendToTV(image) }))
-                  }
-                />
-              </div>
-            ))}
-          </div>
-        ))}
+        {focus.withFocused(places).map((place) => {
+          const image = images[place]!
+          return (
+            <div
+              key={ids[place]}
+              {...gridMarks.item}
+              className={styles.place}
+              style={{ gridColumn: columnLines(place % columns), top: layout.tops[place] }}
+            >
+              <ArtTile
+                image={image}
+                id={ids[place]!}
+                url={getImageUrl(image)}
+                aspect={shapes[place]!}
+                isLarge={isLarge}
+                selected={isSelected?.(image) ?? false}
+                note={getNote?.(image)}
+                actions={actions}
+                {...marksOf(image)}
+              />
+            </div>
+          )
+        })}
+        <DragFrame ref={frame} />
       </div>
+      {tvList}
     </div>
   )
 }

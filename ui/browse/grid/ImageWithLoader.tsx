@@ -1,41 +1,51 @@
 import type { MouseEvent } from 'react'
-import { Download, Eye, Plus, Tv } from 'lucide-react'
-import type { Size } from '../../../shared/bridge/pictures'
+import { Download, Eye, LayoutTemplate, Pencil, Plus, Sparkles } from 'lucide-react'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import type { CollectionBadge } from '../../collections/membership'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
+import { tooltip } from '../../parts/Tooltip'
+import { CollectionStatusBadges, hasStatus, type StatusBadges } from './CollectionStatusBadges'
+import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './tileTexts'
+import { TvScreenIcon } from './TvScreenIcon'
 import styles from './ImageWithLoader.module.css'
 
-interface ImageWithLoaderProps {
-  imageId?: string
+export interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   src?: string | null
+  /** A smaller copy, shown until `src` has arrived. */
+  preview?: string | null
   alt?: string
-  size?: Size | null
+  /** By which a drag and the zoom know the tile. */
+  imageId?: string
+  /** Width by height. */
+  aspect?: number
   selected?: boolean
+  /** In the words of the server, such as "4K". */
+  quality?: string | null
+  downloadCount?: number | null
+  isNew?: boolean
   note?: string | null
-  onClick?(event: MouseEvent): void
+  isCollage?: boolean
+  isPolyptych?: boolean
+  collectionBadges?: readonly CollectionBadge[]
+  /** An action without a callback isn't offered. */
+  onEditCollage?(): void
   onPreview?(): void
   onDownload?(): void
   onSendToTV?(): void
   onAddToCollection?(): void
+  onCollectionBadgeClick?(badge: CollectionBadge): void
+  onTvBadgeClick?(tvs: readonly TvPresence[]): void
+  onClick?(event: MouseEvent): void
+  onContextMenu?(event: MouseEvent): void
 }
 
-/** One picture of a grid, with what can be done with it. */
-export function ImageWithLoader({
-  imageId,
-  src,
-  alt = '',
-  size,
-  selected = false,
-  note,
-  onClick,
-  onPreview,
-  onDownload,
-  onSendToTV,
-  onAddToCollection,
-}: ImageWithLoaderProps) {
+/** One picture of a grid, with its marks and with what can be done with it. */
+export function ImageWithLoader(props: ImageWithLoaderProps) {
+  const { src, preview, alt = '', imageId, aspect, selected = false, onClick, onContextMenu } = props
   return (
-    <div className={classes(styles.tile, selected && styles.selected)}>
+    <div className={classes(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
       <button
         type="button"
         data-id={imageId}
@@ -44,17 +54,103 @@ export function ImageWithLoader({
         className={styles.picture}
         onClick={onClick}
       >
-        <Picture src={src} alt="" aspect={size ? size.width / size.height : 16 / 9} />
+        <Picture src={src} preview={preview} alt="" aspect={aspect ?? 16 / 9} />
       </button>
-      {note && <span className={styles.note}>{note}</span>}
-      <div className={styles.actions}>
-        {onPreview && <IconButton small label="Preview" icon={<Eye />} onClick={onPreview} />}
-        {onDownload && <IconButton small label="Download" icon={<Download />} onClick={onDownload} />}
-        {onSendToTV && <IconButton small label="Send to…" icon={<Tv />} onClick={onSendToTV} />}
-        {onAddToCollection && (
-          <IconButton small label="Add to collection" icon={<Plus />} onClick={onAddToCollection} />
-        )}
-      </div>
+      <Marks {...props} />
+      <Foot {...props} />
+    </div>
+  )
+}
+
+/** What kind of picture it is. */
+function Marks({
+  quality,
+  note,
+  isNew,
+  downloadCount,
+  isCollage,
+  isPolyptych,
+  onEditCollage,
+}: ImageWithLoaderProps) {
+  const downloads = downloadCount ?? 0
+  const kind = isPolyptych ? 'Polyptych' : 'Collage'
+  const editLabel = `Edit ${kind.toLowerCase()}`
+  return (
+    <div className={styles.marks}>
+      {quality && <span className={classes(styles.mark, qualityStyle(quality))}>{quality}</span>}
+      {note && <span className={styles.mark}>{note}</span>}
+      {isNew && (
+        <span className={styles.mark}>
+          <Sparkles aria-hidden /> New
+        </span>
+      )}
+      {downloads >= LEAST_SHOWN_DOWNLOADS && (
+        <span className={styles.mark} {...tooltip(`${downloads.toLocaleString()} downloads`)}>
+          <Download aria-hidden /> {formatDownloadCount(downloads)}
+        </span>
+      )}
+      {isCollage &&
+        (onEditCollage ? (
+          <button
+            type="button"
+            aria-label={editLabel}
+            className={styles.mark}
+            onClick={onEditCollage}
+            {...tooltip(editLabel)}
+          >
+            <LayoutTemplate aria-hidden /> {kind}
+          </button>
+        ) : (
+          <span className={styles.mark}>
+            <LayoutTemplate aria-hidden /> {kind}
+          </span>
+        ))}
+    </div>
+  )
+}
+
+const qualityStyle = (quality: string) => ({ '4k': styles.best, hd: styles.good })[quality.toLowerCase()]
+
+/** Where it is already, and while the pointer or the focus is here, what can be done with it. */
+function Foot({
+  collectionBadges,
+  tvTargets,
+  showDownloadedFallback,
+  showDesktopOnly,
+  onCollectionBadgeClick,
+  onTvBadgeClick,
+  onEditCollage,
+  onPreview,
+  onDownload,
+  onSendToTV,
+  onAddToCollection,
+}: ImageWithLoaderProps) {
+  const status = { badges: collectionBadges, tvTargets, showDownloadedFallback, showDesktopOnly }
+  const hasActions = onEditCollage || onPreview || onDownload || onSendToTV || onAddToCollection
+  return (
+    <div className={styles.foot}>
+      {hasStatus(status) && (
+        <div className={styles.status}>
+          <CollectionStatusBadges
+            {...status}
+            onBadgeClick={onCollectionBadgeClick}
+            onTvBadgeClick={onTvBadgeClick}
+          />
+        </div>
+      )}
+      {hasActions && (
+        <div className={styles.actions}>
+          {onEditCollage && (
+            <IconButton small label="Edit collage" icon={<Pencil />} onClick={onEditCollage} />
+          )}
+          {onPreview && <IconButton small label="Preview" icon={<Eye />} onClick={onPreview} />}
+          {onDownload && <IconButton small label="Download" icon={<Download />} onClick={onDownload} />}
+          {onSendToTV && <IconButton small label="Send to…" icon={<TvScreenIcon />} onClick={onSendToTV} />}
+          {onAddToCollection && (
+            <IconButton small label="Add to collection" icon={<Plus />} onClick={onAddToCollection} />
+          )}
+        </div>
+      )}
     </div>
   )
 }

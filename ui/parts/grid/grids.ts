@@ -33,6 +33,9 @@ export function setZoomAnchor(point: Point): void {
   )
 }
 
+/** For a grid that must know what to draw before it is laid out anew. */
+export const pendingZoomAnchor = (): Point | null => anchor
+
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

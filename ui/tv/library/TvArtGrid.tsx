@@ -9,7 +9,9 @@ import {
   type KeyboardEvent,
   type RefObject,
 } from 'react'
+import { DragFrame } from '../../parts/grid/DragFrame'
 import { gridMarks } from '../../parts/grid/grids'
+import { useDragSelection } from '../../parts/grid/useDragSelection'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
 import { screenAspect } from '../mat/matGeometry'
 import { matteIdOf } from './artItems'
@@ -18,7 +20,6 @@ import { TV_GRID_GAP } from './gridColumns'
 import { gridHeight, layOutGrid, rowHeight, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
 import type { TvArtThumbnails } from './tvArtThumbnails'
-import { useDragSelection } from './useDragSelection'
 import { tileKeyAttribute } from './useTvGridColumns'
 import styles from './TvArtGrid.module.css'
 
@@ -82,8 +83,9 @@ export function TvArtGrid({
     grid,
     frame,
     touched: (area) => tilesTouching(layout, area).map((place) => items[place]!.content_id),
-    selected: () => Object.keys(selection.selectedImages),
+    earlier: () => Object.keys(selection.selectedImages),
     change: (added, removed) => selection.handleDragSelect(added, removed, items),
+    reset: selection.resetSelection,
   })
 
   const latest = useRef({ items, layout, selection, onMenu })
@@ -167,7 +169,7 @@ export function TvArtGrid({
           />
         )
       })}
-      <div ref={frame} hidden className={styles.frame} />
+      <DragFrame ref={frame} />
     </div>
   )
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { gridHeight, layOutGrid, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
-import { edgeScroll } from './useDragSelection'
 
 /** Three columns of 200 by 100, so a row takes 124. */
 const layout = layOutGrid(648, 3, 2, 20)
@@ -26,13 +25,4 @@ test('the pictures at the top stay there in a grid of other columns', () => {
   const top = topInLayout(layout, wider, 4 * 124)
   expect(rowsWithin(wider, top, top).first * 2).toBe(12)
   expect(topInLayout(wider, layout, top)).toBeCloseTo(4 * 124)
-})
-
-test.each([
-  [500, 0],
-  [125, -10],
-  [60, -20],
-  [890, 16],
-])('a pointer at %s px scrolls by %s', (pointer, step) => {
-  expect(edgeScroll(pointer, 100, 900)).toBe(step)
 })

@@ -1,3 +1,4 @@
+import type { Box } from '../../parts/grid/geometry'
 import { TV_GRID_GAP } from './gridColumns'
 
 /** Where every tile of the grid lies, drawn or not, in pixels from the grid's top left corner. */
@@ -12,13 +13,6 @@ export interface Range {
   first: number
   /** The one behind the last. */
   end: number
-}
-
-interface Area {
-  left: number
-  top: number
-  right: number
-  bottom: number
 }
 
 export function layOutGrid(width: number, columns: number, aspect: number, count: number): GridLayout {
@@ -40,7 +34,7 @@ export function rowsWithin(layout: GridLayout, top: number, bottom: number): Ran
 }
 
 /** The places in the list of all tiles that an area touches. */
-export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: Area): number[] {
+export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: Box): number[] {
   const { columns, tileWidth, count } = layout
   const rows = rowsWithin(layout, top, bottom)
   const reached = Array.from({ length: columns }, (_, column) => column).filter((column) => {

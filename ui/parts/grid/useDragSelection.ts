@@ -1,11 +1,5 @@
 import { useEffect, useRef, type RefObject } from 'react'
-
-export interface DragArea {
-  left: number
-  top: number
-  right: number
-  bottom: number
-}
+import type { Box } from './geometry'
 
 interface DragSelection {
   /** What scrolls. A drag counts only when it begins inside of `grid`. */
@@ -14,9 +8,15 @@ interface DragSelection {
   /** The rectangle that is drawn while the drag runs. */
   frame: RefObject<HTMLElement | null>
   /** Keys of the tiles that an area of the grid touches, those that aren't drawn included. */
-  touched(area: DragArea): string[]
-  selected(): string[]
+  touched(area: Box): string[]
+  /** What a new drag gives up, unless it begins with Shift. */
+  earlier(): string[]
   change(added: string[], removed: string[]): void
+  /** A drag has touched nothing. */
+  reset(): void
+  /** Once the view has scrolled, tiles that the drag leaves behind stay selected. */
+  keepsAfterScroll?: boolean
+  isOff?: boolean
 }
 
 const threshold = 4
@@ -45,7 +45,7 @@ export function useDragSelection(options: DragSelection): void {
 
     const onDown = (event: PointerEvent) => {
       const grid = current.current.grid.current
-      if (event.button !== 0 || event.pointerType === 'touch' || !grid) return
+      if (event.button !== 0 || event.pointerType === 'touch' || !grid || current.current.isOff) return
       if (event.target instanceof Node && grid.contains(event.target)) drag = new Drag(event, grid, current)
     }
     const onMove = (event: PointerEvent) => drag?.moveTo(event)
@@ -82,6 +82,7 @@ class Drag {
   private touched: string[] = []
   private pointer: { clientX: number; clientY: number }
   private scrolling: number | undefined
+  private hasScrolled = false
 
   constructor(
     private readonly begun: PointerEvent,
@@ -90,7 +91,7 @@ class Drag {
   ) {
     this.pointer = begun
     this.start = this.inGrid(begun)
-    this.kept = new Set(begun.shiftKey ? options.current.selected() : [])
+    this.kept = new Set(begun.shiftKey ? options.current.earlier() : [])
   }
 
   moveTo(event: PointerEvent): void {
@@ -98,7 +99,7 @@ class Drag {
     const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
     if (this.scrolling === undefined) {
       if (way < threshold) return
-      if (this.kept.size === 0) this.options.current.change([], this.options.current.selected())
+      if (this.kept.size === 0) this.options.current.change([], this.options.current.earlier())
       this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
     }
     this.pointer = event
@@ -108,10 +109,10 @@ class Drag {
   /** Answers whether it was a drag at all. */
   end(event: PointerEvent): boolean {
     if (this.scrolling === undefined) return false
-    const { selected, change, touched } = this.options.current
+    const { touched, reset } = this.options.current
     const { x, y } = this.inGrid(event)
     const endsOnTile = touched({ left: x, top: y, right: x, bottom: y }).length > 0
-    if (!endsOnTile && this.touched.length === 0) change([], selected())
+    if (!endsOnTile && this.touched.length === 0) reset()
     this.stop()
     return true
   }
@@ -133,11 +134,13 @@ class Drag {
     const { top, bottom } = scroller.getBoundingClientRect()
     const before = scroller.scrollTop
     scroller.scrollTop += edgeScroll(this.pointer.clientY, top, bottom)
-    if (scroller.scrollTop !== before) this.draw()
+    if (scroller.scrollTop === before) return
+    this.hasScrolled = true
+    this.draw()
   }
 
   private draw(): void {
-    const { touched: reached, change, frame } = this.options.current
+    const { touched: reached, change, frame, keepsAfterScroll } = this.options.current
     const { x, y } = this.inGrid(this.pointer)
     const area = {
       left: Math.min(x, this.start.x),
@@ -151,12 +154,13 @@ class Drag {
     const isTouched = new Set(touched)
     const wasTouched = new Set(this.touched)
     const added = touched.filter((key) => !wasTouched.has(key))
-    const removed = this.touched.filter((key) => !isTouched.has(key))
-    this.touched = touched
+    const staysSelected = keepsAfterScroll && this.hasScrolled
+    const removed = staysSelected ? [] : this.touched.filter((key) => !isTouched.has(key))
+    this.touched = staysSelected ? [...this.touched, ...added] : touched
     if (added.length || removed.length) change(added, removed)
   }
 
-  private show({ left, top, right, bottom }: DragArea, frame: HTMLElement | null): void {
+  private show({ left, top, right, bottom }: Box, frame: HTMLElement | null): void {
     if (!frame) return
     frame.hidden = false
     Object.assign(frame.style, {

@@ -1,18 +1,22 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { openSamplesPage } from '../../bench/samplesPage'
+import { openSamplesPage } from '../../../bench/samplesPage'
 
 let page: Page
+let showTile: (id: string) => Promise<void>
 let close: () => Promise<void>
 
 beforeAll(async () => {
-  ;({ page, close } = await openSamplesPage())
+  ;({ page, showTile, close } = await openSamplesPage({ tiles: 5000 }))
 })
 afterAll(() => close())
 
 const tile = '[data-id="tile-90"]'
 
-const columns = () => page.locator('[data-zoom-column]').count()
+const columns = () =>
+  page
+    .locator('[data-zoom-grid]')
+    .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
 /** Where the picture is, and how the grid is drawn. */
 const look = () =>
@@ -50,7 +54,7 @@ const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number 
   )
 
 test('a pinch settles on whole columns and keeps the picture under the fingers', async () => {
-  await page.locator(tile).evaluate((element) => element.scrollIntoView({ block: 'center' }))
+  await showTile('tile-90')
   const before = await look()
   expect(await columns()).toBe(5)
   expect(await pinch(tile, -14, before)).toBe(true)
@@ -69,7 +73,11 @@ test('a small pinch changes nothing', async () => {
 })
 
 test('a pinch over a dialog leaves the grid alone', async () => {
-  await page.getByText('Open a dialog').click()
+  await page
+    .locator('[data-zoom-item]', { has: page.locator(tile) })
+    .getByLabel('Preview')
+    .click()
   expect(await pinch('[role="dialog"]', -30, { x: 500, y: 300 })).toBe(false)
   expect((await look()).drawn).toBe('')
+  await page.keyboard.press('Escape')
 })

@@ -1,0 +1,94 @@
+import { Check, Monitor } from 'lucide-react'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import type { CollectionBadge } from '../../collections/membership'
+import { IconButton } from '../../parts/IconButton'
+import { tooltip } from '../../parts/Tooltip'
+import { TvScreenIcon } from './TvScreenIcon'
+import styles from './CollectionStatusBadges.module.css'
+
+const mostShown = 3
+
+export interface StatusBadges {
+  badges?: readonly CollectionBadge[]
+  tvTargets?: readonly TvPresence[]
+  /** Saved to this computer, if there is nothing more to tell. */
+  showDownloadedFallback?: boolean
+  /** The account doesn't have it. */
+  showDesktopOnly?: boolean
+}
+
+interface CollectionStatusBadgesProps extends StatusBadges {
+  onBadgeClick?(badge: CollectionBadge): void
+  onTvBadgeClick?(tvs: readonly TvPresence[]): void
+}
+
+/** Where a picture is already: in which collections, on which TVs, on this computer. */
+export function CollectionStatusBadges({
+  badges = [],
+  tvTargets = [],
+  showDownloadedFallback,
+  showDesktopOnly,
+  onBadgeClick,
+  onTvBadgeClick,
+}: CollectionStatusBadgesProps) {
+  const more = badges.length - mostShown
+  const moreText = `${more} more collections`
+  const isOnlyDownloaded = showDownloadedFallback && badges.length === 0 && tvTargets.length === 0
+  return (
+    <>
+      {badges.slice(0, mostShown).map((badge) => (
+        <button
+          key={badge.id}
+          type="button"
+          aria-label={`Open ${badge.name}`}
+          className={styles.badge}
+          onClick={() => onBadgeClick?.(badge)}
+          {...tooltip(`Go to ${badge.name}`)}
+        >
+          {badge.emoji}
+        </button>
+      ))}
+      {more > 0 && (
+        <span
+          role="img"
+          aria-label={moreText}
+          className={styles.badge}
+          {...tooltip(more === 1 ? '1 more collection' : moreText)}
+        >
+          +{more}
+        </span>
+      )}
+      {tvTargets.length > 0 && (
+        <IconButton
+          label={tvTargets.map(({ name }) => name || 'TV').join(', ')}
+          icon={<TvScreenIcon variant="tracked" />}
+          className={styles.badge}
+          onClick={() => onTvBadgeClick?.(tvTargets)}
+        />
+      )}
+      {showDesktopOnly && (
+        <span role="img" aria-label="Desktop only" className={styles.badge} {...tooltip('Desktop only')}>
+          <Monitor aria-hidden />
+        </span>
+      )}
+      {isOnlyDownloaded && (
+        <span
+          role="img"
+          aria-label="Already downloaded"
+          className={styles.badge}
+          {...tooltip('Already downloaded')}
+        >
+          <Check aria-hidden />
+        </span>
+      )}
+    </>
+  )
+}
+
+export const hasStatus = ({
+  badges,
+  tvTargets,
+  showDownloadedFallback,
+  showDesktopOnly,
+}: StatusBadges): boolean =>
+  Boolean(badges?.length || tvTargets?.length || showDownloadedFallback || showDesktopOnly)

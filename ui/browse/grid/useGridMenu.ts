@@ -1,0 +1,51 @@
+import type { MouseEvent } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import { hostBridge } from '../../bridge'
+import { useSendTo } from '../../send/sendTo/useSendTo'
+import type { ArtGridProps } from './ArtGrid'
+import { gridMenuItems } from './gridMenu'
+
+const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
+
+/** Answers a right click on a picture: with the menu of all that are selected, if it is one of them. */
+export function useGridMenu(props: ArtGridProps) {
+  const { getSendContextMenuItem, handleSendContextSelection } = useSendTo()
+
+  return async (event: MouseEvent, image: Artwork): Promise<void> => {
+    event.preventDefault()
+    const { images, isSelected, onSelect } = props
+    const isOneOfSelected = isSelected?.(image)
+    if (!isOneOfSelected) onSelect?.(plainClick, image)
+    const targets = isOneOfSelected ? images.filter(isSelected!) : [image]
+    const items = gridMenuItems(targets, getSendContextMenuItem(), props)
+    if (items.length === 0 || !hostBridge) return
+    const chosen = await hostBridge.contextMenu.show(items).catch(() => null)
+    act(chosen, targets, image)
+  }
+
+  function act(chosen: string | null, targets: Artwork[], image: Artwork) {
+    const isOne = targets.length === 1
+    const run = (one?: (image: Artwork) => void, many?: (images: Artwork[]) => void) =>
+      isOne ? one?.(image) : many?.(targets)
+    switch (chosen) {
+      case 'preview':
+        return props.onPreview?.(image)
+      case 'download':
+        return run(props.onDownload, props.onBatchDownload)
+      case 'add-to-collection':
+        return run(props.onAddToCollection, props.onBatchAddToCollection)
+      case 'create-collage':
+        return props.onBatchCreateCollage?.(targets)
+      case 'edit-collage':
+        return props.onEditCollage?.(image)
+      case 'remove':
+        return run(props.onRemove, props.onBatchRemove)
+      case 'reveal':
+        return void hostBridge.shell.showItemInFolder(image.localPath!).catch(() => {})
+      default:
+        handleSendContextSelection(chosen, targets, {
+          onSendToTv: () => run(props.onSendToTV, props.onBatchSendToTV),
+        })
+    }
+  }
+}

@@ -1,0 +1,138 @@
+import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
+import { findAncestor, scrollsDown, type Point } from '../../parts/grid/geometry'
+import { leftOf, picturesWithin, type ColumnLayout } from './columnLayout'
+
+/** The part of the grid that can be seen, in pixels from the grid's top. */
+interface View {
+  top: number
+  height: number
+}
+
+/** A picture that keeps its place in the view when the grid is laid out anew. */
+interface Anchor {
+  id: string
+  /** The height of the picture that stays where it is, from 0 (its top) to 1. */
+  part: number
+  /** Where that is, in pixels from the top of the view. */
+  y: number
+}
+
+interface Seen {
+  layout: ColumnLayout
+  ids: readonly string[]
+  view: View
+  /** Set by a pinch, which ends with a new number of columns. */
+  pinched: Anchor | null
+  drawn: { top: number; bottom: number }
+}
+
+/**
+ * The places of the pictures to draw: those in sight, and as much around them as `screens` tells. When the grid is
+ * laid out anew, what was in sight stays there. Finds out what scrolls the grid.
+ */
+export function usePicturesInSight(
+  container: RefObject<HTMLElement | null>,
+  scroller: RefObject<HTMLElement | null>,
+  layout: ColumnLayout,
+  ids: readonly string[],
+  screens: number,
+) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const { current: seen } = useRef<Seen>({
+    layout,
+    ids,
+    view: { top: 0, height: 0 },
+    pinched: null,
+    drawn: { top: 0, bottom: 0 },
+  })
+  const top = seen.layout === layout ? seen.view.top : topAfter(seen, layout, ids)
+  const margin = screens * seen.view.height
+  const drawn = { top: top - margin, bottom: top + seen.view.height + margin }
+
+  useLayoutEffect(() => {
+    const hasMoved = Math.abs(top - seen.view.top) >= 0.5
+    Object.assign(seen, { layout, ids, drawn, pinched: null })
+    const area = scroller.current
+    if (!hasMoved || !area || !container.current) return
+    // From the grid's place now: a shorter grid may have moved the view already.
+    const distance = container.current.getBoundingClientRect().top - area.getBoundingClientRect().top
+    area.scrollTop += distance + top
+    seen.view.top = top
+  })
+
+  useLayoutEffect(() => {
+    const element = container.current
+    if (!element) return
+    const area = findAncestor(element, scrollsDown)
+    scroller.current = area
+    const look = () => {
+      const own = element.getBoundingClientRect()
+      const bounds = area?.getBoundingClientRect() ?? { top: 0, height: window.innerHeight }
+      const view = { top: bounds.top - own.top, height: bounds.height }
+      const { drawn } = seen
+      const hasGrown = view.height !== seen.view.height
+      seen.view = view
+      // Half of what is drawn around the view is still there when the rest is drawn.
+      const reserve = view.height / 2
+      const isShort = drawn.top > 0 && view.top - reserve < drawn.top
+      const end = seen.layout.height
+      if (hasGrown || isShort || (drawn.bottom < end && view.top + view.height + reserve > drawn.bottom))
+        redraw()
+    }
+    look()
+    const observer = new ResizeObserver(look)
+    observer.observe(area ?? document.documentElement)
+    const target = area ?? window
+    target.addEventListener('scroll', look, { passive: true })
+    return () => {
+      observer.disconnect()
+      target.removeEventListener('scroll', look)
+    }
+  }, [container, scroller, seen])
+
+  /** Keeps the picture at a point of the window there while the columns change. */
+  const holdAt = useCallback(
+    (point: Point | null) => {
+      const box = container.current?.getBoundingClientRect()
+      seen.pinched = point && box ? anchorAt(seen, { x: point.x - box.left, y: point.y - box.top }) : null
+    },
+    [container, seen],
+  )
+
+  return { places: picturesWithin(layout, drawn.top, drawn.bottom), holdAt }
+}
+
+function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
+  const { view, pinched } = seen
+  // At its beginning a grid stays there.
+  const anchor = pinched ?? (view.top > 0 ? firstInSight(seen) : null)
+  if (!anchor) return view.top
+  const place = ids.indexOf(anchor.id)
+  if (place < 0) return view.top
+  const top = layout.tops[place]!
+  const wanted = top + anchor.part * (layout.bottoms[place]! - top) - anchor.y
+  return pinched && wanted < 0 ? Math.min(view.top, 0) : wanted
+}
+
+function firstInSight({ layout, ids, view }: Seen): Anchor | null {
+  const inSight = picturesWithin(layout, view.top, view.top + view.height)
+  const place = inSight.find((one) => (layout.tops[one]! + layout.bottoms[one]!) / 2 > view.top) ?? inSight[0]
+  return place === undefined ? null : { id: ids[place]!, part: 0, y: layout.tops[place]! - view.top }
+}
+
+function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
+  const { tops, bottoms, tileWidth } = layout
+  const distance = (place: number) => {
+    const left = leftOf(layout, place)
+    return Math.hypot(
+      Math.max(left - x, 0, x - left - tileWidth),
+      Math.max(tops[place]! - y, 0, y - bottoms[place]!),
+    )
+  }
+  const [place] = picturesWithin(layout, view.top, view.top + view.height).sort(
+    (one, other) => distance(one) - distance(other),
+  )
+  if (place === undefined) return null
+  const part = (y - tops[place]!) / (bottoms[place]! - tops[place]!)
+  return { id: ids[place]!, part: Math.min(1, Math.max(0, part)), y: y - view.top }
+}

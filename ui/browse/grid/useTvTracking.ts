@@ -1,0 +1,82 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending'
+import { trackingFactsOf } from '../../../shared/tvArtworkTrackingUtils'
+import { hostBridge } from '../../bridge'
+
+const signatures = new WeakMap<Artwork, string>()
+
+/** By what tracking knows a picture again. */
+function signatureOf(image: Artwork): string {
+  const known = signatures.get(image)
+  if (known !== undefined) return known
+  const { originalRemoteEntry: entry, urls } = image
+  const signature = [
+    image.assetId,
+    image.variantKey,
+    image.trackAsDistinctVariant && 'distinct',
+    image.remoteImageId,
+    image.image_id,
+    image.id,
+    image.source || image.source_name || image.remoteImageSource,
+    image.localPath,
+    entry?.image_id,
+    entry?.source || entry?.source_name,
+    urls?.full || urls?.regular || image.url || image.full_url,
+  ]
+    .map((value) => value || '')
+    .join('|')
+  signatures.set(image, signature)
+  return signature
+}
+
+/** Stays the same for a list that was built anew with the same pictures. */
+export const trackingSignature = (images: readonly Artwork[]): string =>
+  images.map((image, place) => `${place}|${signatureOf(image)}`).join('::')
+
+type Answer = ReadonlyMap<string, readonly TvPresence[]>
+
+const nothing: Answer = new Map()
+const nowhere: readonly TvPresence[] = []
+
+/** Tells of each picture which TVs have it now. */
+export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
+  const signature = useMemo(() => trackingSignature(images), [images])
+  const [answer, setAnswer] = useState(nothing)
+  const latest = useRef(images)
+  const [requests] = useState({ newest: 0 })
+  useEffect(() => {
+    latest.current = images
+  })
+
+  const refresh = useCallback(async () => {
+    const request = ++requests.newest
+    const asked = latest.current
+    if (!hostBridge?.tvTracking || asked.length === 0) return setAnswer(nothing)
+    let statuses: ArtworkPresence[] = []
+    try {
+      const facts = asked.map(trackingFactsOf)
+      const answered = await hostBridge.tvTracking.getStatuses(facts, { validateConnectedTv: true })
+      if (Array.isArray(answered)) statuses = answered
+    } catch (error) {
+      if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)
+    }
+    if (request !== requests.newest) return
+    setAnswer(new Map(asked.map((image, place) => [signatureOf(image), statuses[place]?.tvs ?? nowhere])))
+  }, [requests])
+
+  useEffect(() => void refresh(), [signature, refresh])
+  useEffect(() => {
+    const stops = [
+      hostBridge?.tvTracking?.onChange(() => void refresh()),
+      hostBridge?.tvConnection?.onConnectionChange(() => void refresh()),
+    ]
+    return () => {
+      requests.newest++
+      for (const stop of stops) stop?.()
+    }
+  }, [refresh, requests])
+
+  // By the pictures asked about: others that stand in their places by now don't wear their marks.
+  return useCallback((image) => answer.get(signatureOf(image)) ?? nowhere, [answer])
+}

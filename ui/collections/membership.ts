@@ -1,0 +1,92 @@
+import type { Artwork } from '../../shared/artwork'
+import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
+import { defaultCollection } from './libraryRecords'
+import { filterPickableCollections } from './pickableCollections'
+import { rowsOf, type UserCollection } from './userCollection'
+
+/** What a picture tells of a collection that has it. */
+export interface CollectionBadge {
+  id: string
+  name: string
+  emoji: string
+}
+
+interface Contents {
+  badge: CollectionBadge
+  /** Such as "wikimedia:12". */
+  keys: ReadonlySet<string>
+  /** For pictures whose source is spelled in another way. */
+  ids: ReadonlySet<string>
+}
+
+/** Which collections have which catalogue pictures. */
+export type CollectionMembershipIndex = readonly Contents[]
+
+/** A collection's record changes as a whole, so only those that have changed are read again. */
+const known = new WeakMap<UserCollection, Contents>()
+
+export const buildCollectionMembershipIndex = (
+  collections: readonly UserCollection[],
+): CollectionMembershipIndex =>
+  collections.flatMap((collection) => {
+    if (!collection.id) return []
+    const contents = known.get(collection) ?? contentsOf(collection)
+    known.set(collection, contents)
+    return [contents]
+  })
+
+let latest: { collections: readonly UserCollection[]; index: CollectionMembershipIndex } | null = null
+
+/** The one index of the user's collections, for all grids and dialogs. */
+export function membershipOf(collections: readonly UserCollection[]): CollectionMembershipIndex {
+  if (latest?.collections !== collections) {
+    latest = { collections, index: buildCollectionMembershipIndex(filterPickableCollections(collections)) }
+  }
+  return latest.index
+}
+
+const isFromCatalogue = ({ sourceKind, originalRemoteEntry, remoteImageId }: Artwork) =>
+  sourceKind === 'remote' || Boolean(originalRemoteEntry || remoteImageId)
+
+function contentsOf(collection: UserCollection): Contents {
+  const { id, name, emoji, localArtifacts } = collection
+  const keys = new Set<string>()
+  const ids = new Set<string>()
+  for (const entry of [...rowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
+    const entryIds = getRemoteImageIds(entry)
+    const direct = directKeys(entry, entryIds)
+    if (direct.length === 0) continue
+    for (const key of direct) keys.add(key)
+    for (const one of entryIds) ids.add(one)
+  }
+  return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, ids }
+}
+
+function directKeys(entry: Artwork, [first, second]: string[]): string[] {
+  if (entry.remoteImageKey) return [entry.remoteImageKey]
+  const source = getRemoteImageSource(entry)
+  if (!source || !first) return []
+  const named = first.startsWith('local-') ? [second] : [second, first]
+  return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
+}
+
+export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
+  const ids = getRemoteImageIds(image)
+  const source = image.source || image.source_name || image.image_source || image.remoteImageSource
+  const search = (texts: string[], where: 'keys' | 'ids') => {
+    for (const text of texts) {
+      const found = index.filter((contents) => contents[where].has(text))
+      if (found.length > 0) return found.map(({ badge }) => badge)
+    }
+    return null
+  }
+  return (
+    (source &&
+      search(
+        ids.map((id) => `${source}:${id}`),
+        'keys',
+      )) ||
+    search(ids, 'ids') ||
+    []
+  )
+}
