@@ -6,7 +6,8 @@ export default defineConfig({
   test: {
     include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
     setupFiles: ['script/testSetup.ts'],
-    testTimeout: 60_000,
-    hookTimeout: 60_000,
+    // For the busiest machine: nobody waits for them unless something hangs.
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
   },
 })

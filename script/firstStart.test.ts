@@ -6,10 +6,10 @@ beforeAll(async () => {
   // A scan tells of every address, also after the test.
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
-}, 120_000)
+})
 afterAll(() => orvella.end())
 
-it('a new user gets to their TVs and to the settings, without a mouse', { timeout: 120_000 }, async () => {
+it('a new user gets to their TVs and to the settings, without a mouse', async () => {
   const { page, nextPage } = orvella
   const press = (key: string) => page.keyboard.press(key)
   const heading = (name: string) => page.getByRole('heading', { name }).waitFor()

@@ -12,7 +12,7 @@ beforeAll(async () => {
     const fields = '<input id="from" value="Water Lilies"><input id="to">'
     document.body.insertAdjacentHTML('afterbegin', `<div style="position: fixed; z-index: 9">${fields}</div>`)
   })
-}, 60_000)
+})
 afterAll(() => orvella.end())
 
 it('text is cut from one field and pasted into another through the Edit menu', async () => {

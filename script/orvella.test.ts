@@ -12,7 +12,7 @@ declare const hostBridge: HostBridge
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   orvella = await openOrvella()
-}, 60_000)
+})
 afterAll(() => orvella.end())
 
 it('the window asks its host, and hears what the host tells', async () => {

@@ -34,7 +34,7 @@ beforeAll(async () => {
   await page.keyboard.press('Enter')
   await page.getByText('Create a collection').waitFor()
   await page.getByLabel('Go to home').click()
-}, 120_000)
+})
 afterAll(async () => {
   await orvella.end()
   rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })
@@ -95,7 +95,7 @@ const openingOnScreen = () =>
       return [inner!.left, inner!.right].map((x) => (x - screen!.left) * scale)
     })
 
-it('dropped photos are seen in their mats, and saved just so', { timeout: 120_000 }, async () => {
+it('dropped photos are seen in their mats, and saved just so', async () => {
   const torn = join(orvella.folder, 'torn.jpg')
   writeFileSync(torn, 'no picture')
   await drop([await photo('sea.jpg', 2400, 1600), torn, await photo('scan.jpg', 900, 600)])
@@ -119,7 +119,7 @@ it('dropped photos are seen in their mats, and saved just so', { timeout: 120_00
   saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
 })
 
-it('photos for an upright TV go there while Home shows another one', { timeout: 120_000 }, async () => {
+it('photos for an upright TV go there while Home shows another one', async () => {
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = salon!.pieces.length
   await drop([await photo('lake.jpg', 3000, 2000), await photo('birch.jpg', 1600, 2400)])

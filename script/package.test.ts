@@ -1,11 +1,12 @@
 import { execFileSync, spawn } from 'node:child_process'
-import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { chromium } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { findBrowser } from '../platform/chromium/findBrowser'
+import { driverLimitMs } from '../platform/chromium/testDesktop'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/server'
 import { startFeedServer } from '../simulators/feed/server'
@@ -24,15 +25,26 @@ function release(copy: string, folder: string): Buffer {
   return execFileSync('tar', ['-c', '-C', folder, 'Orvella'], { maxBuffer: 1024 ** 3 })
 }
 
-it('a packaged copy updates itself when its user agrees, and comes back with its data', async () => {
+function end(pid: number): void {
+  try {
+    process.kill(pid)
+  } catch {
+    // It has ended already.
+  }
+}
+
+it('a packaged copy updates itself when its user agrees, and comes back with its data', async ({
+  signal,
+}) => {
   const folder = mkdtempSync(join(tmpdir(), 'packaged-'))
   const [account, feed] = await Promise.all([startAccountServer(), startFeedServer()])
   const data = join(folder, 'data')
   mkdirSync(data)
   writeFileSync(join(data, 'onboarding-complete'), '1')
-  const pid = () => (JSON.parse(readFileSync(join(data, 'running.json'), 'utf8')) as { pid: number }).pid
+  const running = join(data, 'running.json')
   onTestFinished(async () => {
-    process.kill(pid())
+    // The copy that came after the update.
+    if (existsSync(running)) end((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
     await Promise.all([account.close(), feed.close()])
     rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
   })
@@ -44,6 +56,8 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
+  // A test that is out of time runs on all the same, but nobody would end what it starts now.
+  signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {
     ORVELLA_DATA: data,
@@ -52,6 +66,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     API_BASE_URL: account.origin,
   }
   const host = spawn(command, { env: { ...env, ...ofThisRun }, stdio: ['ignore', 'pipe', 'inherit'] })
+  onTestFinished(() => void host.kill())
   let address = ''
   for await (const line of createInterface({ input: host.stdout })) {
     address = /http:\S+\?key=\S+/.exec(line)?.[0] ?? ''
@@ -60,6 +75,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   const browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
+  page.setDefaultTimeout(driverLimitMs)
   await page.goto(address)
 
   const statusOf = () => page.evaluate(async () => (await hostBridge.updater.getStatus()).status)
@@ -73,4 +89,4 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     account.state.heartbeats.map(({ installation_id: id, app_version: version }) => ({ id, version }))
   await eventually(() => expect(launches().at(-1)).toMatchObject({ version: next }))
   expect(new Set(launches().map(({ id }) => id)).size).toBe(1)
-}, 90_000)
+})

@@ -36,7 +36,7 @@ beforeAll(async () => {
     const selectedTVs = [{ ip: '192.168.77.99', name: 'Above the Sofa' }]
     await hostBridge.settings.updateTvPreferences({ selectedTVs })
   })
-}, 60_000)
+})
 afterAll(() => orvella.end())
 
 it('no password and no token is written down anywhere but in the sign-in file', async () => {
@@ -66,7 +66,7 @@ it('the next start finds sign-in, TVs and choices', async () => {
   await orvella.restart()
   await expectEverything()
   expect(await orvella.page.evaluate(() => document.body.className)).toContain('portrait')
-}, 60_000)
+})
 
 it('a window that has lost all its storage, and its address, gets them from the host', async () => {
   const port = Number(new URL(orvella.page.url()).port)
@@ -80,4 +80,4 @@ it('a window that has lost all its storage, and its address, gets them from the 
   await expectEverything()
   expect(new URL(orvella.page.url()).port).not.toBe(String(port))
   stranger.close()
-}, 60_000)
+})

@@ -49,9 +49,14 @@ const isGreen = await run(['vitest', 'run', ...reporters, ...process.argv.slice(
 await Promise.all(outcomes)
 
 if (existsSync(results)) {
-  const { numPassedTests, numFailedTests, numFailedTestSuites } = JSON.parse(readFileSync(results, 'utf8'))
+  const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
+  // What fails before or after the tests of a file is none of them.
+  const failedAround = testResults.filter(
+    ({ status, assertionResults }) =>
+      status === 'failed' && assertionResults.every((test) => test.status !== 'failed'),
+  )
   passed += numPassedTests
-  failed += numFailedTests || numFailedTestSuites
+  failed += numFailedTests + failedAround.length
 }
 if (!isGreen && failed === 0) failed = 1
 rmSync(folder, { recursive: true, force: true, maxRetries: 3 })

@@ -20,7 +20,7 @@ beforeAll(async () => {
     location.reload()
   })
   await tile('MY_F0001').waitFor()
-}, 120_000)
+})
 afterAll(() => orvella.end())
 
 const tile = (contentId: string) => orvella.page.locator(`[data-content-id="${contentId}"]`)
@@ -28,7 +28,7 @@ const press = (name: string | RegExp) => orvella.page.getByRole('button', { name
 const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 const tvs = () => orvella.home.tvs as [(typeof orvella.home.tvs)[0], (typeof orvella.home.tvs)[0]]
 
-it('what is chosen on the screen happens on the TV', { timeout: 60_000 }, async () => {
+it('what is chosen on the screen happens on the TV', async () => {
   const { gallery } = tvs()[0]
   await tile('MY_F0002').click()
   await press('Show on TV')
@@ -46,7 +46,7 @@ it('what is chosen on the screen happens on the TV', { timeout: 60_000 }, async 
   ])
 })
 
-it('an open library leaves the connection to whoever works with it', { timeout: 60_000 }, async () => {
+it('an open library leaves the connection to whoever works with it', async () => {
   const [salon, hallway] = tvs()
   const connection = orvella.host.ofWindow.mainConnection!
   const pieces = () => tvs().map(({ gallery }) => gallery.pieces.length)
@@ -67,7 +67,7 @@ it('an open library leaves the connection to whoever works with it', { timeout: 
   expect(pieces()).toEqual(before)
 })
 
-it("each TV has its own settings, and keeps the user's orientation", { timeout: 60_000 }, async () => {
+it("each TV has its own settings, and keeps the user's orientation", async () => {
   const openSettings = async (tv: string) => {
     await orvella.page.getByRole('link', { name: tv }).click()
     await press(`Open settings for ${tv}`)

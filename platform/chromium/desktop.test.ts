@@ -353,5 +353,5 @@ describe('a hidden window', () => {
     const back = await drive()
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     await opened.end()
-  }, 120_000)
+  })
 })

@@ -9,6 +9,9 @@ import type { PageTraffic, WindowOptions } from '../desktop'
 import { ChromiumDesktop } from './desktop'
 import type { ChromiumOptions } from './desktop'
 
+/** How long a browser may take for one step: several of them fit into the time of a test. */
+export const driverLimitMs = 120_000
+
 export const plainWindow: WindowOptions = {
   page: '/',
   title: 'Orvella',
@@ -78,11 +81,14 @@ export async function driveWindow(
   profile?: 'questions',
 ): Promise<{ browser: Browser; page: Page }> {
   for (;;) {
-    const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile))
+    const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile), {
+      timeout: driverLimitMs,
+    })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
     // A driver that comes while a page is changing never hears of the new one.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
+      page.context().setDefaultTimeout(driverLimitMs)
       return { browser, page }
     }
     await browser.close()

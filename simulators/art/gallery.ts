@@ -48,17 +48,26 @@ export function pictureOf(work: Work, size: PictureSize = {}): Promise<Buffer> {
   if (running) return running
   const picture = readFile(file)
     .catch(async () => {
-      const bytes = await develop(work, width, height)
-      // Several runs share the folder: nobody may see half a picture.
       await mkdir(folder, { recursive: true })
-      const part = `${file}.${randomUUID()}`
-      await writeFile(part, bytes)
-      await rename(part, file)
+      const bytes = await develop(work, width, height)
+      await keep(file, bytes)
       return bytes
     })
     .finally(() => inWork.delete(file))
   inWork.set(file, picture)
   return picture
+}
+
+async function keep(file: string, bytes: Buffer): Promise<void> {
+  // Several runs share the folder: nobody may see half a picture.
+  const part = `${file}.${randomUUID()}`
+  try {
+    await writeFile(part, bytes)
+    await rename(part, file)
+  } catch (error) {
+    // A test that ends while a picture is painted takes its folder away.
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
+  }
 }
 
 function fullSize(work: Work, { width, height }: PictureSize): [number, number] {

@@ -1,0 +1,11 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createAnsweringHost } from './testWindow'
+
+test('A development build proposes a Downloads folder of its own', async () => {
+  const { desktop, ask } = createAnsweringHost({}, { developmentMode: true })
+  const folder = await ask('file.getDownloadsPath')
+  expect(folder).toBe(join(desktop.paths.downloads, 'Orvella Dev'))
+  expect(existsSync(folder as string)).toBe(true)
+})

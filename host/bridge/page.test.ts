@@ -1,0 +1,75 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import type { PageTraffic } from '../../platform/desktop'
+import { grantFor } from '../../platform/scripted/desktop'
+import { pageTraffic } from './page'
+import { createAnsweringHost } from './testWindow'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+describe('Pictures from disk', () => {
+  function library(script?: Parameters<typeof createAnsweringHost>[0]) {
+    const host = createAnsweringHost(script)
+    const folder = join(host.desktop.paths.pictures, 'Library')
+    mkdirSync(folder)
+    const picture = join(folder, '50% #1?.jpg')
+    writeFileSync(picture, 'a picture')
+    const show = async (path = picture) => {
+      let served: string | null = null
+      const answer = await pageTraffic(host).onLocalFile(path, async (file) => void (served = file), null)
+      return answer?.status ?? served
+    }
+    return { ...host, folder, picture, show }
+  }
+
+  test('are served by their path; a missing one is 404', async () => {
+    const { picture, show } = library()
+    expect(await show()).toBe(picture)
+    expect(await show(`${picture}.gone`)).toBe(404)
+  })
+
+  test('are small in a small place, unless we can’t open them', async () => {
+    const { folder, picture, ...host } = library()
+    const photo = join(folder, 'photo.jpg')
+    await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
+    const widths: (number | null)[] = []
+    for (const path of [photo, picture]) {
+      const serve: Parameters<PageTraffic['onLocalFile']>[1] = async (_file, shrink) => {
+        const copy = await shrink!()
+        widths.push(copy && (await sharp(copy.bytes).metadata()).width)
+      }
+      await pageTraffic(host).onLocalFile(path, serve, 300)
+    }
+    expect(widths).toEqual([300, null])
+  })
+
+  test('need a folder grant on the App Store build; a lost one is forgotten, choosing again helps', async () => {
+    const { desktop, files, folder, picture, show, ask } = library({
+      buildKind: 'mac-app-store',
+      platform: 'darwin',
+      onOpenDialog: () => [folder],
+    })
+    expect(await show()).toBe(403)
+    await ask('file.selectFolder')
+    expect(await show()).toBe(picture)
+
+    desktop.brokenGrants.add(grantFor(folder))
+    await expect(ask('file.readAsDataURL', picture)).rejects.toMatchObject({ code: 'LIBRARY_ACCESS_DENIED' })
+    expect(await files.getBookmarkEntry(picture)).toBeNull()
+    expect(await show()).toBe(403)
+
+    desktop.brokenGrants.clear()
+    await ask('file.selectFolder')
+    expect(await show()).toBe(picture)
+    expect(await ask('file.readAsDataURL', picture)).toMatch(/^data:image\/jpeg;base64,/)
+    expect(desktop.accessesHeld).toEqual([])
+  })
+})

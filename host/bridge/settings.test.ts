@@ -1,0 +1,22 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createAnsweringHost } from './testWindow'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('A setting that could not be saved is an error, and nothing else has changed', async () => {
+  const { storage, desktop, settings, ask } = createAnsweringHost({ loginItem: { openAtLogin: false } })
+  vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
+  const refusal = "Orvella couldn't save your settings. Try again."
+  await expect(
+    ask('settings.updateTvPreferences', { selectedTVs: [{ ip: '192.168.77.21' }] }),
+  ).rejects.toThrow(refusal)
+  await expect(ask('startup.updateSettings', { launchAtLogin: true })).rejects.toThrow(refusal)
+  expect(desktop.callsTo('setLoginItem')).toEqual([])
+  expect((await settings.getSettings()).tv.selectedTVs).toEqual([])
+})

@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { createAnsweringHost } from './testWindow'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+describe('Opening outside', () => {
+  test.each(['https://example.com/a', 'mailto:a@example.com', 'cursor://x/y', 'VSCODE:mcp/install'])(
+    '%s goes to the system',
+    async (url) => {
+      const { desktop, ask } = createAnsweringHost()
+      await ask('shell.openExternal', url)
+      expect(desktop.callsTo('openExternal')).toEqual([[url]])
+    },
+  )
+
+  test.each(['file:///etc/passwd', 'javascript:alert(1)', '\\\\server\\share', 'smb://server', '', null])(
+    '%s is refused',
+    async (url) => {
+      const { desktop, ask } = createAnsweringHost()
+      await expect(ask('shell.openExternal', url)).rejects.toThrow("Orvella can't open this kind of link.")
+      expect(desktop.callsTo('openExternal')).toEqual([])
+    },
+  )
+
+  test('a relative path is shown nowhere', async () => {
+    const { desktop, ask } = createAnsweringHost()
+    await expect(ask('shell.showItemInFolder', 'a/b.jpg')).rejects.toThrow('Invalid file path')
+    expect(desktop.callsTo('showItemInFolder')).toEqual([])
+  })
+})

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { createAnsweringHost } from './testWindow'
+
+test('Start-up settings follow the system’s login item, and take only booleans', async () => {
+  const { desktop, ask } = createAnsweringHost({ loginItem: { openAtLogin: true, wasOpenedAtLogin: true } })
+  expect(await ask('startup.getSettings')).toEqual({
+    launchAtLogin: true,
+    startHidden: true,
+    wasOpenedAtLogin: true,
+    wasOpenedAsHidden: false,
+  })
+  expect(await ask('startup.updateSettings', { launchAtLogin: true, startHidden: 'no' })).toEqual({
+    launchAtLogin: true,
+    startHidden: true,
+  })
+  expect(desktop.callsTo('setLoginItem')).toEqual([[{ openAtLogin: true, openAsHidden: true }]])
+})

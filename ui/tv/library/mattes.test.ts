@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest'
+import { findMatteColor, matteColorToHex } from './mattes'
+
+test.each([
+  [{ R: 300, G: '12', B: 'x' }, '#ff0c80'],
+  [{ R: 39, G: 53, B: 74 }, '#27354a'],
+])('%j is %s', (color, hex) => {
+  expect(matteColorToHex(color)).toBe(hex)
+})
+
+test('the colours of the TV come before the usual ones', () => {
+  expect(findMatteColor('polar')).toMatchObject({ R: 232 })
+  expect(findMatteColor('polar', [{ color: 'polar', R: 1, G: 1, B: 1 }])).toMatchObject({ R: 1 })
+  expect(findMatteColor('')).toBeNull()
+})
