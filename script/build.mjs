@@ -20,6 +20,7 @@ const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
   home: 'simulators/main.ts',
+  painter: 'simulators/art/painter.ts',
   swapCopies: 'platform/updater/swapCopies.ts',
   bench: 'bench/run.ts',
 }

@@ -13,13 +13,15 @@ export interface HomeOptions {
   tvs?: TvOptions[]
   /** Where they keep what they remember between runs. */
   folder?: string
+  /** The page of the simulated account server, to which the home's page leads. */
+  accountPage?: string
 }
 
 /**
  * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
  * under `address`, and people see there what hangs on the wall.
  */
-export async function startHome({ tvs: options = [{}], folder }: HomeOptions = {}) {
+export async function startHome({ tvs: options = [{}], folder, accountPage }: HomeOptions = {}) {
   const network = new HomeNetwork()
   await network.open()
   const tvs = options.map((tv, i) => {
@@ -37,7 +39,9 @@ export async function startHome({ tvs: options = [{}], folder }: HomeOptions = {
     if (comesFromElsewhere(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.serveMap(response)
     else
-      answerRoom(tvs, request, response).catch((error: unknown) => response.writeHead(500).end(String(error)))
+      answerRoom({ tvs, accountPage }, request, response).catch((error: unknown) =>
+        response.writeHead(500).end(String(error)),
+      )
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')

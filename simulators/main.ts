@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startAccountServer } from './account/server'
+import { paintInThreads, paintModels } from './art/gallery'
 import { startArtServer } from './art/server'
 import { startChatServer } from './chat/server'
 import { startFeedServer } from './feed/server'
@@ -23,13 +24,20 @@ const tvs: TvOptions[] = [
 ]
 const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
 
+paintInThreads(new URL('./painter.js', import.meta.url))
 const art = await startArtServer()
-const [home, account, chat, feed] = await Promise.all([
+const account = await startAccountServer({
+  people: [guest],
+  file: folder && join(folder, 'account.json'),
+  art,
+  behaviour: { searchTakesMs: [200, 1500] },
+})
+const [home, chat, feed] = await Promise.all([
   startHome({
     tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
     folder: folder && join(folder, 'tvs'),
+    accountPage: account.origin,
   }),
-  startAccountServer({ people: [guest], file: folder && join(folder, 'account.json') }),
   startChatServer(),
   startFeedServer(),
 ])
@@ -45,6 +53,8 @@ console.log(
     guest,
   }),
 )
+
+void paintModels()
 
 const parent = process.ppid
 setInterval(() => {

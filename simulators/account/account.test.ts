@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
+import { startArtServer } from '../art/server'
 import { startAccountServer, type AccountServer, type AccountServerOptions } from './server'
 
 const anna = { email: 'anna@home.example', password: 'gallery', displayName: 'Anna' }
@@ -91,6 +92,32 @@ describe('the simulated account server', () => {
     expect((await ask('GET', '/api/user-automations', undefined, token)).json.automations).toHaveLength(
       carriedOut ? 1 : 0,
     )
+  })
+
+  it('finds hundreds of pictures for a common word, and none in two sources', async () => {
+    await start()
+    const found = new Set<string>()
+    for (const [source, asks] of [
+      ['unsplash', 'query=sea&per_page=400'],
+      ['met', 'q=sea&limit=400'],
+      ['artic', 'q=sea&limit=400'],
+    ]) {
+      const { images } = (await ask('GET', `/api/${source}/search?${asks}`)).json
+      expect(images).toHaveLength(300)
+      for (const { id } of images) found.add(id)
+    }
+    expect(found.size).toBe(900)
+    expect((await ask('GET', '/api/met/search?q=sea%2012')).json.images).toHaveLength(12)
+    expect((await ask('GET', '/api/met/search?q=nothing')).json.images).toEqual([])
+  })
+
+  it('leads to the art server for a picture, whatever host its address names', async () => {
+    const art = await startArtServer()
+    await start({ art })
+    const wanted = encodeURIComponent('https://images.unsplash.com/photo-1?w=80&h=40&fit=crop')
+    const { status, headers } = await ask('GET', `/api/image-proxy?url=${wanted}`)
+    expect([status, headers.get('location')]).toEqual([302, `${art.origin}/photo-1?w=80&h=40&fit=crop`])
+    await art.close()
   })
 
   it('keeps a collection with its pictures, each once, and publishes it when it is ready', async () => {

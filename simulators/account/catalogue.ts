@@ -1,5 +1,8 @@
-import { addressesOf, sourceNames, worksOf, type PictureAddresses, type SourceName } from '../art/sources'
+import { hashText, Random } from '../art/random'
+import { addressesOf, sourceOf, studiesOf, type PictureAddresses, type SourceName } from '../art/sources'
+import { isStudy, models } from '../art/studies'
 import { works, type Work } from '../art/works'
+import { museumLabel } from './museumLabel'
 import type { Fields, ImageRow } from './state'
 
 /** Which addresses the caller can use: pictures have a host of their own, the proxy is the account server. */
@@ -10,10 +13,6 @@ export interface Addresses {
 
 /** These hosts refuse ordinary requests, so the account server hands out its own proxy's address instead. */
 const proxied: readonly SourceName[] = ['wikimedia', 'artic']
-
-export function sourceOf(work: Work): SourceName {
-  return sourceNames[works.indexOf(work) % sourceNames.length] ?? 'unsplash'
-}
 
 function addresses(work: Work, { origin, artOrigin }: Addresses): PictureAddresses {
   const source = sourceOf(work)
@@ -32,16 +31,34 @@ function addresses(work: Work, { origin, artOrigin }: Addresses): PictureAddress
 const qualityOf = ({ width, height }: Work) =>
   Math.max(width, height) >= 3840 && Math.min(width, height) >= 2160 ? '4K' : 'HD'
 
+/** Catalogues are written by many hands: some works have no title, some a very long one, some no size. */
+function entryOf(work: Work) {
+  const { width, height, title, artist, year } = work
+  const oddity = isStudy(work) ? hashText(work.id) % 16 : null
+  return {
+    title:
+      oddity === 0
+        ? null
+        : oddity === 1
+          ? `${title}, from the Sketchbooks that ${artist.name} Filled on the Journeys of the Years ${year - 4} to ${year}, Begun on the Spot and Finished from Memory in the Studio`
+          : title,
+    size: oddity === 2 ? {} : { width, height },
+  }
+}
+
+const isMuseum = (source: SourceName) => source !== 'unsplash' && source !== 'wikimedia'
+
 /** A picture as the searches answer it. */
 export function toItem(work: Work, at: Addresses): Fields {
-  const { id, title, artist, width, height, year, medium, tags } = work
+  const { id, artist, year, medium, tags } = work
+  const { title, size } = entryOf(work)
+  const source = sourceOf(work)
   return {
     id,
-    source: sourceOf(work),
+    source,
     title,
-    description: `${title}, ${medium.toLowerCase()}`,
-    width,
-    height,
+    description: title && `${title}, ${medium.toLowerCase()}`,
+    ...size,
     quality: qualityOf(work),
     urls: addresses(work, at),
     username: artist.name,
@@ -51,7 +68,13 @@ export function toItem(work: Work, at: Addresses): Fields {
       profile_image: { small: portraitOf(artist.slug, at, 32), medium: portraitOf(artist.slug, at, 64) },
       links: { html: `${at.artOrigin}/@${artist.slug}` },
     },
-    metadata: { title, artist_name: artist.name, date_created: String(year), tags, style: medium },
+    metadata: {
+      title,
+      artist_name: artist.name,
+      date_created: String(year),
+      tags,
+      ...(isMuseum(source) ? museumLabel(work) : { style: medium }),
+    },
     links: { download_location: `${at.artOrigin}/photos/${id}/download` },
   }
 }
@@ -87,17 +110,29 @@ export function toRow(work: Work, rowId: string, at: Addresses): ImageRow {
 export const portraitOf = (name: string, { artOrigin }: Addresses, size: number): string =>
   `${artOrigin}/photo-portrait-${name}?w=${size}&h=${size}&fit=crop`
 
+/** As much as any source shows of one search. */
+const MOST = 300
+
 /**
- * Works of a source that fit the words. Real sources find something for almost any word, so words that fit
- * nothing get a selection of their own; "nothing" finds nothing.
+ * Works of a source that fit the words. A subject such as "sea" finds as many as there may be, an artist or a title
+ * a few. Real sources find something for almost any word, so words that fit nothing get a selection of their own;
+ * "nothing" finds nothing. A number says how many: "sea 12".
  */
 export function search(source: SourceName, query: string): Work[] {
-  const words: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []
-  if (words.length === 0 || words.includes('nothing')) return []
-  const all = worksOf(source)
-  const found = all.filter((work) => {
-    const text = [work.title, work.artist.name, work.kind, work.medium, ...work.tags].join(' ').toLowerCase()
-    return words.some((word) => text.includes(word.replace(/s$/, '')))
-  })
-  return found.length > 0 ? found : all.filter((_, index) => (index + words.join('').length) % 3 === 0)
+  const terms: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []
+  const most = Math.min(MOST, ...terms.map(Number).filter((number) => number > 0))
+  const words = terms.filter((term) => !Number(term)).map((word) => word.replace(/s$/, ''))
+  if (terms.length === 0 || terms.includes('nothing')) return []
+
+  const random = new Random(`${source} ${words.join(' ')}`)
+  const fits = (text: string) => words.some((word) => text.toLowerCase().includes(word))
+  const subjects = models.filter(({ kind, medium, tags }) => fits([kind, medium, ...tags].join(' ')))
+  const named = works.filter(({ title, artist }) => fits(`${title} ${artist.name}`))
+  const found =
+    subjects.length > 0
+      ? studiesOf(source, subjects, Math.ceil(MOST / subjects.length))
+      : named.length > 0
+        ? named.filter((work) => sourceOf(work) === source)
+        : studiesOf(source, random.shuffled(models).slice(0, random.whole(8, 40)), 2)
+  return random.shuffled(found).slice(0, most)
 }

@@ -1,5 +1,6 @@
 import type { Answer, Received } from '../web/server'
 import type { AccountState, Fields, Person, SignIn } from './state'
+import type { Trouble } from './trouble'
 
 /** Settings that a test may change while the server runs. */
 export interface Behaviour {
@@ -9,6 +10,8 @@ export interface Behaviour {
   signUpNeedsLink: boolean
   /** Google and Apple ask on a page; with an answer here they redirect at once. */
   providerAnswer: 'ask' | 'refuse' | { email: string }
+  /** The shortest and the longest time that a search for art takes. */
+  searchTakesMs: [number, number]
 }
 
 export interface Call {
@@ -27,6 +30,9 @@ export interface Call {
   callbackPorts: readonly number[]
   /** The text by which the desktop application makes itself known. */
   identity: string
+  trouble: Trouble
+  /** The picture that an address of any host means. */
+  showPicture(address: URL): Promise<Answer>
   person: Person | null
   signIn: SignIn | null
 }

@@ -13,6 +13,7 @@ import { signInRoutes } from './routes/signIn'
 import { newState, type Guest } from './seed'
 import type { AccountState, Person } from './state'
 import { readToken } from './tokens'
+import { Trouble } from './trouble'
 import { pictureAnswer } from '../art/server'
 
 export interface AccountServerOptions {
@@ -22,8 +23,11 @@ export interface AccountServerOptions {
   file?: string
   /** People who have an account from the start. */
   people?: Guest[]
-  /** The host of the pictures; this server itself by default. */
-  artOrigin?: string
+  /**
+   * Sends the pictures, to which this server only leads: a browser opens few connections to each server, and slow
+   * pictures would hold up everything else. Without one this server sends them itself.
+   */
+  art?: WebServer
   /** Ports on which the application may wait for a Google or Apple sign-in. */
   callbackPorts?: number[]
   /** How the desktop application makes itself known in its installation reports. */
@@ -57,14 +61,20 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     tokenLifeSeconds: 3600,
     signUpNeedsLink: false,
     providerAnswer: 'ask',
+    searchTakesMs: [0, 0],
     ...options.behaviour,
   }
+
+  const showPicture = async (address: URL): Promise<Answer> =>
+    options.art
+      ? { status: 302, headers: { Location: options.art.origin + address.pathname + address.search } }
+      : pictureAnswer(address)
 
   const answer = async (request: Received): Promise<Answer> => {
     const found = router(request.method, request.path)
     if (!found) {
       if (request.path.startsWith('/api/')) return { status: 404, body: { error: 'Not found' } }
-      return pictureAnswer(new URL(`${request.path}?${request.query.toString()}`, server.origin))
+      return showPicture(new URL(`${request.path}?${request.query.toString()}`, server.origin))
     }
     const known = readToken(state, request.headers.authorization)
     try {
@@ -75,9 +85,11 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         state,
         behaviour,
         origin: `http://${request.headers.host}`,
-        artOrigin,
+        artOrigin: server.origin,
         callbackPorts,
         identity,
+        trouble,
+        showPicture,
         person: known?.person ?? null,
         signIn: known?.signIn ?? null,
       })
@@ -95,10 +107,10 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     if (options.port || !lastPort) throw error
     return startWebServer(answer)
   })
-  const artOrigin = options.artOrigin ?? server.origin
+  const trouble = new Trouble(server, options.art ?? server)
   const state = saved
     ? (JSON.parse(moved(saved, lastPort, server.port)) as { state: AccountState }).state
-    : newState(options.people ?? [], { origin: server.origin, artOrigin })
+    : newState(options.people ?? [], { origin: server.origin, artOrigin: server.origin })
 
   function save(): void {
     if (!file) return

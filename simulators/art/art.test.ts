@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest'
 import { pictureOf } from './gallery'
 import { startArtServer } from './server'
 import { addressesOf, readAddress, sourceNames, worksOf } from './sources'
+import { findPicture, studyOf } from './studies'
 import { works } from './works'
 
 describe('the simulated art', () => {
@@ -43,5 +44,19 @@ describe('the simulated art', () => {
     ])
     expect(once.equals(again)).toBe(true)
     await server.close()
+  })
+
+  it('makes studies of a painting, each a picture of its own in the shape that it names', async () => {
+    const [painting] = works
+    const studies = [1, 2].map((number) => studyOf(painting!, number))
+    const pictures = await Promise.all(
+      studies.map(async (study) => {
+        const picture = await pictureOf(findPicture(study.id)!, { width: 80 })
+        const { width, height } = await sharp(picture).metadata()
+        expect(width / height).toBeCloseTo(study.width / study.height, 1)
+        return picture.toString('base64')
+      }),
+    )
+    expect(pictures[0]).not.toBe(pictures[1])
   })
 })

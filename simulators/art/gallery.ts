@@ -3,33 +3,13 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
-import { paint, type Motif } from './canvas'
-import { colourField } from './painters/colourFields'
-import { flowers } from './painters/flowers'
-import { hills } from './painters/hills'
-import { pattern } from './painters/patterns'
-import { sea } from './painters/seas'
-import { sky } from './painters/skies'
-import { stillLife } from './painters/stillLifes'
-import { wood } from './painters/woods'
-import { makeNoise, Random } from './random'
-import type { Kind, Work } from './works'
-
-const painters: Record<Kind, (random: Random, aspect: number) => Motif> = {
-  sky,
-  hills,
-  sea,
-  'still life': stillLife,
-  flowers,
-  'colour field': colourField,
-  pattern,
-  wood,
-}
+import { isStudy, models, type Study } from './studies'
+import { onCanvas, paintWork, STUDIO } from './studio'
+import { PaintingThreads } from './threads'
+import type { Work } from './works'
 
 /** Raise it when the painters change: finished pictures are kept between runs. */
 const EDITION = 1
-/** Pictures are painted up to this size and enlarged beyond it, on a grain of their own. */
-const STUDIO = 2000
 
 export interface PictureSize {
   /** One of the two keeps the work's shape; both crop it to fill. Without any, the work's own size. */
@@ -38,6 +18,12 @@ export interface PictureSize {
 }
 
 const inWork = new Map<string, Promise<Buffer>>()
+let threads: PaintingThreads | null = null
+
+/** From now on nothing else in this process waits while a work is painted. */
+export function paintInThreads(program: URL): void {
+  threads = new PaintingThreads(program)
+}
 
 /** The work as a JPEG, painted at the first request and kept on disk from then on. */
 export function pictureOf(work: Work, size: PictureSize = {}): Promise<Buffer> {
@@ -77,43 +63,38 @@ function fullSize(work: Work, { width, height }: PictureSize): [number, number] 
   return [work.width, work.height]
 }
 
-async function develop(work: Work, width: number, height: number): Promise<Buffer> {
-  const scale = Math.max(width / work.width, height / work.height)
-  const longSide = Math.min(STUDIO, Math.ceil(Math.max(work.width, work.height) * scale))
-  const reduce = longSide / Math.max(work.width, work.height)
-  const random = new Random(work.id)
-  const motif = painters[work.kind](random, work.width / work.height)
-  const painted = await paint(
-    motif,
-    random,
-    Math.max(1, Math.round(work.width * reduce)),
-    Math.max(1, Math.round(work.height * reduce)),
-  )
-  const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  let picture = sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' })
-  if (Math.min(width, height) >= grainSize) {
-    picture = picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])
-  }
-  return picture.jpeg({ quality: 86 }).toBuffer()
+function develop(work: Work, width: number, height: number): Promise<Buffer> {
+  if (isStudy(work)) return copyPart(work, width, height)
+  return threads ? threads.paint(work.id, width, height) : paintWork(work, width, height)
 }
 
-const grainSize = 512
-let woven: Promise<Buffer> | null = null
+/** Three sizes of a painting serve all its studies; the smallest one serves every thumbnail. */
+const modelSizes = [640, 1200, STUDIO]
 
-/** The threads of a canvas. */
-function grain(): Promise<Buffer> {
-  const noise = makeNoise(new Random('canvas'))
-  woven ??= sharp(
-    Uint8Array.from({ length: grainSize * grainSize }, (_, index) => {
-      const x = index % grainSize
-      const y = Math.floor(index / grainSize)
-      const threads = Math.sin((x * Math.PI) / 2) * Math.sin((y * Math.PI) / 2 + (x & 4))
-      return 128 + threads * 12 + (noise(x * 0.9, y * 0.9) - 0.5) * 58
-    }),
-    { raw: { width: grainSize, height: grainSize, channels: 1 } },
-  )
-    .toColourspace('srgb')
-    .png()
-    .toBuffer()
-  return woven
+function modelSize({ width, height }: Work, longSide: number) {
+  const scale = longSide / Math.max(width, height)
+  return { width: Math.round(width * scale), height: Math.round(height * scale) }
+}
+
+/** Paints what thumbnails of studies are made from, one after another, so that nobody has to wait for it later. */
+export async function paintModels(): Promise<void> {
+  for (const painting of models) await pictureOf(painting, modelSize(painting, modelSizes[0]!))
+}
+
+async function copyPart(study: Study, width: number, height: number): Promise<Buffer> {
+  const { painting, part } = study
+  const wanted = Math.max(width, height) / 1.6
+  const size = modelSize(painting, modelSizes.find((longSide) => wanted <= longSide) ?? STUDIO)
+  const { width: across, height: down } = size
+  const picture = sharp(await pictureOf(painting, size))
+    .extract({
+      left: Math.floor(part.left * across),
+      top: Math.floor(part.top * down),
+      width: Math.max(1, Math.floor(part.width * across)),
+      height: Math.max(1, Math.floor(part.height * down)),
+    })
+    .flop(study.isMirrored)
+    .resize(width, height, { fit: 'cover' })
+    .modulate({ hue: study.hue, saturation: study.saturation, brightness: study.brightness })
+  return onCanvas(picture, width, height)
 }

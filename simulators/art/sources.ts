@@ -1,5 +1,6 @@
 import { hashText } from './random'
-import { findWork, works, type Work } from './works'
+import { findPicture, isStudy, studyOf } from './studies'
+import { works, type Work } from './works'
 
 export const sourceNames = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
 export type SourceName = (typeof sourceNames)[number]
@@ -23,6 +24,20 @@ interface Wanted {
 export function worksOf(source: SourceName): Work[] {
   const turn = sourceNames.indexOf(source)
   return works.filter((_, index) => index % sourceNames.length === turn)
+}
+
+/** Studies of these works, `rounds` of each, that no other source has. */
+export function studiesOf(source: SourceName, paintings: readonly Work[], rounds: number): Work[] {
+  const turn = sourceNames.indexOf(source)
+  return Array.from({ length: rounds }, (_, round) =>
+    paintings.map((painting) => studyOf(painting, round * sourceNames.length + turn)),
+  ).flat()
+}
+
+/** Where a work is found. */
+export function sourceOf(work: Work): SourceName {
+  const turn = isStudy(work) ? Number(/\d+$/.exec(work.id)) : works.indexOf(work)
+  return sourceNames[turn % sourceNames.length]!
 }
 
 export function addressesOf(source: SourceName, { id, width }: Work, origin: string): PictureAddresses {
@@ -97,15 +112,15 @@ export function readAddress({ pathname, searchParams }: URL): Wanted | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
     // Any photograph of the real service gets a picture here, always the same one.
-    return cropped(findWork(photo) ?? works[hashText(photo) % works.length]!, searchParams)
+    return cropped(findPicture(photo) ?? works[hashText(photo) % works.length]!, searchParams)
   }
   if (pathname === '/ids/deliveryService') {
-    const work = findWork(searchParams.get('id') ?? '')
+    const work = findPicture(searchParams.get('id') ?? '')
     return work ? inside(work, number(searchParams.get('max')), number(searchParams.get('max'))) : null
   }
   for (const [form, read] of forms) {
     const parts = form.exec(pathname)?.groups
-    const work = parts?.id && findWork(parts.id)
+    const work = parts?.id && findPicture(parts.id)
     if (work) return read(work, parts, searchParams)
   }
   return null

@@ -148,11 +148,14 @@ function paintCatalogue(random: Random): Work[] {
       }
     })
   })
-  return random.shuffled(all).map((work, index) => {
-    const [across, down] = shapes[index % shapes.length]!
-    const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))
-    return { ...work, width: Math.round(across * unit), height: Math.round(down * unit) }
-  })
+  return random.shuffled(all).map((work, index) => ({ ...work, ...sizeNumber(index) }))
+}
+
+/** All shapes and sizes, in turns. */
+export function sizeNumber(index: number): Pick<Work, 'width' | 'height'> {
+  const [across, down] = shapes[index % shapes.length]!
+  const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))
+  return { width: Math.round(across * unit), height: Math.round(down * unit) }
 }
 
 export function findWork(id: string): Work | undefined {

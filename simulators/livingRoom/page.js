@@ -2,6 +2,7 @@
 
 const wall = document.querySelector('.wall')
 const remote = document.querySelector('.remote')
+const account = document.querySelector('.account')
 const blank = document.querySelector('#tv')
 
 let room = { tvs: [], choices: {} }
@@ -10,6 +11,8 @@ let chosen = null
 new EventSource('/changes').onmessage = ({ data }) => {
   room = JSON.parse(data)
   room.tvs.forEach(drawTv)
+  account.hidden = !room.accountPage
+  account.href = room.accountPage ?? ''
   // A list that someone is choosing from would close if it were drawn anew.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
@@ -148,6 +151,11 @@ function drawRemote() {
       make('button', does('art', { do: 'art mode', on: !tv.artMode }), [
         tv.artMode ? 'Watch TV' : 'Show art',
       ]),
+      make(
+        'button',
+        { ...does('delete', { do: 'delete', id: tv.piece?.id }), ...(!tv.piece && { disabled: '' }) },
+        ['Delete this piece'],
+      ),
       make('button', does('move', { do: 'move', ip: nextAddress(tv.ip) }), ['New address']),
       make('button', does('forget', { do: 'forget' }), ['Forget who was allowed']),
     ]),

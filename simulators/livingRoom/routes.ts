@@ -17,6 +17,13 @@ type Command =
   | { do: 'close channels'; code: number }
   | { do: 'behave'; behaviour: Partial<TvBehaviour> }
   | { do: 'plan'; question: string; plan: AnswerPlan; times?: number }
+  | { do: 'delete'; id: string }
+
+interface Room {
+  tvs: SimulatedTv[]
+  /** Where the page leads to, beside the TVs. */
+  accountPage?: string
+}
 
 const files: Record<string, [type: string, content: string]> = {
   '/': ['text/html; charset=utf-8', page],
@@ -31,7 +38,8 @@ const fonts: Record<string, string> = {
 }
 
 /** The page that shows the TVs on a wall, and what it needs. */
-export async function answerRoom(tvs: SimulatedTv[], request: IncomingMessage, response: ServerResponse) {
+export async function answerRoom(room: Room, request: IncomingMessage, response: ServerResponse) {
+  const { tvs } = room
   const { pathname } = new URL(request.url ?? '/', 'http://home')
   const [, number, , contentId] = /^\/tvs\/(\d+)(\/pictures\/([\w-]+))?$/.exec(pathname) ?? []
   const tv = tvs[Number(number)]
@@ -43,7 +51,7 @@ export async function answerRoom(tvs: SimulatedTv[], request: IncomingMessage, r
     const path = createRequire(import.meta.url).resolve(font)
     response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'max-age=86400' })
     response.end(await readFile(path))
-  } else if (pathname === '/changes') tellChanges(tvs, response)
+  } else if (pathname === '/changes') tellChanges(room, response)
   else if (tv && request.method === 'POST') {
     carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
     response.writeHead(204).end()
@@ -76,16 +84,18 @@ function carryOut(tv: SimulatedTv, command: Command) {
       return tv.diary.changed()
     case 'plan':
       return tv.next(command.question, command.plan, command.times)
+    case 'delete':
+      return tv.deletePiece(command.id)
   }
 }
 
 /** Sends the whole room at once and after every change; changes that come close together are told as one. */
-function tellChanges(tvs: SimulatedTv[], response: ServerResponse) {
+function tellChanges({ tvs, accountPage }: Room, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined
   const tell = () => {
     waiting = undefined
-    response.write(`data: ${JSON.stringify({ choices, tvs: tvs.map(viewOf) })}\n\n`)
+    response.write(`data: ${JSON.stringify({ choices, accountPage, tvs: tvs.map(viewOf) })}\n\n`)
   }
   tell()
   const ends = tvs.map((tv) =>

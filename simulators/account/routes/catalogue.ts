@@ -1,8 +1,9 @@
+import { setTimeout } from 'node:timers/promises'
 import { artists, works, type Artist, type Work } from '../../art/works'
 import { sourceNames, worksOf, type SourceName } from '../../art/sources'
 import { Random } from '../../art/random'
 import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
-import { Refusal, type Call, type Routes } from '../routing'
+import { Refusal, type Call, type Route, type Routes } from '../routing'
 import type { Fields } from '../state'
 
 const museums: SourceName[] = ['met', 'artic', 'cleveland', 'smithsonian']
@@ -26,6 +27,15 @@ function unsplashPage(call: Call, found: Work[]) {
   }
 }
 
+/** Asking somebody else's catalogue takes its time. */
+const searching =
+  (route: Route): Route =>
+  async (call) => {
+    const [least, most] = call.behaviour.searchTakesMs
+    if (most > 0) await setTimeout(least + Math.random() * (most - least))
+    return route(call)
+  }
+
 const museumSearch = (source: SourceName) => (call: Call) => {
   const from = number(call, 'start_row', 0)
   const found = search(source, call.request.query.get('q') ?? '')
@@ -33,7 +43,7 @@ const museumSearch = (source: SourceName) => (call: Call) => {
   return { images, total: found.length }
 }
 
-const WIKIMEDIA_PAGE = 12
+const WIKIMEDIA_PAGE = 35
 
 function chart(call: Call): Fields[] {
   const range = call.request.query.get('range') ?? 'all'
@@ -178,13 +188,14 @@ const toArtist = ({ slug, name, birthYear, deathYear }: Artist, call: Call): Fie
 
 /** Art for everybody, signed in or not. */
 export const catalogueRoutes: Routes = {
-  'GET /api/unsplash/search': (call) =>
+  'GET /api/unsplash/search': searching((call) =>
     unsplashPage(call, search('unsplash', call.request.query.get('query') ?? '')),
+  ),
   'GET /api/unsplash/user/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
   'GET /api/unsplash/collection/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
   'GET /api/unsplash/download': () => ({ success: true }),
 
-  'GET /api/wikimedia/search': (call) => {
+  'GET /api/wikimedia/search': searching((call) => {
     const from = number(call, 'start_row', 0)
     const found = search('wikimedia', call.request.query.get('query') ?? '')
     const next = from + WIKIMEDIA_PAGE
@@ -192,9 +203,11 @@ export const catalogueRoutes: Routes = {
       images: found.slice(from, next).map((work) => toItem(work, call)),
       ...(next < found.length && { continueWikimedia: { gsroffset: next, continue: 'gsroffset||' } }),
     }
-  },
+  }),
 
-  ...Object.fromEntries(museums.map((source) => [`GET /api/${source}/search`, museumSearch(source)])),
+  ...Object.fromEntries(
+    museums.map((source) => [`GET /api/${source}/search`, searching(museumSearch(source))]),
+  ),
 
   'GET /api/downloads/popular': (call) => ({ images: chart(call) }),
   'GET /api/downloads/popular/chart': (call) => ({ images: chart(call) }),

@@ -1,9 +1,32 @@
-import { Reply, type Routes } from '../routing'
+import { Refusal, Reply, type Call, type Routes } from '../routing'
+import { conditions, places, type Condition, type Place } from '../trouble'
 import { escape, page } from './signIn'
 
-/** For a person who tries the application: who can sign in, and the mail that the server has "sent". */
+const names: Record<Place, string> = {
+  unsplash: 'Unsplash',
+  wikimedia: 'Wikimedia Commons',
+  met: 'The Met',
+  artic: 'Art Institute of Chicago',
+  cleveland: 'Cleveland Museum',
+  smithsonian: 'Smithsonian',
+  pictures: 'Every picture',
+}
+
+const troubleForm = ({ trouble }: Call, place: Place) => {
+  const buttons = conditions.map((condition) => {
+    const isNow = trouble.at(place) === condition
+    return `<button name="condition" value="${condition}" aria-pressed="${isNow}">${condition}</button>`
+  })
+  return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
+}
+
+/**
+ * For a person who tries the application: who can sign in, the mail that the server has "sent", and what goes wrong
+ * with the art.
+ */
 export const deskRoutes: Routes = {
-  'GET /': ({ state }) => {
+  'GET /': (call) => {
+    const { state } = call
     const people = state.people
       .filter(({ providers }) => providers.length > 0)
       .map(({ email, providers }) => `<li>${escape(email)} (${providers.join(', ')})`)
@@ -13,8 +36,18 @@ export const deskRoutes: Routes = {
     return new Reply({
       body: page(
         'Simulated account server',
-        `<h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
+        `<style>form{display:flex;gap:4px;align-items:center}form b{flex:1;font-weight:400}form button{width:auto;margin:0;padding:.3rem .6rem}[aria-pressed=true]{background:#1a1f28;color:#fff}</style>
+<h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${places.map((place) => troubleForm(call, place)).join('')}
+<h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
       ),
     })
+  },
+
+  'POST /trouble': ({ request, trouble }) => {
+    const fields = new URLSearchParams(request.body.toString())
+    const [place, condition] = [fields.get('place') as Place, fields.get('condition') as Condition]
+    if (!places.includes(place) || !conditions.includes(condition)) throw new Refusal(400, 'No such trouble')
+    trouble.set(place, condition)
+    return new Reply({ status: 303, headers: { Location: '/' } })
   },
 }

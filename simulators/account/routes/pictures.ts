@@ -1,4 +1,3 @@
-import { pictureAnswer } from '../../art/server'
 import { Refusal, Reply, type Call, type Routes } from '../routing'
 
 const uploaded = ({ state, params }: Call): Reply => {
@@ -7,7 +6,7 @@ const uploaded = ({ state, params }: Call): Reply => {
   return new Reply({ body: Buffer.from(picture, 'base64'), headers: { 'Content-Type': 'image/jpeg' } })
 }
 
-/** Pictures by way of the account server. Nothing is ever fetched from elsewhere. */
+/** Pictures by way of the account server. Nothing is ever fetched from other hosts. */
 export const pictureRoutes: Routes = {
   'GET /uploads/:id.jpg': uploaded,
 
@@ -16,6 +15,6 @@ export const pictureRoutes: Routes = {
     if (!URL.canParse(url)) throw new Refusal(400, 'url is missing')
     const wanted = new URL(url)
     const id = /^\/uploads\/([\w-]+)\.jpg$/.exec(wanted.pathname)?.[1]
-    return id ? uploaded({ ...call, params: { id } }) : new Reply(await pictureAnswer(wanted))
+    return id ? uploaded({ ...call, params: { id } }) : new Reply(await call.showPicture(wanted))
   },
 }

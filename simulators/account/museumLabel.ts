@@ -1,0 +1,39 @@
+import { Random } from '../art/random'
+import type { Kind, Work } from '../art/works'
+import type { Fields } from './state'
+
+const movements: Record<Kind, string> = {
+  sky: 'Northern Light',
+  hills: 'Valley School',
+  sea: 'Coast Painters',
+  'still life': 'New Quiet',
+  flowers: 'Garden School',
+  'colour field': 'Colour Field',
+  pattern: 'Constructivism',
+  wood: 'Forest Realism',
+}
+
+const periodOf = (year: number) =>
+  year < 1870 ? 'Early 19th century' : year < 1915 ? 'Fin de siècle' : year < 1960 ? 'Modern' : 'Contemporary'
+
+/** What a museum writes on the label beside a work. Hardly any label is complete. */
+export function museumLabel({ id, kind, medium, width, height, year, artist }: Work): Fields {
+  const random = new Random(`label ${id}`)
+  const centimetres = random.between(18, 140) / Math.max(width, height)
+  const side = (pixels: number) => (pixels * centimetres).toFixed(1)
+  const all: Fields = {
+    medium,
+    dimensions: `${side(height)} × ${side(width)} cm`,
+    museum_location: `Gallery ${random.whole(1, 48)}`,
+    department: medium.startsWith('Oil') ? 'European Painting' : 'Prints and Drawings',
+    art_movement: movements[kind],
+    style: medium,
+    period: periodOf(year),
+    genre: kind,
+    classification: medium.startsWith('Oil') || medium.startsWith('Acrylic') ? 'Painting' : 'Print',
+    credit_line: `Gift of the friends of ${artist.name}, ${year + random.whole(20, 60)}`,
+    accession_number: `${year + 60}.${random.whole(1, 900)}`,
+    source_object_id: random.whole(10_000, 999_999),
+  }
+  return Object.fromEntries(Object.entries(all).filter(() => !random.chance(0.2)))
+}

@@ -1,0 +1,73 @@
+import sharp, { type Sharp } from 'sharp'
+import { paint, type Motif } from './canvas'
+import { colourField } from './painters/colourFields'
+import { flowers } from './painters/flowers'
+import { hills } from './painters/hills'
+import { pattern } from './painters/patterns'
+import { sea } from './painters/seas'
+import { sky } from './painters/skies'
+import { stillLife } from './painters/stillLifes'
+import { wood } from './painters/woods'
+import { makeNoise, Random } from './random'
+import type { Kind, Work } from './works'
+
+const painters: Record<Kind, (random: Random, aspect: number) => Motif> = {
+  sky,
+  hills,
+  sea,
+  'still life': stillLife,
+  flowers,
+  'colour field': colourField,
+  pattern,
+  wood,
+}
+
+/** Pictures are painted up to this size and enlarged beyond it, on a grain of their own. */
+export const STUDIO = 2000
+
+/** Paints a work as a JPEG. */
+export async function paintWork(work: Work, width: number, height: number): Promise<Buffer> {
+  const scale = Math.max(width / work.width, height / work.height)
+  const longSide = Math.min(STUDIO, Math.ceil(Math.max(work.width, work.height) * scale))
+  const reduce = longSide / Math.max(work.width, work.height)
+  const random = new Random(work.id)
+  const motif = painters[work.kind](random, work.width / work.height)
+  const painted = await paint(
+    motif,
+    random,
+    Math.max(1, Math.round(work.width * reduce)),
+    Math.max(1, Math.round(work.height * reduce)),
+  )
+  const raw = { width: painted.width, height: painted.height, channels: 3 as const }
+  return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+}
+
+/** Gives a large picture the threads of a canvas. */
+export async function onCanvas(picture: Sharp, width: number, height: number): Promise<Buffer> {
+  const isLarge = Math.min(width, height) >= grainSize
+  const woven = isLarge
+    ? picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])
+    : picture
+  return woven.jpeg({ quality: 86 }).toBuffer()
+}
+
+const grainSize = 512
+let woven: Promise<Buffer> | null = null
+
+/** The threads of a canvas. */
+function grain(): Promise<Buffer> {
+  const noise = makeNoise(new Random('canvas'))
+  woven ??= sharp(
+    Uint8Array.from({ length: grainSize * grainSize }, (_, index) => {
+      const x = index % grainSize
+      const y = Math.floor(index / grainSize)
+      const threads = Math.sin((x * Math.PI) / 2) * Math.sin((y * Math.PI) / 2 + (x & 4))
+      return 128 + threads * 12 + (noise(x * 0.9, y * 0.9) - 0.5) * 58
+    }),
+    { raw: { width: grainSize, height: grainSize, channels: 1 } },
+  )
+    .toColourspace('srgb')
+    .png()
+    .toBuffer()
+  return woven
+}

@@ -1,0 +1,36 @@
+import { availableParallelism } from 'node:os'
+import { Worker } from 'node:worker_threads'
+
+export interface Commission {
+  id: string
+  width: number
+  height: number
+}
+
+/** A few painters beside the process, each with one work at a time. */
+export class PaintingThreads {
+  private readonly idle: Worker[]
+  private readonly waiting: ((thread: Worker) => void)[] = []
+
+  constructor(program: URL) {
+    const count = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
+    this.idle = Array.from({ length: count }, () => new Worker(program))
+    // They end with the process, and never keep it alive.
+    for (const thread of this.idle) thread.unref()
+  }
+
+  async paint(id: string, width: number, height: number): Promise<Buffer> {
+    const thread = this.idle.pop() ?? (await new Promise<Worker>((resolve) => this.waiting.push(resolve)))
+    try {
+      const picture = new Promise<Uint8Array | string>((resolve) => thread.once('message', resolve))
+      thread.postMessage({ id, width, height } satisfies Commission)
+      const answer = await picture
+      if (typeof answer === 'string') throw new Error(answer)
+      return Buffer.from(answer)
+    } finally {
+      const next = this.waiting.shift()
+      if (next) next(thread)
+      else this.idle.push(thread)
+    }
+  }
+}
