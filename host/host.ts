@@ -33,6 +33,7 @@ import { ImageLibraryService } from './images/imageLibraryService'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
+import { PanelFiles } from './library/panelFiles'
 import { scenesStandIn } from './scenes/scenesPort'
 import type { ScenesPort } from './scenes/scenesPort'
 import { CollectionSyncRuns } from './sending/collectionSyncRuns'
@@ -81,6 +82,19 @@ export function createHost(ground: Ground) {
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
   const images = new ImageLibraryService()
+
+  const pictures = new ImageProcessor({
+    images,
+    files: new PictureFiles(files, desktop.paths.temp),
+    accountServer: configuration.accountServer,
+  })
+  const library = new LocalCollectionService({
+    storage,
+    settings,
+    files,
+    userData,
+    accountServer: configuration.accountServer,
+  })
 
   const windows = new HostWindows()
   const ofWindow: WindowServices = {
@@ -151,17 +165,15 @@ export function createHost(ground: Ground) {
     breadcrumbs,
     files,
     images,
-    pictures: new ImageProcessor({
-      images,
-      files: new PictureFiles(files, desktop.paths.temp),
-      accountServer: configuration.accountServer,
-    }),
-    library: new LocalCollectionService({
-      storage,
-      settings,
-      files,
-      userData,
-      accountServer: configuration.accountServer,
+    pictures,
+    library,
+    panelFiles: new PanelFiles({
+      pictures,
+      tempDir: desktop.paths.temp,
+      copyPhoto: (localPath) => files.copyToTemp(localPath),
+      renderRemoteArtifact: library.renderRemoteArtifact,
+      renderCollageFromRecipe: library.renderCollageFromRecipe,
+      deleteFileQuietly: library.deleteFileQuietly,
     }),
     tvLink,
     ledger,

@@ -2,14 +2,13 @@ import { randomUUID } from 'node:crypto'
 import { copyFile, stat } from 'node:fs/promises'
 import { basename, extname, join } from 'node:path'
 import type { Artwork } from '../../shared/artwork'
-import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ConversionProgress, LocalArtifact } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
-import { getTargetDimensions } from '../../shared/frameMatting'
 import type { OrientationMode } from '../../shared/frameMatting'
 import { computeFileHash } from '../storage/fileHash'
 import { getLocalFileUrl } from './artifactPaths'
 import type { LibraryFolder } from './libraryFolder'
+import { PanelFiles } from './panelFiles'
 import type { CollageRender, PictureOperations, RemoteRender } from './recipeRenders'
 import { describeSource, getSourceImageId, textOf } from './sourceImage'
 
@@ -98,53 +97,47 @@ export class Artifacts {
   }
 
   /** A photo of this computer, fitted to the panel. */
-  async prepareManagedLocalFile(
-    localPath: string,
-    source: Source,
-    { orientationMode, imageProcessor }: Fitting,
-  ): Promise<LocalArtifact> {
-    const { folder } = this.context
-    const copy = join(folder.getCollectionDir(source.collectionId), `tmp-${this.newName(localPath)}`)
-    await this.copyIn(localPath, copy, source)
-    const managedPath = await this.orDelete(
-      copy,
-      imageProcessor.resizeImage(
-        copy,
-        getTargetDimensions(orientationMode),
-        folder.getArtifactsDir(source.collectionId),
-      ),
-    )
+  async prepareManagedLocalFile(localPath: string, source: Source, fitting: Fitting): Promise<LocalArtifact> {
+    const managedPath = await this.makeForPanel({ localPath }, source, fitting)
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
   /** A picture of a catalogue, or a collage of several, made as its recipe says. */
-  async convertRemoteImageToManagedAsset(
+  async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
+    const { sourceImage } = source
+    // An earlier file of the same picture, on whatever computer, doesn't count.
+    const managedPath = await this.makeForPanel({ ...sourceImage, localPath: null }, source, fitting)
+    const collage = { processingMode: 'collage', trackAsDistinctVariant: true } as const
+    return this.buildArtifactMetadata(managedPath, 'remote', {
+      ...source,
+      sourceImage: isCollageRecipe(sourceImage.recipe) ? { ...sourceImage, ...collage } : sourceImage,
+    })
+  }
+
+  private async makeForPanel(
+    artwork: Artwork,
     source: Source,
     { orientationMode, imageProcessor }: Fitting,
-  ): Promise<LocalArtifact> {
-    const { folder, renderRemoteArtifact, renderCollageFromRecipe } = this.context
-    const { collectionId, sourceImage } = source
-    const { recipe } = sourceImage
-    const collectionDir = folder.getCollectionDir(collectionId)
-    const artifactsDir = folder.getArtifactsDir(collectionId)
-
-    if (isCollageRecipe(recipe)) {
-      await folder.ensureCollectionDirs(collectionId)
-      const render = { recipe, tempDir: collectionDir, artifactsDir, imageProcessor }
-      return this.buildArtifactMetadata(await renderCollageFromRecipe(render), 'remote', {
-        ...source,
-        sourceImage: { ...sourceImage, processingMode: 'collage', trackAsDistinctVariant: true },
-      })
-    }
-    const url = downloadUrlOf(sourceImage)
-    if (!url) throw new Error('Missing remote image URL')
+  ): Promise<string> {
+    const { folder } = this.context
+    const { collectionId } = source
+    const tempDir = folder.getCollectionDir(collectionId)
     await folder.ensureCollectionDirs(collectionId)
-    const downloadedPath = await imageProcessor.downloadOriginal(url, collectionDir)
-    const managedPath = await this.orDelete(
-      downloadedPath,
-      renderRemoteArtifact({ downloadedPath, artifactsDir, recipe, orientationMode, imageProcessor }),
-    )
-    return this.buildArtifactMetadata(managedPath, 'remote', source)
+    const panelFiles = new PanelFiles({
+      ...this.context,
+      pictures: imageProcessor,
+      tempDir,
+      copyPhoto: async (localPath) => {
+        const copy = join(tempDir, `tmp-${this.newName(localPath)}`)
+        await this.copyIn(localPath, copy, source)
+        return copy
+      },
+      deleteFileQuietly: folder.deleteFileQuietly,
+    })
+    return panelFiles.makeForPanel(artwork, {
+      orientationMode,
+      artifactsDir: folder.getArtifactsDir(collectionId),
+    })
   }
 
   async buildArtifactMetadata(
