@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react'
+import { Pencil } from 'lucide-react'
+import { IconButton } from '../parts/IconButton'
+import { NameField } from '../parts/NameField'
+import styles from './WallScreen.module.css'
+
+interface WallNameEditorProps {
+  name: string
+  /** Each new value opens the name for editing. */
+  startEditing?: unknown
+  onRename(name: string): void
+}
+
+/** A wall's name as a title that can be changed. */
+export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
+  const [isEditing, setEditing] = useState(false)
+  useEffect(() => {
+    if (startEditing) setEditing(true)
+  }, [startEditing])
+
+  if (isEditing) {
+    return (
+      <NameField
+        name={name}
+        label="Wall name"
+        className={styles.field}
+        onDone={(renamed) => {
+          setEditing(false)
+          if (renamed) onRename(renamed)
+        }}
+      />
+    )
+  }
+  return (
+    <span className={styles.title}>
+      <button type="button" className={styles.name} onClick={() => setEditing(true)}>
+        {name}
+      </button>
+      <IconButton small label="Rename wall" icon={<Pencil />} onClick={() => setEditing(true)} />
+    </span>
+  )
+}

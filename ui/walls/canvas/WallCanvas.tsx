@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
+import { Minus, Plus, RotateCcw } from 'lucide-react'
+import type { BezelColor, WallPanel } from '../../../shared/bridge/settings'
+import { BEZEL_COLORS, BEZEL_WIDTH_CM, DEFAULT_BEZEL } from '../../../shared/wallGeometry'
+import { IconButton } from '../../parts/IconButton'
+import { useBoxSize } from '../../send/framing/useBoxSize'
+import {
+  pinchFactor,
+  straightAhead,
+  viewOf,
+  VIEW_ZOOM_MAX,
+  VIEW_ZOOM_MIN,
+  VIEW_ZOOM_STEP,
+  zoomed,
+  type WallView,
+} from './wallView'
+import styles from './WallCanvas.module.css'
+
+interface WallCanvasProps {
+  /** What the view fits. */
+  panels: readonly WallPanel[]
+  bezel: BezelColor
+  /** The TVs are being moved by hand and mustn't lag behind it. */
+  isDirect?: boolean
+  /** The bare wall was pressed. */
+  onPressWall?(): void
+  /** A pinch over an element; answers true when it has sized something there. */
+  onPinch?(over: Element, factor: number): boolean
+  children(view: WallView): ReactNode
+}
+
+const settledAfterMs = 120
+
+/**
+ * A wall to scale. Its place on the screen is three numbers of this element, by which everything on it is laid out:
+ * moving and zooming the wall draws no TV anew.
+ */
+export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, children }: WallCanvasProps) {
+  const canvas = useRef<HTMLDivElement>(null)
+  const size = useBoxSize(canvas)
+  const [point, setPoint] = useState(straightAhead)
+  const drag = useRef<{ fromX: number; fromY: number } | null>(null)
+  const follow = useFollowing(canvas)
+  const view = size && viewOf(panels, size, point)
+
+  const pinch = useRef(onPinch)
+  useEffect(() => {
+    pinch.current = onPinch
+  })
+  useEffect(() => {
+    const element = canvas.current!
+    const turn = (event: WheelEvent) => {
+      // Else the page would zoom or go back.
+      event.preventDefault()
+      if (event.buttons) return
+      follow()
+      const { deltaX, deltaY, ctrlKey, target } = event
+      if (!ctrlKey) setPoint(({ zoom, x, y }) => ({ zoom, x: x - deltaX, y: y - deltaY }))
+      else if (!pinch.current?.(target as Element, pinchFactor(deltaY)))
+        setPoint((point) => zoomed(point, pinchFactor(deltaY)))
+    }
+    element.addEventListener('wheel', turn, { passive: false })
+    return () => element.removeEventListener('wheel', turn)
+  }, [follow])
+
+  const press = (event: PointerEvent<HTMLDivElement>) => {
+    if (event.target !== event.currentTarget || event.button !== 0) return
+    onPressWall?.()
+    event.currentTarget.setPointerCapture(event.pointerId)
+    drag.current = { fromX: event.clientX - point.x, fromY: event.clientY - point.y }
+  }
+  const move = ({ clientX, clientY }: PointerEvent) => {
+    const from = drag.current
+    if (!from) return
+    follow()
+    setPoint(({ zoom }) => ({ zoom, x: clientX - from.fromX, y: clientY - from.fromY }))
+  }
+  const release = () => (drag.current = null)
+
+  return (
+    <div className={styles.room}>
+      <div
+        ref={canvas}
+        className={styles.canvas}
+        data-direct={isDirect || undefined}
+        style={
+          {
+            '--wall-scale': view?.scale,
+            '--wall-left': view?.left,
+            '--wall-top': view?.top,
+            '--bezel': `max(2px, ${BEZEL_WIDTH_CM}px * var(--wall-scale))`,
+            '--bezel-color': BEZEL_COLORS[bezel] ?? BEZEL_COLORS[DEFAULT_BEZEL],
+          } as CSSProperties
+        }
+        onPointerDown={press}
+        onPointerMove={move}
+        onPointerUp={release}
+        onPointerCancel={release}
+      >
+        {view && children(view)}
+      </div>
+      {panels.length > 0 && (
+        <div className={styles.zoom} role="group" aria-label="View">
+          <IconButton
+            small
+            label="Zoom out"
+            icon={<Minus />}
+            disabled={point.zoom <= VIEW_ZOOM_MIN}
+            onClick={() => setPoint((point) => zoomed(point, 1 / VIEW_ZOOM_STEP))}
+          />
+          <output>{Math.round(point.zoom * 100)}%</output>
+          <IconButton
+            small
+            label="Zoom in"
+            icon={<Plus />}
+            disabled={point.zoom >= VIEW_ZOOM_MAX}
+            onClick={() => setPoint((point) => zoomed(point, VIEW_ZOOM_STEP))}
+          />
+          <IconButton
+            small
+            label="Reset position"
+            icon={<RotateCcw />}
+            disabled={point.zoom === 1 && point.x === 0 && point.y === 0}
+            onClick={() => setPoint(straightAhead)}
+          />
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** Between such moves the wall glides; during them it stays under the fingers. */
+function useFollowing(element: { readonly current: HTMLElement | null }) {
+  const timer = useRef<number | undefined>(undefined)
+  const [follow] = useState(() => () => {
+    element.current?.setAttribute('data-following', '')
+    window.clearTimeout(timer.current)
+    timer.current = window.setTimeout(
+      () => element.current?.removeAttribute('data-following'),
+      settledAfterMs,
+    )
+  })
+  return follow
+}

@@ -1,0 +1,75 @@
+import type { ComponentProps, CSSProperties, ReactNode } from 'react'
+import { MonitorOff } from 'lucide-react'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { panelRect } from '../../../shared/wallGeometry'
+import { classes } from '../../parts/classes'
+import type { TvLiveState } from '../../tv/useTvLiveStates'
+import type { WindowTv } from '../../window/savedTvs'
+import { SingleTvIcon } from '../WallIcon'
+import { connectionLook, wallTvLabel } from './wallTv'
+import styles from './WallCanvas.module.css'
+
+export interface WallTvProps extends Omit<ComponentProps<'button'>, 'children'> {
+  panel: WallPanel
+  /** Undefined once the TV isn't saved any more. */
+  tv: WindowTv | undefined
+  live: TvLiveState | undefined
+  gapCm: number
+  isSelected?: boolean
+  /** Takes the place of the TV's own art. */
+  preview?: ReactNode
+  badge?: ReactNode
+  withoutPill?: boolean
+  withSize?: boolean
+}
+
+/** One TV as it hangs: its frame, what it shows, and a pill with its name above. */
+export function WallTv({
+  panel,
+  tv,
+  live,
+  gapCm,
+  isSelected,
+  preview,
+  badge,
+  withoutPill,
+  withSize,
+  className,
+  ...frame
+}: WallTvProps) {
+  const name = wallTvLabel(tv)
+  const isConnected = live?.state === 'authorized'
+  const { tone, label } = connectionLook(Boolean(tv), live?.state)
+  return (
+    <div
+      className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected, className)}
+      style={placeOf(panel, gapCm)}
+    >
+      <button type="button" aria-label={name} {...frame} className={styles.frame}>
+        <span className={styles.screen}>
+          {preview ??
+            (isConnected && live.thumbnail && <img src={live.thumbnail} alt="" className={styles.art} />)}
+        </span>
+        {badge ??
+          (isConnected && live.artMode === 'off' && (
+            <span className={styles.badge}>
+              <MonitorOff aria-hidden /> Art mode off
+            </span>
+          ))}
+      </button>
+      {!withoutPill && (
+        <div className={styles.pill}>
+          <SingleTvIcon orientation={panel.orientation} className={styles[tone]} />
+          <span className={styles.name}>{name}</span>
+          {label && <span className={styles.quiet}>{label}</span>}
+          {withSize && <span className={styles.quiet}>{panel.sizeInches}″</span>}
+        </div>
+      )}
+    </div>
+  )
+}
+
+function placeOf(panel: WallPanel, gapCm: number): CSSProperties {
+  const { x, y, width, height } = panelRect(panel)
+  return { '--x': x, '--y': y, '--w': width, '--h': height, '--gap': gapCm } as CSSProperties
+}

@@ -1,0 +1,27 @@
+import type { TvConnectionState } from '../../../shared/bridge/tv'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+
+/** For a panel, whose TV may have been removed since. */
+export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
+  (tv && tvDisplayName(tv)) || 'Missing TV'
+
+export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<PoolTvKey, WindowTv> =>
+  new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))
+
+export interface ConnectionLook {
+  tone: 'on' | 'pending' | 'off'
+  label?: string
+}
+
+const offline: ConnectionLook = { tone: 'off', label: 'Offline' }
+const looks: Partial<Record<TvConnectionState, ConnectionLook>> = {
+  authorized: { tone: 'on' },
+  'pre-check': { tone: 'pending', label: 'Connecting…' },
+  connecting: { tone: 'pending', label: 'Connecting…' },
+  awaiting_authorization: { tone: 'pending', label: 'Allow on TV' },
+}
+
+/** A TV that isn't saved any more has no connection to speak of. */
+export const connectionLook = (isSaved: boolean, state: TvConnectionState | undefined): ConnectionLook =>
+  isSaved ? ((state && looks[state]) ?? offline) : { tone: 'off' }

@@ -1,0 +1,54 @@
+import type { Size } from '../../../shared/bridge/pictures'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
+
+/** How the user has moved the wall: a factor, and pixels. */
+export interface Viewpoint {
+  zoom: number
+  x: number
+  y: number
+}
+
+/** Where a wall's centimetres lie on the screen. */
+export interface WallView {
+  /** Pixels for each centimetre. */
+  scale: number
+  /** Where the wall's zero point lies in the canvas. */
+  left: number
+  top: number
+}
+
+export const VIEW_ZOOM_MIN = 0.4
+export const VIEW_ZOOM_MAX = 4
+export const VIEW_ZOOM_STEP = 1.25
+const VIEW_MARGIN_PX = 48
+/** Stands for a wall without TVs. */
+const EMPTY_WALL_BOX = { x: 0, y: 0, width: 300, height: 170 }
+
+export const straightAhead: Viewpoint = { zoom: 1, x: 0, y: 0 }
+
+/** The wall in the middle of the canvas, as large as fits, then moved as the user wishes. */
+export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y }: Viewpoint): WallView {
+  const bounds = panels.length > 0 ? wallBounds(panels) : EMPTY_WALL_BOX
+  const margin = viewMarginCm(bounds)
+  const width = bounds.width + 2 * margin
+  const height = bounds.height + 2 * margin
+  const fitting = Math.min(
+    (canvas.width - 2 * VIEW_MARGIN_PX) / width,
+    (canvas.height - 2 * VIEW_MARGIN_PX) / height,
+  )
+  const scale = Math.max(0.01, fitting) * zoom
+  return {
+    scale,
+    left: (canvas.width - width * scale) / 2 - (bounds.x - margin) * scale + x,
+    top: (canvas.height - height * scale) / 2 - (bounds.y - margin) * scale + y,
+  }
+}
+
+/** Nearer or farther, with the middle of the canvas staying where it is. */
+export function zoomed({ zoom, x, y }: Viewpoint, factor: number): Viewpoint {
+  const next = Math.min(VIEW_ZOOM_MAX, Math.max(VIEW_ZOOM_MIN, zoom * factor))
+  return { zoom: next, x: (x * next) / zoom, y: (y * next) / zoom }
+}
+
+export const pinchFactor = (deltaY: number): number => Math.exp(-0.01 * deltaY)

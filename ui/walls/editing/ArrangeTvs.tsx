@@ -1,0 +1,167 @@
+import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
+import type { Wall, WallPanel } from '../../../shared/bridge/settings'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { panelRect, snapPanel } from '../../../shared/wallGeometry'
+import { tooltip } from '../../parts/Tooltip'
+import { useTvLiveStates, type TvLiveState } from '../../tv/useTvLiveStates'
+import type { WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../window/store/appStore'
+import { WallCanvas } from '../canvas/WallCanvas'
+import styles from '../canvas/WallCanvas.module.css'
+import { WallTv } from '../canvas/WallTv'
+import { tvsByKey } from '../canvas/wallTv'
+
+interface ArrangeTvsProps {
+  wall: Wall
+  /** The gap is being dragged: the TVs follow at once. */
+  isSpacing: boolean
+  selected: PoolTvKey | null
+  onSelect(tvKey: PoolTvKey | null): void
+  /** Once for each drag, when it ends. */
+  onMove(panel: WallPanel): void
+}
+
+interface Held {
+  panel: WallPanel
+  /** The wall as it was, by which the view stands still. */
+  among: readonly WallPanel[]
+}
+
+interface Drag {
+  panel: WallPanel
+  fromX: number
+  fromY: number
+  /** Pixels for each centimetre, as they were when the drag began. */
+  scale: number
+  hasMoved: boolean
+}
+
+const dragBeginsPx = 3
+const arrows: Record<string, [x: number, y: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+/** The wall with TVs that can be moved. Until a TV is let go, only it is drawn anew, and the view stands still. */
+export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: ArrangeTvsProps) {
+  const { panels, gapCm, bezel } = wall
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const byKey = useMemo(() => tvsByKey(tvs), [tvs])
+  const live = useTvLiveStates()
+  const [held, setHeld] = useState<Held | null>(null)
+  /** The last move may not be drawn yet when the TV is let go. */
+  const latest = useRef<Held | null>(null)
+  const drag = useRef<Drag | null>(null)
+  const hold = useCallback((panel: WallPanel | null, among: readonly WallPanel[]) => {
+    latest.current = panel && { panel, among: latest.current?.among ?? among }
+    setHeld(latest.current)
+  }, [])
+
+  const begin = useCallback(
+    (panel: WallPanel, event: PointerEvent<HTMLElement>) => {
+      if (event.button !== 0) return
+      onSelect(panel.tvKey)
+      event.currentTarget.setPointerCapture(event.pointerId)
+      const { width } = event.currentTarget.parentElement!.getBoundingClientRect()
+      const { clientX: fromX, clientY: fromY } = event
+      drag.current = { panel, fromX, fromY, scale: width / panelRect(panel).width, hasMoved: false }
+    },
+    [onSelect],
+  )
+  const move = ({ clientX, clientY, altKey }: PointerEvent) => {
+    const current = drag.current
+    if (!current) return
+    const { panel, fromX, fromY, scale } = current
+    const [dx, dy] = [clientX - fromX, clientY - fromY]
+    current.hasMoved ||= Math.hypot(dx, dy) >= dragBeginsPx
+    if (!current.hasMoved) return
+    const free = { ...panel, x: panel.x + dx / scale, y: panel.y + dy / scale }
+    const others = panels.filter(({ tvKey }) => tvKey !== panel.tvKey)
+    hold(altKey ? free : snapPanel(free, others, gapCm), panels)
+  }
+  const release = () => {
+    drag.current = null
+    const moved = latest.current?.panel
+    if (!moved) return
+    hold(null, panels)
+    onMove(moved)
+  }
+  const press = useCallback(
+    (panel: WallPanel, event: KeyboardEvent) => {
+      const step = arrows[event.key]
+      if (!step) return
+      event.preventDefault()
+      onSelect(panel.tvKey)
+      const cm = event.shiftKey ? 10 : 1
+      hold({ ...panel, x: panel.x + step[0] * cm, y: panel.y + step[1] * cm }, panels)
+    },
+    [onSelect, hold, panels],
+  )
+
+  return (
+    <div
+      className={styles.stage}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onKeyUp={release}
+      onBlur={release}
+    >
+      <WallCanvas
+        panels={held?.among ?? panels}
+        bezel={bezel}
+        isDirect={isSpacing}
+        onPressWall={() => onSelect(null)}
+      >
+        {() =>
+          panels.map((panel) => (
+            <MovableTv
+              key={panel.tvKey}
+              panel={held?.panel.tvKey === panel.tvKey ? held.panel : panel}
+              isHeld={held?.panel.tvKey === panel.tvKey}
+              tv={byKey.get(panel.tvKey)}
+              live={live[panel.tvKey]}
+              gapCm={gapCm}
+              isSelected={selected === panel.tvKey}
+              onBegin={begin}
+              onPress={press}
+            />
+          ))
+        }
+      </WallCanvas>
+      {panels.length === 0 && (
+        <p className={styles.nothing}>
+          Pick the TVs on this wall from the list on the right, then drag them into place.
+        </p>
+      )}
+    </div>
+  )
+}
+
+interface MovableTvProps {
+  panel: WallPanel
+  isHeld: boolean
+  tv: WindowTv | undefined
+  live: TvLiveState | undefined
+  gapCm: number
+  isSelected: boolean
+  onBegin(panel: WallPanel, event: PointerEvent<HTMLElement>): void
+  onPress(panel: WallPanel, event: KeyboardEvent): void
+}
+
+const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, ...shown }: MovableTvProps) {
+  const { panel } = shown
+  return (
+    <WallTv
+      {...shown}
+      withSize
+      aria-pressed={shown.isSelected}
+      data-held={isHeld || undefined}
+      onPointerDown={(event) => onBegin(panel, event)}
+      onKeyDown={(event) => onPress(panel, event)}
+      {...tooltip('Drag to move · hold ⌥ to place freely')}
+    />
+  )
+})

@@ -1,0 +1,62 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import type { Wall } from '../../../shared/bridge/settings'
+import { panelsTooClose, respacePanels } from '../../../shared/wallGeometry'
+import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
+
+/**
+ * A stored wall, and what is being typed or dragged of it and isn't stored yet. Whatever arrives from the host
+ * meanwhile is shown around that.
+ */
+export function useWall(wallId: string) {
+  const store = useStore()
+  const saveAll = useStoreActions((actions) => actions.walls.save)
+  const stored = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
+  const [name, setName] = useState<string | null>(null)
+  const [gapCm, setGap] = useState<number | null>(null)
+
+  const change = useCallback(
+    (edit: (wall: Wall) => Wall) => {
+      const { items } = store.getState().walls
+      void saveAll(items.map((wall) => (wall.id === wallId ? edit(wall) : wall)))
+    },
+    [store, saveAll, wallId],
+  )
+
+  // An older version didn't count the bezels, and a TV that has been turned or placed freely may touch others.
+  useEffect(() => {
+    if (!stored || !panelsTooClose(stored.panels)) return
+    const panels = respacePanels(stored.panels, stored.gapCm)
+    if (!panelsTooClose(panels)) change((wall) => ({ ...wall, panels }))
+  }, [stored, change])
+
+  const wall = useMemo(
+    () =>
+      stored && {
+        ...stored,
+        name: name ?? stored.name,
+        ...(gapCm !== null && { gapCm, panels: respacePanels(stored.panels, gapCm) }),
+      },
+    [stored, name, gapCm],
+  )
+
+  return {
+    wall,
+    change,
+    typeName: setName,
+    keepName() {
+      if (name === null) return
+      change((wall) => ({ ...wall, name: name.trim() || 'Wall' }))
+      setName(null)
+    },
+    /** The TVs follow. */
+    isSpacing: gapCm !== null,
+    space: setGap,
+    keepSpacing() {
+      if (gapCm === null) return
+      change((wall) => ({ ...wall, gapCm, panels: respacePanels(wall.panels, gapCm) }))
+      setGap(null)
+    },
+  }
+}
+
+export type OpenWall = ReturnType<typeof useWall>
