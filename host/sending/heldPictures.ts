@@ -2,8 +2,10 @@ import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { uniqueContentIds } from '../tv/art/artItems'
+import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
 import { parseImageDate } from '../tv/art/thumbnailFiles'
-import type { TrackedTv } from './tvArtworkTrackingService'
+import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
 
@@ -19,6 +21,7 @@ export class HeldPictures {
   constructor(
     private readonly ledger: TvUploadDeduplicationService,
     private readonly cloudRecord: Pick<TvArtCloudRecord, 'findCopy'>,
+    private readonly tracking: Pick<TvArtworkTrackingService, 'pruneMissingForTv' | 'wasReplaced'>,
   ) {}
 
   /** The file with this hash, when it was sent to the TV and is still there. */
@@ -29,7 +32,7 @@ export class HeldPictures {
   ): Promise<DedupEntry | null> {
     const entry = await this.ledger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
-    if (await isListed(entry, connection)) return entry
+    if (await listWith(entry, connection)) return entry
     await this.ledger.removeHash(tv, hash)
     return null
   }
@@ -45,24 +48,34 @@ export class HeldPictures {
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
-    return (await isListed(entry, connection)) ? entry : null
+    const artList = await listWith(entry, connection)
+    if (!artList) return null
+    // The account may still name a piece of ours whose id has gone to another one.
+    await this.tracking.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
+    return this.tracking.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
 }
 
-/** A list that is a few seconds old may lack what has just been sent, so the TV is asked before it counts. */
-async function isListed(entry: DedupEntry, connection: ArtLister): Promise<boolean> {
+const idOf = ({ content_id }: TvArtItem) => content_id
+
+/**
+ * The TV's list, when it has the piece. One that is a few seconds old may lack what has just been sent, so the TV is
+ * asked before that counts.
+ */
+async function listWith(entry: DedupEntry, connection: ArtLister): Promise<TvArtItem[] | null> {
   for (const forceRefresh of [false, true]) {
     const artList = await connection.getArtList({ throwOnError: true, forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
-    if (item) return !isLaterPiece(item, entry)
+    if (item && !isOtherPiece(item, entry)) return artList
   }
-  return false
+  return null
 }
 
 /**
- * TVs give the id of a deleted piece to the next one, whoever sends it. The date that a TV lists tells them apart:
- * it may be off by the time zone, but not by a day.
+ * Without its date, a piece that was sent is known from a later one of the same id only by the time of day: what a TV
+ * lists may be off by the time zone, but not by a day.
  */
-function isLaterPiece({ image_date }: TvArtItem, { uploadedAt }: DedupEntry): boolean {
-  return (parseImageDate(image_date) ?? 0) - Date.parse(uploadedAt) > DAY_MS
+function isOtherPiece(item: TvArtItem, entry: DedupEntry): boolean {
+  if (entry.version) return !isSamePiece(pieceOf(item), entry)
+  return (parseImageDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
 }

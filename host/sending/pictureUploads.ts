@@ -1,12 +1,12 @@
 import type { Artwork } from '../../shared/artwork'
-import type { UploadResult } from '../../shared/bridge/sending'
+import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { WindowServices } from '../desktop/windowServices'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import type { ImageTransferService, TransferResult } from '../tv/transfer/imageTransferService'
+import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
 import { HeldPictures } from './heldPictures'
@@ -58,7 +58,7 @@ export class PictureUploads {
   private readonly queues = new Map<string, SerialQueue>()
 
   constructor(private readonly context: Context) {
-    this.held = new HeldPictures(context.ledger, context.cloudRecord)
+    this.held = new HeldPictures(context.ledger, context.cloudRecord, context.tracking)
   }
 
   /** Over the main connection. */
@@ -148,31 +148,33 @@ export class PictureUploads {
       skippedDuplicate: true,
       content_id: entry.contentId,
       category_id: entry.categoryId,
+      ...(entry.version && { version: entry.version }),
       image_hash: hash,
     }
   }
 
   private async recordTransfer(sending: Sending, transfer: TransferResult): Promise<void> {
     const { hash, tv, connection } = sending
-    const { content_id: contentId, category_id } = transfer
+    const { content_id: contentId, category_id, version } = transfer
     if (!contentId) return
     const { ledger, tracking } = this.context
-    const entry = { contentId, categoryId: category_id ?? null, uploadedAt: new Date().toISOString() }
+    const uploadedAt = new Date().toISOString()
+    const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
     // The TV may have given it the id of a deleted piece.
     await ledger.removeByContentId(tv, contentId)
     await tracking.forgetReplaced(tv, contentId)
     await ledger.saveEntry(tv, hash, entry)
-    connection.addCachedArtListItem({ content_id: contentId, category_id }, tv.ip)
+    connection.addCachedArtListItem({ content_id: contentId, category_id, image_date: version }, tv.ip)
     await this.recordPresent(sending, entry, false)
   }
 
   private async recordPresent(
     { tv, artwork }: Sending,
-    { contentId, categoryId, uploadedAt }: DedupEntry,
+    { contentId, categoryId, uploadedAt, version }: DedupEntry,
     fromCloud: boolean,
   ): Promise<void> {
     if (!artwork) return
-    const piece = { contentId, categoryId, lastSentAt: uploadedAt, fromCloud }
+    const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
     await this.context.tracking.recordPresent(artwork, tv, piece)
     this.context.trackedArt.scheduleTvTrackingChangeBroadcast()
   }

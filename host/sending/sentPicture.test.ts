@@ -78,6 +78,7 @@ test('a picture goes to its TV once, and is still known there after a restart', 
     skippedDuplicate: true,
     content_id: sent.content_id,
     category_id: 'MY-C0002',
+    version: sent.image_date,
     image_hash: sent.image_hash,
   })
 

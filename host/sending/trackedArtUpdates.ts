@@ -2,6 +2,7 @@ import type { TvArtItem, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../bridge/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { uniqueContentIds } from '../tv/art/artItems'
+import { versionsOf } from '../tv/art/samePiece'
 import { asSavedTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
@@ -33,7 +34,7 @@ export class TrackedArtUpdates {
   /** Only for a list that the TV has really given: an empty one says that all of its art has gone. */
   async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
-    const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds)
+    const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.scheduleTvTrackingChangeBroadcast()
     this.context.cloudRecord.artListRead(tv, liveContentIds)
     return hasPruned

@@ -1,7 +1,9 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvPresence } from '../../shared/bridge/sending'
+import type { PieceVersions } from '../../shared/bridge/tv'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
+import { isSamePiece } from '../tv/art/samePiece'
 import type { TrackingState } from './trackingRecord'
 
 /** A TV may list a piece only some time after it has got it. */
@@ -32,7 +34,7 @@ export function withPresent(
     if (before !== contentId) unlist(listed, before, key)
     if (contentId) listed[contentId] = [...new Set(listed[contentId]).add(key)]
   }
-  return { artworks, contentIndex: withListed(state, tvKey, listed) }
+  return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }
 }
 
 /** The pieces have left the TV. Answers the same state when none of them was tracked there. */
@@ -46,23 +48,31 @@ export function withoutContentIds(
   return withoutPresences(state, tvKey, keys)
 }
 
-/** Only what the TV lists is still there, and what it may not list yet. */
+/** Only what the TV lists is still there, and what it may not list yet. `versions` are the dates in its list. */
 export function withoutMissing(
   state: TrackingState,
   tvKey: HostTvKey,
   liveContentIds: readonly string[],
+  versions: PieceVersions,
   now: number,
 ): TrackingState {
   const live = new Set(liveContentIds)
-  const missing = Object.values(state.artworks).filter(({ tvs }) => {
+  const gone: string[] = []
+  const replaced: Record<string, string> = {}
+  for (const { key, tvs } of Object.values(state.artworks)) {
     const presence = tvs[tvKey]
-    return presence?.contentId && !live.has(presence.contentId) && !isJustSent(presence, now)
-  })
-  return withoutPresences(
-    state,
-    tvKey,
-    missing.map(({ key }) => key),
-  )
+    if (!presence?.contentId) continue
+    const { contentId, lastSentAt } = presence
+    if (!live.has(contentId)) {
+      if (!isJustSent(presence, now)) gone.push(key)
+    } else if (!isSamePiece(presence, { contentId, version: versions[contentId] })) {
+      gone.push(key)
+      replaced[contentId] = lastSentAt
+    }
+  }
+  const left = withoutPresences(state, tvKey, gone)
+  if (Object.keys(replaced).length === 0) return left
+  return { ...left, replaced: { ...state.replaced, [tvKey]: { ...state.replaced?.[tvKey], ...replaced } } }
 }
 
 export const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
@@ -82,7 +92,7 @@ function withoutPresences(state: TrackingState, tvKey: HostTvKey, keys: readonly
     unlist(listed, presence.contentId, key)
     hasChanged = true
   }
-  return hasChanged ? { artworks, contentIndex: withListed(state, tvKey, listed) } : state
+  return hasChanged ? { ...state, artworks, contentIndex: withListed(state, tvKey, listed) } : state
 }
 
 function unlist(

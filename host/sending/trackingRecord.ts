@@ -21,4 +21,9 @@ export type ContentIndex = Readonly<Record<string, readonly string[]>>
 export interface TrackingState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
   readonly contentIndex: Readonly<Record<HostTvKey, ContentIndex>>
+  /**
+   * When a piece was sent whose id has gone to another one since, by TV and content id. The account isn't told of that
+   * and goes on naming it.
+   */
+  readonly replaced?: Readonly<Record<HostTvKey, Readonly<Record<string, string>>>>
 }

@@ -127,7 +127,10 @@ export class TvArtCloudRecord implements TrackingMirror {
           timer = setTimeout(() => resolve(null), checkLimitMs).unref()
         }),
       ])
-      const copy = answer?.matches[0]
+      const { tracking } = this.options
+      const copy = answer?.matches.find(
+        ({ contentId, sentAt }) => !tracking.wasReplaced(tv, contentId, sentAt),
+      )
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
     } catch (error) {
@@ -166,6 +169,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     for (const entry of answer.art) {
       const { contentId, categoryId, sentAt } = entry
       if (known.has(contentId) || !live.has(contentId)) continue
+      if (tracking.wasReplaced(tv, contentId, sentAt)) continue
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
       if (await tracking.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
     }

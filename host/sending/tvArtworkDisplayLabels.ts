@@ -2,6 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { DisplayLabels } from '../../shared/bridge/tv'
 import type { HostTvKey } from '../../shared/tvKeys'
 import { isMyPhotosArtItem } from '../tv/art/artItems'
+import { isSamePiece } from '../tv/art/samePiece'
 import { isObject } from '../../shared/jsonObject'
 import { isLater } from './trackingLookups'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
@@ -51,6 +52,7 @@ export function getDisplayLabelForContentIdFromState(
   state: TrackingState,
   tvKey: HostTvKey | null,
   contentId: string | null,
+  version: string | null = null,
 ): TrackedLabel | null {
   if (!tvKey || !contentId) return null
   let label: TrackedLabel | null = null
@@ -59,6 +61,7 @@ export function getDisplayLabelForContentIdFromState(
     const presence = record?.tvs[tvKey]
     const title = record?.artwork && getReadableArtworkTitle(record.artwork)
     if (presence?.state !== 'present' || !title || !isLater(presence, label)) continue
+    if (!isSamePiece(presence, { contentId, version })) continue
     const { metadata } = record.artwork!
     label = {
       title,
@@ -81,7 +84,7 @@ export function decorateArtItemForTvFromState<Item extends TvItem>(
   item: Item,
 ): Item & DisplayLabels {
   const contentId = firstText(contentIdOf(item))
-  const label = getDisplayLabelForContentIdFromState(state, tvKey, contentId)
+  const label = getDisplayLabelForContentIdFromState(state, tvKey, contentId, firstText(item.image_date))
   if (label) {
     return {
       ...item,

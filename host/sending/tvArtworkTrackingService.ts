@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, TrackedArtwork } from '../../shared/bridge/sending'
-import type { DisplayLabels } from '../../shared/bridge/tv'
+import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { HostTvKey } from '../../shared/tvKeys'
@@ -29,6 +29,8 @@ export interface SentPiece {
   contentId: string | null
   categoryId?: string | null
   lastSentAt?: string | null
+  /** The date under which the TV lists it, where that is known. */
+  version?: string | null
 }
 
 /** Hears what came to a TV and what left it, and tells others about it in its own time. */
@@ -70,7 +72,7 @@ export class TvArtworkTrackingService {
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
-    { contentId, categoryId, lastSentAt, fromCloud = false }: SentPiece & { fromCloud?: boolean },
+    { contentId, categoryId, lastSentAt, version, fromCloud = false }: SentPiece & { fromCloud?: boolean },
   ): Promise<boolean> {
     return this.changes.run(async () => {
       const tvKey = this.getTvKey(tv)
@@ -83,6 +85,7 @@ export class TvArtworkTrackingService {
           contentId: contentId || null,
           categoryId: categoryId || null,
           lastSentAt: lastSentAt || new Date(this.now()).toISOString(),
+          ...(version && { version }),
           state: 'present',
         }),
       )
@@ -118,13 +121,27 @@ export class TvArtworkTrackingService {
     if (tvKey && this.state().contentIndex[tvKey]?.[contentId]) await this.removeByContentIds(tv, [contentId])
   }
 
-  /** For a list that the TV has really given: what it lacks has left the TV. */
-  pruneMissingForTv(tv: TvIdentity, liveContentIds: readonly string[]): Promise<boolean> {
+  /**
+   * For a list that the TV has really given: what it lacks has left the TV, and what it lists under another date is
+   * another piece by now.
+   */
+  pruneMissingForTv(
+    tv: TvIdentity,
+    liveContentIds: readonly string[],
+    versions: PieceVersions = {},
+  ): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = this.getTvKey(tv)
       if (!tvKey) return false
-      return this.change((state) => withoutMissing(state, tvKey, liveContentIds, this.now()))
+      return this.change((state) => withoutMissing(state, tvKey, liveContentIds, versions, this.now()))
     })
+  }
+
+  /** What was sent from here under this id, and at this time, has left the TV, and another piece has its id. */
+  wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
+    const tvKey = this.getTvKey(tv)
+    const ours = tvKey && this.state().replaced?.[tvKey]?.[contentId]
+    return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
   }
 
   async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
@@ -163,10 +180,12 @@ export class TvArtworkTrackingService {
   }
 
   private state(): TrackingState {
-    const { artworks, contentIndex } = this.storage.view<Record<string, unknown>>(STORE_KEY, isObject) ?? {}
+    const { artworks, contentIndex, replaced } =
+      this.storage.view<Record<string, unknown>>(STORE_KEY, isObject) ?? {}
     return {
       artworks: isObject(artworks) ? artworks : {},
       contentIndex: isObject(contentIndex) ? contentIndex : {},
+      ...(isObject(replaced) && { replaced }),
     } as TrackingState
   }
 

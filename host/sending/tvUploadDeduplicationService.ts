@@ -10,6 +10,8 @@ export interface DedupEntry {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
+  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  version?: string
 }
 
 /** By the SHA-256 of the file. */
@@ -45,7 +47,7 @@ export class TvUploadDeduplicationService {
   }
 
   saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
-    const { contentId, categoryId, uploadedAt } = entry
+    const { contentId, categoryId, uploadedAt, version } = entry
     return this.change(tv, (uploads) =>
       hash
         ? {
@@ -54,6 +56,7 @@ export class TvUploadDeduplicationService {
               contentId: contentId || null,
               categoryId: categoryId || null,
               uploadedAt: uploadedAt || new Date(this.now()).toISOString(),
+              ...(version && { version }),
             },
           }
         : null,

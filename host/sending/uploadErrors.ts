@@ -10,12 +10,14 @@ export const RETRYABLE_UPLOAD_ERROR_PATTERNS = [
   'not reachable',
 ]
 
+const RETRYABLE_CODES: unknown[] = ['ART_LIST_UNAVAILABLE', 'UPLOAD_REFUSED']
+
 const membersOf = (error: unknown) => (error ?? {}) as { code?: unknown; message?: unknown }
 
 const textOf = (error: unknown): string => String(membersOf(error).message || (error ?? ''))
 
 export function isRetryableUploadError(error: unknown): boolean {
-  if (membersOf(error).code === 'ART_LIST_UNAVAILABLE') return true
+  if (RETRYABLE_CODES.includes(membersOf(error).code)) return true
   const text = textOf(error).toLowerCase()
   return RETRYABLE_UPLOAD_ERROR_PATTERNS.some((pattern) => text.includes(pattern))
 }

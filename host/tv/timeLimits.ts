@@ -24,6 +24,8 @@ export interface TvTimeLimits {
   thumbnailAnswer: number
   thumbnailSocket: number
   uploadConfirmation: number
+  /** Before another look into the list for a picture that the TV may have taken. */
+  uploadLook: number
   sideTransfer: number
   /** Between the last byte of a picture and the end of its side socket. */
   sideTransferLinger: number
@@ -48,6 +50,7 @@ export const defaultTimeLimits: TvTimeLimits = {
   thumbnailAnswer: 10_000,
   thumbnailSocket: 15_000,
   uploadConfirmation: 50_000,
+  uploadLook: 5000,
   sideTransfer: 30_000,
   sideTransferLinger: 2000,
   artListFresh: 5000,

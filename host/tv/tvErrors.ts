@@ -35,6 +35,16 @@ export class TvError extends Error {
   }
 }
 
+/** The TV doesn't take a picture. It may the next time. */
+export class UploadRefusedError extends Error {
+  readonly code = 'UPLOAD_REFUSED'
+
+  constructor(errorCode: unknown) {
+    const reason = errorCode == null || errorCode === '' ? '' : ` (error ${String(errorCode)})`
+    super(`The TV didn't take the picture${reason}. Try again.`)
+  }
+}
+
 export const isTvError = (error: unknown): error is TvError =>
   error instanceof Error && 'isTvError' in error && error.isTvError === true
 

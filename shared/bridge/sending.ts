@@ -6,8 +6,10 @@ export interface TransferResult {
   success: true
   content_id?: string
   category_id?: string
-  /** The date sent along, which the TV lists as the piece's own; null on TVs that take none. */
+  /** The date sent along; null on TVs that take none. */
   image_date: string | null
+  /** The same, where the TV lists the piece under it: together with the content id it names the piece for good. */
+  version: string | null
   width: number | null
   height: number | null
 }
@@ -17,6 +19,8 @@ export interface UploadResult {
   content_id?: string
   category_id?: string | null
   image_date?: string | null
+  /** The date under which the TV lists the piece, where that is known. */
+  version?: string | null
   width?: number | null
   height?: number | null
   /** The TV had the picture already; nothing was sent. */
@@ -32,6 +36,8 @@ export interface TvPresence {
   contentId: string | null
   categoryId: string | null
   lastSentAt: string
+  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  version?: string
   state: 'present'
 }
 

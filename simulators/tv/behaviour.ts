@@ -10,6 +10,7 @@ export const uploadFaults = [
   'never confirms',
   'confirms another picture',
   'drops the channel',
+  'drops the channel with the picture kept',
   'loses power',
 ] as const
 export type UploadFault = (typeof uploadFaults)[number]
@@ -83,8 +84,11 @@ export interface TvBehaviour {
   confirmAfterMs: number
   /** How long a new piece is missing from the list. */
   listAfterMs: number
-  /** How far the listed date of a new piece is off the one that was sent. */
-  dateOffBySeconds: number
+  /** How much later each guest hears of it than the one who came before. */
+  nextGuestAfterMs: number
+  /** The date under which a new piece is listed: the one that came with it, that of the TV's own clock, or none. */
+  dates: 'as sent' | 'own clock' | 'none'
+  clockOffBySeconds: number
   /** Gives the id of a deleted piece to the next one. */
   reusesIds: boolean
   /** Refuses the first thumbnail after an upload. */
@@ -145,7 +149,9 @@ const samsung2024: TvBehaviour = {
   confirmsWithId: true,
   confirmAfterMs: 0,
   listAfterMs: 0,
-  dateOffBySeconds: 0,
+  nextGuestAfterMs: 0,
+  dates: 'as sent',
+  clockOffBySeconds: 0,
   reusesIds: true,
   busyAfterUpload: false,
   thumbnails: 'secure side socket',

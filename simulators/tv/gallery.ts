@@ -111,8 +111,3 @@ export function dateText(date: Date) {
   const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(':')
   return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
 }
-
-export function parseDateText(text: string) {
-  const [year = 0, month = 1, day = 1, hours = 0, minutes = 0, seconds = 0] = text.split(/[: ]/).map(Number)
-  return new Date(year, month - 1, day, hours, minutes, seconds)
-}

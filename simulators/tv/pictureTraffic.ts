@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import type { TvBehaviour } from './behaviour'
 import type { Client, TvChannels } from './channels'
 import type { Diary } from './diary'
-import { dateText, parseDateText, type Gallery, type Piece } from './gallery'
+import { dateText, type Gallery, type Piece } from './gallery'
 import type { TvPictures } from './pictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
 import { idsOf, MALFORMED, Refusal, UNKNOWN, type ArtRequest } from './requests'
@@ -46,7 +46,6 @@ export class PictureTraffic {
     const { width = 0, height = 0 } = await sharp(file)
       .metadata()
       .catch(() => ({ width: 0, height: 0 }))
-    const sentAt = upload.imageDate ? parseDateText(upload.imageDate) : new Date()
     const piece = gallery.add(
       {
         title: '',
@@ -55,7 +54,7 @@ export class PictureTraffic {
         matteId: 'none',
         portraitMatteId: 'none',
         photoFilter: null,
-        imageDate: dateText(new Date(sentAt.getTime() + behaviour.dateOffBySeconds * 1000)),
+        imageDate: this.dateOf(upload),
         listedFrom: Date.now() + behaviour.listAfterMs,
       },
       behaviour.reusesIds,
@@ -65,6 +64,10 @@ export class PictureTraffic {
     if (behaviour.busyAfterUpload)
       for (const request of ['get_thumbnail', 'get_thumbnail_list']) this.tv.next(request, { error: '-1' })
     if (behaviour.uploadFault === 'never confirms') return piece
+    if (behaviour.uploadFault === 'drops the channel with the picture kept') {
+      for (const guest of channels.guests) channels.close(guest, 1006)
+      return piece
+    }
 
     const id = behaviour.uploadFault === 'confirms another picture' ? 'another' : upload.id
     const confirmation = {
@@ -74,9 +77,20 @@ export class PictureTraffic {
       category_id: piece.categories[0],
     }
     setTimeout(() => {
-      for (const guest of channels.guests) channels.sendEvent(guest, confirmation)
+      for (const [place, guest] of channels.guests.entries()) {
+        const tell = () => channels.sendEvent(guest, confirmation)
+        if (behaviour.nextGuestAfterMs) setTimeout(tell, place * behaviour.nextGuestAfterMs)
+        else tell()
+      }
     }, behaviour.confirmAfterMs)
     return piece
+  }
+
+  private dateOf({ imageDate }: Upload): string {
+    const { dates, clockOffBySeconds } = this.tv.behaviour
+    if (dates === 'none') return ''
+    if (dates === 'as sent' && imageDate) return imageDate
+    return dateText(new Date(Date.now() + clockOffBySeconds * 1000))
   }
 
   private async prepareUpload(client: Client, request: ArtRequest) {

@@ -19,6 +19,9 @@ export const pieceOf = ({ content_id, image_date }: TvArtItem): Piece => ({
   version: image_date,
 })
 
+export const versionsOf = (artList: readonly TvArtItem[]): PieceVersions =>
+  Object.fromEntries(artList.map(({ content_id, image_date }) => [content_id, image_date]))
+
 /** Whether the TV lists another piece under this one's id. */
 export const isReplaced = (piece: Piece, artList: readonly TvArtItem[]): boolean => {
   const listed = artList.find(({ content_id }) => content_id === piece.contentId)

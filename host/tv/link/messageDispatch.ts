@@ -13,6 +13,8 @@ export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
   readyToUse(transferId: string | null, connInfo: JsonObject): void
   imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
+  /** Any request may be meant. */
+  refused(requestId: string | null, errorCode: unknown): void
   imageDeleted(requestId: string | null): void
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
@@ -48,6 +50,7 @@ export async function dispatchFrame(
 
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
+  if (answer.event === 'error') context.refused(answeredId(answer), answer.error_code)
   if (answer.event === 'image_deleted') context.imageDeleted(answeredId(answer))
   if (answer.event !== 'ready_to_use') return
   try {

@@ -147,6 +147,7 @@ export class SimpleTvConnection {
       imageAdded: (id, added, tvIp) => {
         if (!transfers.handleImageAdded(id, added, this, tvIp)) this.library.changedByOthers()
       },
+      refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
       imageDeleted: (id) => {
         if (!line.ownRequests.has(id)) this.library.changedByOthers()
       },

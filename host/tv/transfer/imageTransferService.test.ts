@@ -80,7 +80,8 @@ test.each([
 ] as const)(
   'when $uploadFault, the error says so and the next picture arrives',
   async ({ uploadFault, error }) => {
-    const { link, tv, send } = await pair({ kind: 'frame-2022', uploadFault }, { sideTransfer: 300 })
+    const options = { kind: 'frame-2022', uploadFault, dates: 'none' } as const
+    const { link, tv, send } = await pair(options, { sideTransfer: 300 })
     const { limits } = link.services
     if (error.source.startsWith('^Upload timeout')) limits.uploadConfirmation = 200
     const { path } = await pictureFile(uploadFault === 'never reads' ? 8_000_000 : 500_000)
@@ -116,25 +117,74 @@ test('a confirmation without an id means the only upload on its connection', asy
 
 test('a late confirmation of one picture is not taken for another', async () => {
   const { tv, send } = await pair(
-    { kind: 'frame-2022', uploadFault: 'never confirms' },
+    { kind: 'frame-2022', uploadFault: 'never confirms', dates: 'none' },
     { uploadConfirmation: 300 },
   )
   const [lost, next] = [await pictureFile(), await pictureFile()]
   await expect(send(lost.path)).rejects.toThrow('Upload timeout')
   const [request] = tv.requests('send_image')
+  const received = () => tv.diary.events.filter(({ what }) => what === 'picture')
   const confirm = () =>
     tv.art.tell('image_added', { request_id: request!.id, content_id: 'MY_F0002', category_id: 'MY-C0002' })
 
   const sent = send(next.path)
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(2))
+  await soon(() => expect(received()).toHaveLength(2))
   confirm()
   await expect(sent).rejects.toThrow('Upload timeout')
 
   const again = send(lost.path)
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(3))
+  await soon(() => expect(received()).toHaveLength(3))
   confirm()
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
+
+test.each([{ isFirst: true }, { isFirst: false }])(
+  'what a TV has got without a word about it does not hang there twice: %o',
+  async ({ isFirst }) => {
+    const { link, connection, tv, send } = await pair({ kind: 'frame-2022' })
+    if (!isFirst) await send((await pictureFile()).path)
+    const before = tv.gallery.pieces.length
+    link.services.limits.uploadConfirmation = 300
+    const [silent, cut] = [await pictureFile(), await pictureFile()]
+    tv.behaviour.uploadFault = 'never confirms'
+    const sent = await send(silent.path)
+    expect(silent.data.equals(await tv.pictures.get(tv.gallery.find(sent.content_id)!))).toBe(true)
+
+    tv.behaviour.uploadFault = 'drops the channel with the picture kept'
+    await expect(send(cut.path)).rejects.toThrow('the connection closed during upload')
+    tv.behaviour.uploadFault = null
+    expect(await connection.reconnectAndWait(5000)).toBe(true)
+    const { content_id: id, version } = await send(cut.path)
+    expect(cut.data.equals(await tv.pictures.get(tv.gallery.find(id)!))).toBe(true)
+    expect(version).toBe(tv.gallery.find(id)!.imageDate)
+    expect(tv.gallery.pieces).toHaveLength(before + 2)
+  },
+)
+
+test('a TV that refuses a picture ends its upload at once', async () => {
+  const { tv, send } = await pair({ kind: 'frame-2022' })
+  const { path } = await pictureFile()
+  tv.next('send_image', { error: '-1' })
+  await expect(send(path)).rejects.toThrow("The TV didn't take the picture (error -1). Try again.")
+  expect(await send(path)).toMatchObject({ success: true })
+})
+
+test.each([
+  { dates: 'as sent', names: true },
+  { dates: 'none', names: false },
+  { dates: 'own clock', names: false },
+  { dates: 'own clock', clockOffBySeconds: 3 * 3600, names: false },
+] as const)(
+  'by its first picture a TV shows whether dates name pieces there: %o',
+  async ({ names, ...behaviour }) => {
+    const { tv, send } = await pair({ kind: 'frame-2022', ...behaviour })
+    for (let i = 0; i < 3; i++) {
+      const { image_date, version } = await send((await pictureFile()).path)
+      expect(version).toBe(names ? image_date : null)
+    }
+    expect(tv.requests('get_content_list')).toHaveLength(1)
+  },
+)
 
 test('a picture does not follow a connection to another TV, nor does its confirmation', async () => {
   const { connection, tv, otherTv, send } = await pair(

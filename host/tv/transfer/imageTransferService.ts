@@ -1,30 +1,26 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
 import type { Lan } from '../../../platform/lan'
-import type { UploadResult } from '../../../shared/bridge/sending'
-import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
+import type { TransferResult } from '../../../shared/bridge/sending'
+import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { assertImageWithinLimits, type ImageLibraryService } from '../../images/imageLibraryService'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
+import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { notConnectedError } from '../tvErrors'
+import { notConnectedError, UploadRefusedError } from '../tvErrors'
 import {
   createSocketUploadCommand,
   createWsBinarySendImagePayload,
-  formatDate,
   sideSocketHeader,
   uploadFileType,
   type UploadFileType,
 } from './uploadMessages'
 
-/** What a TV has confirmed. */
-export type TransferResult = Omit<UploadResult, 'skippedDuplicate' | 'image_hash'>
-
 /** What a transfer needs of the connection that it is sent over. */
-export interface UploadConnection {
-  readonly currentTv: TvRecord | null
+export interface UploadConnection extends ArtLister {
   isConnected(): boolean
   getApiVersion(): Promise<string>
   sendRawMessage(message: object): Promise<void>
@@ -39,7 +35,7 @@ export interface ImageTransferOptions {
   now?: () => number
 }
 
-interface PendingUpload {
+interface PendingUpload extends SentPicture {
   artUuid: string
   imageData: Buffer
   width: number | null
@@ -48,11 +44,15 @@ interface PendingUpload {
   apiVersion: string | null
   transport: 'socket-d2d' | 'ws-binary-0.97'
   connection: UploadConnection
-  tvIp: string | undefined
-  imageDate: string | null
   isTransferring: boolean
+  /** All of it. Before, the TV can't have the picture. */
+  hasLeft: boolean
+  /** The TV has told of a picture since the last look into its list. */
+  isHinted: boolean
+  isLooking: boolean
+  lookTimer?: NodeJS.Timeout
   timer: NodeJS.Timeout
-  resolve(result: TransferResult): void
+  resolve(confirmation: Confirmation): void
   reject(error: Error): void
 }
 
@@ -68,13 +68,17 @@ export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
   /** What ended uploads sent, to tell a late confirmation of the same picture from one of another. */
   private readonly ended = new Map<string, { picture: Fingerprint; at: number }>()
+  /** What failed after it had left. The TV may have got it all the same. */
+  private readonly unconfirmed = new Set<SentPicture & { picture: Fingerprint }>()
   private readonly recentUploadDiagnostics: JsonObject[] = []
+  private readonly dates: SentDates
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
   constructor(private readonly options: ImageTransferOptions) {
     this.limits = options.limits ?? defaultTimeLimits
     this.now = options.now ?? Date.now
+    this.dates = new SentDates(this.now)
   }
 
   uploadToTV(imagePath: string, tv: TvRecord, connection: UploadConnection): Promise<TransferResult> {
@@ -98,12 +102,14 @@ export class ImageTransferService {
       picture: upload.imageData,
       limits: this.limits,
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
-    }).catch((error: Error) => this.end(upload, () => upload.reject(error)))
+      left: () => (upload.hasLeft = true),
+    }).catch((error: Error) => this.fail(upload, error))
   }
 
   /**
-   * Without an id that is pending, it can only mean the one upload that waits for this TV on this connection. Answers
-   * whether it was one of ours.
+   * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may: where the
+   * TV lists pictures under their dates, its list tells, else the only upload that waits for this TV on this connection
+   * is meant. Answers whether the picture is known as ours.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -111,23 +117,35 @@ export class ImageTransferService {
     connection: UploadConnection,
     tvIp: string,
   ): boolean {
-    const upload = this.pendingTransfers.get(artUuid ?? '') ?? this.onlyPending(artUuid, connection, tvIp)
-    if (!upload) return this.ended.has(artUuid ?? '')
-    const { width, height, imageDate } = upload
-    const contentId = textOf(content_id) ?? undefined
-    const categoryId = textOf(category_id) ?? undefined
-    this.recordUpload('image-added', upload, { contentId, categoryId })
-    this.end(upload, () =>
-      upload.resolve({
-        success: true,
-        content_id: contentId,
-        category_id: categoryId,
-        image_date: imageDate,
-        width,
-        height,
-      }),
-    )
+    const confirmation = {
+      contentId: textOf(content_id) ?? undefined,
+      categoryId: textOf(category_id) ?? undefined,
+    }
+    const named = this.pendingTransfers.get(artUuid ?? '')
+    if (named) {
+      this.confirm(named, { ...confirmation, isCertain: true })
+      return true
+    }
+    const waiting = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp && upload.hasLeft)
+    if (this.dates.areListedBy(tvIp)) {
+      // The connection first has to learn that its list is out of date.
+      for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
+      return this.ended.has(artUuid ?? '')
+    }
+    const [upload] = waiting
+    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) {
+      return this.ended.has(artUuid ?? '')
+    }
+    this.confirm(upload, { ...confirmation, isCertain: false })
     return true
+  }
+
+  /** The TV answers an upload with an error. */
+  handleRefusal(artUuid: string | null, errorCode: unknown): void {
+    const upload = this.pendingTransfers.get(artUuid ?? '')
+    if (!upload) return
+    this.recordUpload('upload-refused', upload, { errorCode: errorCode ?? null })
+    void this.fail(upload, new UploadRefusedError(errorCode))
   }
 
   /** Fails what waits on a connection that has closed, and answers how many uploads that were. */
@@ -135,7 +153,7 @@ export class ImageTransferService {
     const uploads = this.pendingOn(connection)
     for (const upload of uploads) {
       this.recordUpload('socket-closed', upload)
-      this.end(upload, () => upload.reject(error))
+      this.giveUp(upload, error)
     }
     return uploads.length
   }
@@ -150,7 +168,7 @@ export class ImageTransferService {
     connection: UploadConnection,
   ): Promise<TransferResult> {
     if (!connection.isConnected()) throw notConnectedError()
-    const tvIp = connection.currentTv?.ip
+    const tvIp = connection.currentTv?.ip ?? tv.ip
     const imageData = await readFile(imagePath)
     const metadata = await this.options.images.getImageLibrary()(imageData).metadata()
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
@@ -158,9 +176,14 @@ export class ImageTransferService {
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
     // The picture is meant for the TV that the connection was on.
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
+    const size = { width, height }
+    const earlier = await this.findEarlier(imageData, tvIp, connection)
+    if (earlier) return { ...earlier, ...size }
 
-    return new Promise((resolve, reject) => {
+    const sent = { tvIp, date: apiVersion === '0.97' ? null : this.dates.next(tvIp) }
+    const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
+        ...sent,
         artUuid,
         imageData,
         width,
@@ -169,17 +192,17 @@ export class ImageTransferService {
         apiVersion,
         transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
         connection,
-        tvIp,
-        imageDate: null,
         isTransferring: false,
+        hasLeft: false,
+        isHinted: false,
+        isLooking: false,
         timer: setTimeout(() => {
           this.recordUpload('upload-timeout', upload)
-          fail(new Error('Upload timeout - image was not confirmed by TV'))
+          void this.fail(upload, new Error('Upload timeout - image was not confirmed by TV'))
         }, this.limits.uploadConfirmation),
         resolve,
         reject,
       }
-      const fail = (error: Error) => this.end(upload, () => reject(error))
       this.recordUpload('upload-start', upload, {
         tv: {
           name: tv.customName || tv.name || null,
@@ -194,8 +217,44 @@ export class ImageTransferService {
       })
       this.pendingTransfers.set(artUuid, upload)
       const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
-      send.catch(fail)
+      send.catch((error: Error) => this.fail(upload, error))
     })
+    return { ...(await this.resultOf(sent, confirmation, connection)), ...size }
+  }
+
+  /** With the first picture for a TV in a run, its list shows whether a date names a piece there. */
+  private async resultOf(
+    sent: SentPicture,
+    { contentId, categoryId, isCertain }: Confirmation,
+    connection: UploadConnection,
+  ): Promise<Omit<TransferResult, 'width' | 'height'>> {
+    const areListed = this.dates.areListedBy(sent.tvIp)
+    const listed =
+      areListed === null ? await this.dates.findListed(sent, connection, { contentId, isCertain }) : null
+    return {
+      success: true,
+      content_id: listed?.content_id ?? contentId,
+      category_id: listed?.category_id ?? categoryId,
+      image_date: sent.date,
+      version: areListed || listed ? sent.date : null,
+    }
+  }
+
+  /** The same picture, when another attempt has brought it to the TV without a confirmation. */
+  private async findEarlier(imageData: Buffer, tvIp: string, connection: UploadConnection) {
+    const earlier = [...this.unconfirmed].filter((sent) => sent.tvIp === tvIp)
+    if (earlier.length === 0) return null
+    const { hash } = new Fingerprint(imageData)
+    for (const sent of earlier) {
+      if (sent.picture.hash !== hash) continue
+      const listed = await this.dates.findListed(sent, connection)
+      this.unconfirmed.delete(sent)
+      if (!listed) continue
+      const { content_id: contentId, category_id } = listed
+      const confirmation = { contentId, categoryId: category_id ?? undefined, isCertain: true }
+      return this.resultOf(sent, confirmation, connection)
+    }
+    return null
   }
 
   private async resolveApiVersion(artUuid: string, connection: UploadConnection): Promise<string | null> {
@@ -208,9 +267,8 @@ export class ImageTransferService {
   }
 
   private async askForSocket(upload: PendingUpload): Promise<void> {
-    const { artUuid, fileType, imageData, connection } = upload
-    upload.imageDate = formatDate(new Date(this.now()))
-    const request = createSocketUploadCommand(artUuid, fileType, imageData.length, upload.imageDate)
+    const { artUuid, fileType, imageData, connection, date } = upload
+    const request = createSocketUploadCommand(artUuid, fileType, imageData.length, date!)
     await connection.sendRawMessage(artRequestEnvelope(request))
     this.recordUpload('upload-command-sent', upload, { request })
   }
@@ -219,6 +277,7 @@ export class ImageTransferService {
     const { artUuid, fileType, imageData, connection } = upload
     const payload = createWsBinarySendImagePayload(artUuid, fileType, imageData)
     await connection.sendBinaryMessage(payload)
+    upload.hasLeft = true
     const headerLength = payload.readUInt16BE()
     const sizes = { headerLength, payloadLength: payload.length, fileSize: imageData.length }
     this.recordUpload('upload-command-sent', upload, {
@@ -226,13 +285,55 @@ export class ImageTransferService {
     })
   }
 
-  private onlyPending(artUuid: string | null, connection: UploadConnection, tvIp: string) {
-    const uploads = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
-    const [upload] = uploads
-    if (!upload || uploads.length > 1) return null
+  /** A late confirmation of an earlier upload means this one only when both sent the same picture. */
+  private mayMean(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
-    const isSamePicture = !earlier || earlier.picture.hash === new Fingerprint(upload.imageData).hash
-    return isSamePicture ? upload : null
+    return !earlier || earlier.picture.hash === new Fingerprint(upload.imageData).hash
+  }
+
+  /** Once more after a while: the TV may list a picture only some time after it has told of it. */
+  private async lookFor(upload: PendingUpload): Promise<void> {
+    upload.isHinted = true
+    if (upload.isLooking) return
+    upload.isLooking = true
+    clearTimeout(upload.lookTimer)
+    while (upload.isHinted && this.isPending(upload)) {
+      upload.isHinted = false
+      const listed = await this.dates.findListed(upload, upload.connection)
+      if (listed) this.confirmListed(upload, listed)
+    }
+    upload.isLooking = false
+    if (!this.isPending(upload)) return
+    upload.lookTimer = setTimeout(() => void this.lookFor(upload), this.limits.uploadLook)
+  }
+
+  private isPending({ artUuid }: PendingUpload): boolean {
+    return this.pendingTransfers.has(artUuid)
+  }
+
+  private confirmListed(upload: PendingUpload, { content_id: contentId, category_id }: TvArtItem): void {
+    this.confirm(upload, { contentId, categoryId: category_id ?? undefined, isCertain: true })
+  }
+
+  private confirm(upload: PendingUpload, confirmation: Confirmation): void {
+    const { contentId, categoryId } = confirmation
+    if (this.isPending(upload)) this.recordUpload('image-added', upload, { contentId, categoryId })
+    this.end(upload, () => upload.resolve(confirmation))
+  }
+
+  /** A picture that has left may have arrived all the same: the TV's list has the last word. */
+  private async fail(upload: PendingUpload, error: Error): Promise<void> {
+    const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null
+    if (listed) this.confirmListed(upload, listed)
+    else this.giveUp(upload, error)
+  }
+
+  private giveUp(upload: PendingUpload, error: Error): void {
+    const { imageData, tvIp, date, hasLeft } = upload
+    if (this.isPending(upload) && hasLeft && date && this.dates.areListedBy(tvIp) !== false) {
+      this.unconfirmed.add({ tvIp, date, picture: new Fingerprint(imageData) })
+    }
+    this.end(upload, () => upload.reject(error))
   }
 
   private pendingOn(connection: UploadConnection): PendingUpload[] {
@@ -243,6 +344,7 @@ export class ImageTransferService {
   private end(upload: PendingUpload, settle: () => void): void {
     if (!this.pendingTransfers.delete(upload.artUuid)) return
     clearTimeout(upload.timer)
+    clearTimeout(upload.lookTimer)
     settle()
     const now = this.now()
     for (const [id, { at }] of this.ended) if (now - at >= REMEMBERED_MS) this.ended.delete(id)

@@ -13,6 +13,8 @@ export interface SideTransfer {
   picture: Buffer
   limits: Pick<TvTimeLimits, 'sideTransfer' | 'sideTransferLinger'>
   record(phase: string, details: JsonObject): void
+  /** The last byte is on its way. */
+  left?(): void
 }
 
 /** Brings a picture to the socket that a TV has opened for it. Settles when all of it is on its way. */
@@ -32,6 +34,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       if (error) return record('socket-write-error', { error: error.message })
       record('socket-write-complete', { fileSize: picture.length })
       isTransmitted = true
+      transfer.left?.()
       clearTimeout(timer)
       timer = setTimeout(() => socket?.destroy(), limits.sideTransferLinger)
     }

@@ -1,0 +1,157 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
+import type { LabelledTvArtItem } from '../../shared/bridge/tv'
+import { startAccountServer } from '../../simulators/account/server'
+import { signIn } from '../../simulators/account/tokens'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+// A phone sends to the same TV and deletes there, and the TV gives the ids of deleted pieces to the next ones.
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const hall = { ip: '192.168.77.21', name: 'Hall' }
+const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
+const photo = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
+  .jpeg()
+  .toBuffer()
+let photos = 0
+/** No two are the same. */
+const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
+
+async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {
+  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...behaviour }] })
+  const window = openTestWindow(home.lan, options)
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  const { host, ask } = window
+  await ask('settings.updateTvPreferences', { selectedTVs: [hall], primaryTvIp: hall.ip })
+  const connect = async () => {
+    await ask('tvConnection.connect', hall)
+    expect(await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)).toBe(true)
+  }
+  await connect()
+  const tv = home.tvs[0]!
+  return {
+    ...window,
+    tv,
+    connect,
+    send(picture = newPhoto(), artwork: Artwork | null = null) {
+      const path = join(testFolder(), 'picture.jpg')
+      writeFileSync(path, picture)
+      return ask('image.upload', path, hall, artwork) as Promise<UploadResult>
+    },
+    picturesOnTv: () =>
+      Promise.all(tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.get(piece))),
+    async listed(contentId: string | undefined) {
+      const artList = (await ask('tvArt.getArtList')) as LabelledTvArtItem[]
+      return artList.find((item) => item.content_id === contentId)
+    },
+    async isHeld(artwork: Artwork) {
+      const [{ tvs }] = (await ask('tvTracking.getStatuses', [artwork])) as [ArtworkPresence]
+      return tvs.length > 0
+    },
+  }
+}
+
+test.each<TvOptions>([
+  { confirmsWithId: true },
+  { confirmsWithId: false },
+  { confirmsWithId: true, nextGuestAfterMs: 20 },
+  { confirmsWithId: false, nextGuestAfterMs: 20 },
+])('while a phone sends as well, each picture arrives and is known by its own id: %o', async (behaviour) => {
+  const { tv, host, ask, connect, send } = await openWindow(behaviour)
+  if (behaviour.nextGuestAfterMs) {
+    // The TV tells the window's connection last.
+    const pool = host.ofWindow.pool!
+    await pool.sync([{ tvKey: 'hall', tv: hall }])
+    await soon(() => expect(pool.getConnection('hall')).not.toBeNull())
+    await ask('tvConnection.disconnect')
+    await connect()
+  }
+  await send()
+  for (let sent = 1; sent <= 20; sent++) {
+    const picture = newPhoto()
+    const sending = send(picture)
+    await soon(() => expect(tv.requests('send_image')).toHaveLength(sent + 1))
+    await tv.receivePicture(newPhoto())
+    const { content_id: contentId, image_hash: hash } = await sending
+    const piece = tv.gallery.find(contentId)!
+    expect(await tv.pictures.get(piece)).toEqual(picture)
+    expect((await host.ledger.getEntries(hall))[hash]).toMatchObject({ contentId, version: piece.imageDate })
+  }
+})
+
+test.each<TvOptions>([{ dates: 'none' }, { dates: 'own clock', clockOffBySeconds: 3 * 3600 }])(
+  'a TV that lists no date of ours gets each picture once, and is asked for its list once: %o',
+  async (behaviour) => {
+    const { tv, send, picturesOnTv } = await openWindow(behaviour)
+    const pictures = Array.from({ length: 10 }, newPhoto)
+    for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
+    expect(tv.requests('get_content_list')).toHaveLength(1)
+    for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: true })
+    expect(await picturesOnTv()).toEqual(pictures)
+  },
+)
+
+test('a phone’s photo under the id of a deleted piece has neither its title nor its mark, whatever the account says', async () => {
+  const server = await startAccountServer({
+    people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
+  })
+  onTestFinished(() => server.close())
+  const { tv, host, send, listed, isHeld } = await openWindow({}, { accountServer: server.origin })
+  const anna = server.person('anna@example.com')
+  host.account.setSession({ id: anna.id, email: anna.email }, signIn(server.state, anna, 60).access_token)
+  const picture = newPhoto()
+  const { content_id: id } = await send(picture, hills)
+  expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Hills', true])
+  await soon(() => expect(anna.tvArt[tv.id]).toHaveLength(1))
+
+  tv.deletePiece(id!)
+  expect(await tv.receivePicture(newPhoto())).toMatchObject({ contentId: id })
+  await soon(async () => expect((await listed(id))?.display_title).toBe('Uploaded photo'))
+  const reads = () => server.requests.filter(({ method }) => method === 'GET').length
+  const before = reads()
+  await tv.receivePicture(newPhoto())
+  await soon(async () => {
+    await listed(id)
+    expect(reads()).toBeGreaterThan(before)
+  })
+  await host.cloudRecord.flush()
+  expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Uploaded photo', false])
+  // There, the id may stand for what the phone has sent.
+  expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: id }])
+
+  expect(await send(picture, hills)).toMatchObject({ skippedDuplicate: false })
+  expect(await isHeld(hills)).toBe(true)
+})
+
+test('with a library from before, nothing of a phone’s is deleted', async () => {
+  const { tv, host, ask, send, listed, isHeld } = await openWindow()
+  const [old, kept] = [await send(newPhoto(), hills), await send()]
+  const versions = Object.fromEntries(
+    await Promise.all(
+      [old, kept].map(async ({ content_id: id }) => [id, (await listed(id))!.image_date] as const),
+    ),
+  )
+  tv.deletePiece(old.content_id!)
+  const { contentId } = await tv.receivePicture(newPhoto())
+  expect(contentId).toBe(old.content_id)
+  expect(await ask('tvArt.deleteArtList', [contentId, kept.content_id], versions)).toEqual({
+    deleted: [kept.content_id],
+    failed: [],
+    gone: [contentId],
+  })
+  expect(tv.gallery.find(contentId)).toBeDefined()
+  expect(await isHeld(hills)).toBe(false)
+  expect(await host.ledger.getEntry(hall, kept.image_hash)).toBeNull()
+})
