@@ -16,7 +16,6 @@ import { AssistantWindowRequests } from './assistant/windowRequests'
 import { RotationStateService } from './automations/rotationStateService'
 import { schedulerLog } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
-import type { ActionExecutor } from './automations/schedulerService'
 import { PageStorage } from './bridge/pageStorage'
 import { Pushes } from './bridge/pushes'
 import { HandlerRegistry } from './bridge/registry'
@@ -65,8 +64,6 @@ export interface Ground {
   /** The command line without the program. */
   argv: string[]
 }
-
-const notYet: ActionExecutor = () => Promise.reject(new Error("Automations aren't available yet."))
 
 export type Host = ReturnType<typeof createHost>
 
@@ -214,7 +211,6 @@ export function createHost(ground: Ground) {
     scheduler,
     rotation,
     automations,
-    executeScheduledAction: notYet,
     tray,
 
     quitting,

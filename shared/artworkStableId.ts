@@ -1,12 +1,7 @@
 import type { ArtworkSnapshot } from './bridge/automations'
 
 /** The same picture has the same name on the host and in the window, whichever of its fields it came with. */
-export function getArtworkStableId(
-  artwork:
-    | (Partial<Omit<ArtworkSnapshot, 'urls'>> & { urls?: Partial<Record<string, string>> | null })
-    | null
-    | undefined,
-): string {
+export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''
   const { urls } = artwork
   const names: [prefix: string, value: unknown][] = [

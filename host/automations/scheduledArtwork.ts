@@ -1,20 +1,78 @@
+import type { Artwork } from '../../shared/artwork'
+import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
+import { isCollageRecipe } from '../../shared/collageLayouts'
+import { getTargetDimensions, type OrientationMode } from '../../shared/frameMatting'
+import { isObject } from '../../shared/jsonObject'
+import type { Host } from '../host'
 
-/** An artwork as an automation of any version has kept it. */
-export interface ScheduledArtwork extends Partial<
-  Pick<ArtworkSnapshot, 'title' | 'collectionName' | 'urls' | 'full_url' | 'url'>
-> {
-  file_name?: string | null
-  name?: string | null
-  content_id?: string | null
+type Tools = Pick<Host, 'files' | 'pictures' | 'library' | 'desktop'>
+
+/** The picture that an automation has kept, at its own size, in a temporary file that is the caller's to delete. */
+export async function fetchScheduledArtworkOriginal(
+  { files, pictures, library, desktop }: Tools,
+  artwork: ArtworkSnapshot | null | undefined,
+): Promise<string> {
+  if (!isObject(artwork)) throw new Error('Choose artwork for this schedule')
+  const { localPath, recipe } = artwork
+  if (localPath) {
+    return files.copyToTemp(localPath).catch((cause: unknown) => {
+      throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
+    })
+  }
+  if (isCollageRecipe(recipe)) {
+    const { temp } = desktop.paths
+    return library.renderCollageFromRecipe({
+      recipe,
+      tempDir: temp,
+      artifactsDir: temp,
+      imageProcessor: pictures,
+    })
+  }
+  const url = downloadUrlOf(artwork as Artwork)
+  if (!url) throw new Error('The scheduled artwork is missing a usable image URL.')
+  return pictures.downloadOriginal(url)
 }
 
-export function getScheduledArtworkRemoteUrl(artwork: ScheduledArtwork | null | undefined): string | null {
-  const { urls, full_url, url } = artwork ?? {}
-  return urls?.raw || urls?.full || urls?.regular || full_url || url || null
+/** Fitted to one panel as a whole. */
+export async function prepareScheduledArtworkUpload(
+  tools: Tools,
+  artwork: ArtworkSnapshot | null | undefined,
+  orientation: OrientationMode = 'landscape',
+): Promise<string> {
+  const original = await fetchScheduledArtworkOriginal(tools, artwork)
+  try {
+    return await tools.pictures.resizeImage(original, getTargetDimensions(orientation))
+  } catch (error) {
+    await tools.files.deleteTemp(original)
+    throw error
+  }
 }
 
-export function getScheduledArtworkLabel(artwork: ScheduledArtwork | null | undefined): string {
+/** What a picture is called in logs and messages, whether an automation has kept it or a TV lists it. */
+export function getScheduledArtworkLabel(
+  artwork:
+    | {
+        title?: string | null
+        file_name?: string | null
+        name?: string | null
+        content_id?: string | null
+        collectionName?: string | null
+      }
+    | null
+    | undefined,
+): string {
   const { title, file_name, name, content_id, collectionName } = artwork ?? {}
   return title || file_name || name || content_id || collectionName || 'scheduled artwork'
+}
+
+const anyOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!
+
+export function pickRandomScheduledArtwork<T>(list: readonly T[] | null | undefined): T {
+  if (!Array.isArray(list) || list.length === 0) {
+    throw new Error('This random artwork schedule does not have any saved images.')
+  }
+  const usable = (list as T[]).filter(isObject) as T[]
+  if (usable.length === 0) throw new Error('This random artwork schedule has an invalid image pool.')
+  return anyOf(usable)
 }

@@ -22,6 +22,9 @@ test('Runs follow each other, also after a failure, and the user’s connection 
   const late = results.then(() => run('third'))
   expect((await results).map(({ status }) => status)).toEqual(['rejected', 'fulfilled'])
   await late
+  expect(events.at(-1)).toBe('third ends')
+  await pause()
+  await pause()
   expect(events).toEqual([
     ...['first begins', 'first ends', 'second begins', 'second ends', 'restored'],
     ...['third begins', 'third ends', 'restored'],

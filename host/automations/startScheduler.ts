@@ -1,17 +1,19 @@
 import { reasonOf } from '../account/reasonOf'
 import type { Host } from '../host'
+import { createActionExecutor } from './executeScheduledAction'
 import type { ScheduleField } from '../account/owedAutomations'
 
 /** Gives the scheduler what it needs of the rest of the host, and arms the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountState, settings } = host
+  const execute = createActionExecutor(host)
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(
     async (schedule, context) => {
       // What was missed while the computer was off runs at once, but there is no TV connection without a window.
       await host.windows.opened
       try {
-        return await host.executeScheduledAction(schedule, context)
+        return await execute(schedule, context)
       } finally {
         void host.tray.updateTrayContextMenu()
       }

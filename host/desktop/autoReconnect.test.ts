@@ -47,16 +47,16 @@ async function hostWithTv(preferences = {}) {
 
 const connected = ['auto-reconnect true', `connect ${tv.ip}`]
 
-test('Waking and unlocking give one forced reconnect, after the last of them', async () => {
+test('A sleep ends the connection at once; waking and unlocking give one reconnect, after the last of them', async () => {
   const { host, calls } = await hostWithTv()
   registerPowerMonitorHandlers(host)
   host.desktop.fire('resume')
   await vi.advanceTimersByTimeAsync(1000)
   host.desktop.fire('unlock-screen')
   await vi.advanceTimersByTimeAsync(2499)
-  expect(calls).toEqual([])
+  expect(calls).toEqual(['reset'])
   await vi.advanceTimersByTimeAsync(1)
-  expect(calls).toEqual(['reset', ...connected])
+  expect(calls).toEqual(['reset', 'reset', ...connected])
 })
 
 test('A reconnect waits for an upload; those that come meanwhile are one, and stay forced', async () => {

@@ -19,6 +19,7 @@ export interface ShownPiece {
   categoryId?: string | null
   /** The date under which the TV lists it. With it, no later piece of the same id is meant. */
   version?: string | null
+  title?: string
 }
 
 /**
@@ -30,11 +31,11 @@ export class PiecesOnTv {
 
   async show(
     connection: SimpleTvConnection,
-    { contentId, categoryId = null, version }: ShownPiece,
+    { contentId, categoryId = null, version, title }: ShownPiece,
   ): Promise<TvAnswer | null> {
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
-    const currentArt = { content_id: contentId, category_id: categoryId }
+    const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.broadcastTvCurrentArtChanged({ tvIp, currentArt })
     return answer
   }

@@ -1,6 +1,6 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import type { HostTvKey, TvDeviceKey } from '../../shared/tvKeys'
+import type { HostTvKey, PoolTvKey, TvDeviceKey } from '../../shared/tvKeys'
 
 /** Any record of a TV, as far as it tells which TV it is. */
 export type TvIdentity = Partial<Pick<TvRecord, 'ip' | 'id' | 'deviceKey' | 'deviceInfo'>>
@@ -35,3 +35,6 @@ export function buildTvDeviceKey(tv: TvIdentity | null | undefined): TvDeviceKey
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   return savedTvs.find((saved) => saved.ip && saved.ip === tv.ip) ?? tv
 }
+
+/** The window names a saved TV in its pool, and on its walls, by the key that the account has for it. */
+export const poolKeyOf = ({ deviceKey }: SavedTv): PoolTvKey => deviceKey as string

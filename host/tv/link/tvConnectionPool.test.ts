@@ -41,7 +41,7 @@ describe('At home', () => {
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
-      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20 },
+      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20, gathering: 300 },
     })
     return { pushed, tvs: home.tvs }
   }
@@ -75,6 +75,20 @@ describe('At home', () => {
       [2, 1],
       [1, 0],
     ])
+  })
+
+  test('after a sleep all connections are made anew, and whoever needs them waits for that, but not for long', async () => {
+    const { pushed, tvs } = await start([{}, {}])
+    await pool.sync([target('a', 21), target('b', 22)])
+    await pool.whenGathered(['a', 'b'])
+    expect(pool.status().map(({ state }) => state)).toEqual(['authorized', 'authorized'])
+    pushed.length = 0
+    tvs[1]!.setPower('off')
+    pool.resetForWake()
+    expect(pool.getConnection('a')).toBeNull()
+    await pool.whenGathered(['a', 'b'])
+    expect(pool.getConnection('a')).not.toBeNull()
+    expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
 
   test('a TV that is removed in the middle of its connect says so last', async () => {

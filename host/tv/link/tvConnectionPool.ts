@@ -28,6 +28,8 @@ export interface PoolTimeLimits {
   artPoll: number
   /** Right after an upload, a TV may refuse a thumbnail for a moment. */
   thumbnailRetry: number
+  /** How long after a start or a sleep a TV may need to be back. */
+  gathering: number
 }
 
 const defaultLimits: PoolTimeLimits = {
@@ -35,6 +37,7 @@ const defaultLimits: PoolTimeLimits = {
   longestReconnect: 300_000,
   artPoll: 30_000,
   thumbnailRetry: 1500,
+  gathering: 30_000,
 }
 
 export interface TvConnectionPoolOptions {
@@ -93,10 +96,12 @@ export class TvConnectionPool {
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
+  private startedAt: number
 
   constructor(private readonly options: TvConnectionPoolOptions) {
     this.limits = options.limits ?? defaultLimits
     this.now = options.now ?? Date.now
+    this.startedAt = this.now()
   }
 
   /** Makes the pool hold exactly these TVs. A TV with a new address is a new one. */
@@ -123,6 +128,25 @@ export class TvConnectionPool {
       entry.failures = 0
       void this.connect(entry)
     }
+  }
+
+  /** The computer has slept: no connection lives any more, whatever it says. */
+  resetForWake(): void {
+    this.startedAt = this.now()
+    for (const entry of this.entries.values()) {
+      entry.failures = 0
+      entry.connection.resetForWake()
+      void this.connect(entry)
+    }
+  }
+
+  /**
+   * Settles when these TVs are connected. One that isn't is waited for only in the first half minute after a start or
+   * a sleep: later, it is off.
+   */
+  async whenGathered(tvKeys: readonly PoolTvKey[]): Promise<void> {
+    const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
+    while (this.now() - this.startedAt < this.limits.gathering && tvKeys.some(isMissing)) await pause(250)
   }
 
   /** The way to send to a TV; null while it isn't connected. */

@@ -1,0 +1,148 @@
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { RandomArtworkStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../bridge/testWindow'
+import { plain, type Color } from '../images/testPictures'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+import { startScheduler } from './startScheduler'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const ipOf = (index: number) => `192.168.77.${21 + index}`
+
+/** A window on the first of two TVs, which is the primary one. */
+async function start(...tvs: TvOptions[]) {
+  const home = await startHome({
+    tvs: [{}, {}].map((_, i) => ({ kind: 'frame-2022', person: 'allows', pieces: 2, ...tvs[i] })),
+  })
+  const window = openTestWindow(home.lan)
+  const { host, ask } = window
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  await ask('settings.updateTvPreferences', {
+    selectedTVs: home.tvs.map(({ name }, i) => ({ ip: ipOf(i), name, deviceKey: `tv ${i}` })),
+    primaryTvIp: ipOf(0),
+    autoReconnectEnabled: true,
+  })
+  host.windows.noteOpened()
+  await startScheduler(host)
+  await ask('tvConnection.connect', { ip: ipOf(0) })
+  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
+
+  const create = (action: ScheduleAction, more: Partial<Schedule> = {}) =>
+    ask('scheduler.create', {
+      name: 'Good morning',
+      targetType: 'specific-tv',
+      targetDeviceKey: 'tv 1',
+      action,
+      ...more,
+    }) as Promise<Schedule>
+  return { ...window, home, create, run: ({ id }: Schedule) => ask('scheduler.runNow', id) }
+}
+
+async function photos(...colors: Color[]) {
+  const folder = testFolder()
+  return Promise.all(
+    colors.map(async (color, i) => {
+      const localPath = join(folder, `${i}.jpg`)
+      await plain(400, 300, color).jpeg().toFile(localPath)
+      return { localPath, title: `Photo ${i}` }
+    }),
+  )
+}
+
+const fromPool = (imagePool: object[]): RandomArtworkStep =>
+  ({
+    type: 'display-random-artwork',
+    params: { repeatBehavior: 'fair-rotation', collectionIds: ['c'], imagePool },
+  }) as RandomArtworkStep
+
+test('Three mornings show each of three pictures once on their TV; after that nothing is sent any more', async () => {
+  const { home, host, create, run } = await start()
+  const [first, second] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
+  const morning = await create(fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])))
+  const shown: (string | null)[] = []
+  for (let day = 0; day < 6; day++) {
+    expect(await run(morning)).toMatchObject({ ok: true, result: { displayed: true } })
+    shown.push(second.gallery.current)
+  }
+  expect(new Set(shown.slice(0, 3)).size).toBe(3)
+  expect(new Set(shown.slice(3)).size).toBe(3)
+  expect(second.gallery.pieces).toHaveLength(5)
+  expect(first.gallery.pieces).toHaveLength(2)
+  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
+})
+
+test('A TV that somebody watches keeps its programme, and the new picture hangs there afterwards', async () => {
+  const { home, create, run } = await start()
+  const tv = home.tvs[1]!
+  tv.art.setArtMode(false)
+  const [artwork] = await photos([9, 9, 9])
+  const action = {
+    type: 'display-specific-artwork',
+    params: { collectionId: 'c', artwork },
+  } as unknown as ScheduleAction
+  expect(await run(await create(action))).toMatchObject({ result: { displayed: false } })
+  expect(tv.art.artMode).toBe(false)
+  expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
+})
+
+test('Another of the TV’s own pieces is shown, not the one that hangs there', async () => {
+  const { home, create, run } = await start()
+  const action = {
+    type: 'display-random-artwork',
+    params: { randomSource: 'tv-tracking', repeatBehavior: 'allow-repeat' },
+  } as const
+  await run(await create(action, { targetType: 'primary-tv' }))
+  expect(home.tvs[0]!.gallery.current).toBe('MY_F0002')
+})
+
+test('A step on all TVs reaches those that are there, and a picture leaves alone whoever watches', async () => {
+  const { home, host, ask, create, run } = await start()
+  const targets = home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } }))
+  await ask('walls.connectTvs', targets)
+  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 1' as never)).not.toBeNull())
+  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 0' as never)).not.toBeNull())
+  home.tvs[1]!.art.setArtMode(false)
+  const everywhere = { target: { kind: 'all' } } as const
+  const both = await create({
+    type: 'sequence',
+    params: {
+      ...everywhere,
+      steps: [
+        { type: 'set-brightness', params: { value: 1 } },
+        {
+          type: 'display-random-artwork',
+          params: { randomSource: 'tv-tracking', repeatBehavior: 'allow-repeat' },
+        },
+      ],
+    },
+  })
+  expect(await run(both)).toMatchObject({ result: { total: 2, failed: 0, skipped: 1 } })
+  expect(home.tvs.map(({ art }) => art.settings.brightness)).toEqual(['1', '1'])
+  expect(home.tvs[1]!.art.artMode).toBe(false)
+
+  home.tvs[1]!.setPower('off')
+  await ask('walls.connectTvs', targets.slice(0, 1))
+  // Long after the start, nobody waits for it.
+  vi.spyOn(host.ofWindow.pool!, 'whenGathered').mockResolvedValue()
+  const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
+  expect(await run(dim)).toMatchObject({
+    result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
+  })
+})
+
+test('A TV that can’t be reached fails the run with its reason, and the next run works', async () => {
+  const { home, create, run, ask } = await start()
+  home.tvs[1]!.setPower('off')
+  const dim = await create({ type: 'set-brightness', params: { value: 3 } })
+  await expect(run(dim)).rejects.toThrow('TV is not reachable')
+  expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'failed' }])
+  home.tvs[1]!.setPower('on')
+  expect(await run(dim)).toMatchObject({ ok: true })
+})

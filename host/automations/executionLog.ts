@@ -1,0 +1,40 @@
+import type { Schedule } from '../../shared/bridge/automations'
+import type { SavedTv } from '../../shared/bridge/settings'
+import { messageOf } from '../../shared/messageOf'
+import type { ErrorLogService } from '../storage/errorLogService'
+
+export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
+
+/** What a run does on its way, beside what the scheduler itself notes. */
+export function executionLog(
+  errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
+  { id, name, cronExpression, timezone, targetType, action }: Schedule,
+): LogExecution {
+  const schedule = {
+    id: id || null,
+    name: name || null,
+    cronExpression: cronExpression || null,
+    timezone: timezone || null,
+    targetType: targetType || null,
+    actionType: action?.type || null,
+  }
+  return (event, { tv, ...details } = {}) => {
+    try {
+      errorLog.writeToLogFile('scheduler-events', {
+        timestamp: new Date().toISOString(),
+        event,
+        schedule,
+        ...details,
+        tv: tv ? describeTv(tv) : null,
+      })
+    } catch (error) {
+      console.error('[Scheduler] Failed to write the execution log:', messageOf(error))
+    }
+  }
+}
+
+const describeTv = (tv: SavedTv) => ({
+  name: tv.customName || tv.name || null,
+  ip: tv.ip || null,
+  deviceId: tv.deviceKey || null,
+})
