@@ -40,6 +40,7 @@ import { appStore } from '../window/store/appStore'
 import { Toaster } from '../parts/Toaster'
 import { UserAvatar } from '../account/UserAvatar'
 import { SampleArt } from './SampleArt'
+import { SampleCollage } from './SampleCollage'
 import styles from './Samples.module.css'
 
 export interface SamplePicture {
@@ -103,6 +104,9 @@ export function Samples() {
               </Sample>
             </Suspense>
           )}
+          <Sample title="A collage">
+            <SampleCollage pictures={pictures} />
+          </Sample>
           <Waiting />
         </Screen>
         <SampleArt pictures={pictures} size={Number(address.get('tiles') ?? 5000)} />

@@ -146,6 +146,7 @@ export function clickPhoto(collage: Collage, photo: Artwork): Collage {
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }
+  if (isSpread(collage)) return next
   const filled = next.slots.filter(Boolean).length
   if (filled + photos.length > next.slots.length) {
     const larger = pickDefaultTemplateId(tray.length)

@@ -13,7 +13,9 @@ import { cropPctToCropData } from './pictureRecipes'
 /** A file to work on, which the next step consumes: never the user's own one. */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
-  return hostBridge.image.downloadOriginal(sentUrlOf(image) ?? '')
+  const address = sentUrlOf(image)
+  if (!address) throw new Error('This image has no downloadable source.')
+  return hostBridge.image.downloadOriginal(address)
 }
 
 /** A step that consumes its file also when it fails. */

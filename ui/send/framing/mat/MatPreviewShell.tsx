@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, type PointerEvent, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { Minus, Plus, RotateCcw } from 'lucide-react'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
@@ -95,7 +95,12 @@ export function MatPreviewShell({ children, resetKey }: MatPreviewShellProps) {
       >
         <div
           className={styles.content}
-          style={{ transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})` }}
+          style={
+            {
+              transform: `translate(${view.x}px, ${view.y}px) scale(${view.zoom})`,
+              '--preview-zoom': view.zoom,
+            } as CSSProperties
+          }
         >
           {children}
         </div>

@@ -1,0 +1,79 @@
+import { useMemo, useRef, type CSSProperties } from 'react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { getCollagePreviewLayout } from '../../../shared/collageLayouts'
+import { insetShadow } from '../framing/matDepth'
+import { useBoxSize } from '../framing/useBoxSize'
+import { isSpread, type Collage } from './collage'
+import { CollageDividerHandle } from './CollageDividerHandle'
+import { CollageSlotView } from './CollageSlotView'
+import { dividerKey } from './dividers'
+import type { Drag } from './dragging'
+import type { CollageActions } from './useCollage'
+import styles from './CollageCanvas.module.css'
+
+interface CollageCanvasProps {
+  /** As it is seen now, with what a drag would change. */
+  collage: Collage
+  orientation: Orientation
+  drag: Drag | null
+  disabled: boolean
+  actions: CollageActions
+  onCrop(place: number): void
+}
+
+/** The collage as the TV will show it, laid out by the rules by which the host renders it. */
+export function CollageCanvas({ collage, orientation, drag, disabled, actions, onCrop }: CollageCanvasProps) {
+  const wall = useRef<HTMLDivElement>(null)
+  const box = useBoxSize(wall)
+  const { settings, slots, selected, swapping } = collage
+  const layout = useMemo(
+    () => box && getCollagePreviewLayout(box.width, box.height, orientation, settings),
+    [box, orientation, settings],
+  )
+  return (
+    <div className={styles.wall}>
+      <div ref={wall} className={styles.room}>
+        {layout && (
+          <div
+            className={styles.canvas}
+            style={{ ...layout.outer, background: layout.color, '--mat': layout.color } as CSSProperties}
+          >
+            {layout.cells.map(({ index, left, top, width, height }) => (
+              <CollageSlotView
+                key={index}
+                place={index}
+                slot={slots[index] ?? null}
+                area={{ left: left - layout.outer.left, top: top - layout.outer.top, width, height }}
+                cornerRadius={layout.cornerRadius}
+                detail={layout.detail}
+                isSpread={isSpread(collage)}
+                isSelected={index === selected && !drag}
+                swapping={swapping}
+                isTarget={drag?.over === index}
+                isDragged={drag?.dragged.from === index}
+                hasTools={!drag}
+                {...{ disabled, actions, onCrop }}
+              />
+            ))}
+            {layout.detail.outerShadow && (
+              <div
+                className={styles.frameShadow}
+                style={{ boxShadow: insetShadow(layout.detail.outerShadow, 0.5) }}
+              />
+            )}
+            {!drag &&
+              swapping === null &&
+              layout.dividers.map((grip) => (
+                <CollageDividerHandle
+                  key={dividerKey(grip)}
+                  grip={{ ...grip, x: grip.x - layout.outer.left, y: grip.y - layout.outer.top }}
+                  canvasWidth={layout.outer.width}
+                  {...{ disabled, actions }}
+                />
+              ))}
+          </div>
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,67 @@
+import { useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import type { CropPct, Size } from '../../../shared/bridge/pictures'
+import { adaptCropPctToAspect, getCoverCropPct } from '../../../shared/collageLayouts'
+import { Button } from '../../parts/Button'
+import { FullDialog } from '../../parts/FullDialog'
+import { CropDrawing } from '../framing/crop/CropDrawing'
+import { FULL_CROP } from '../framing/framing'
+import { collageCellImageUrl } from './collagePictures'
+import type { ChosenCrop } from './useCollage'
+import styles from './CollageCropModal.module.css'
+
+export interface CroppedPhoto {
+  photo: Artwork
+  imageSize: Size
+  /** Null for a photo that shows its middle. */
+  cropPct: CropPct | null
+  /** Width by height of the opening that it lies in. */
+  aspect: number
+}
+
+interface CollageCropModalProps extends CroppedPhoto {
+  onApply(chosen: ChosenCrop): void
+  onClose(): void
+}
+
+/** Chooses what of a photo its opening shows. */
+export function CollageCropModal({
+  photo,
+  imageSize,
+  cropPct,
+  aspect,
+  onApply,
+  onClose,
+}: CollageCropModalProps) {
+  const [drawn, setDrawn] = useState<CropPct>(
+    () => adaptCropPctToAspect(cropPct, imageSize, aspect) ?? getCoverCropPct(imageSize, aspect) ?? FULL_CROP,
+  )
+  return (
+    <FullDialog
+      label="Adjust crop"
+      onEscape={onClose}
+      header={
+        <>
+          <Button variant="quiet" onClick={onClose}>
+            Cancel
+          </Button>
+          <Button
+            variant="primary"
+            className={styles.apply}
+            onClick={() => onApply({ cropPct: drawn, imageSize })}
+          >
+            Apply Crop
+          </Button>
+        </>
+      }
+    >
+      <CropDrawing
+        preview={{ src: collageCellImageUrl(photo), size: imageSize }}
+        crop={drawn}
+        aspect={aspect}
+        disabled={false}
+        onDraw={setDrawn}
+      />
+    </FullDialog>
+  )
+}

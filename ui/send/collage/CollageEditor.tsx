@@ -1,0 +1,141 @@
+import { useEffect, useMemo } from 'react'
+import { DndContext, DragOverlay } from '@dnd-kit/core'
+import { useLocation } from 'react-router'
+import { getCollageTemplate } from '../../../shared/collageLayouts'
+import { AddToCollectionModal } from '../../collections/adding/AddToCollectionModal'
+import { canUseCollections } from '../../collections/pickableCollections'
+import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { Picture } from '../../parts/Picture'
+import { useStoreState } from '../../window/store/appStore'
+import { MatPreviewShell } from '../framing/mat/MatPreviewShell'
+import { centreOverlayOnPointer } from './centreOverlayOnPointer'
+import { isSpread, showCollage } from './collage'
+import { CollageCanvas } from './CollageCanvas'
+import { CollageControls } from './CollageControls'
+import { CollageCropModal } from './CollageCropModal'
+import { collageThumbUrl } from './collagePictures'
+import { CollageTray } from './CollageTray'
+import { previewDrop } from './dragging'
+import type { CollageEntryState } from './openCollage'
+import { useCollage } from './useCollage'
+import { useCollageWork, type CollageTask } from './useCollageWork'
+import { useCropping } from './useCropping'
+import { useDragging } from './useDragging'
+import styles from './CollageEditor.module.css'
+
+/** Photos in one mat with several openings, or one photo across all of them. */
+export function CollageEditor() {
+  const { key, state } = useLocation()
+  return <Editor key={key} entry={state as CollageEntryState | null} />
+}
+
+function Editor({ entry }: { entry: CollageEntryState | null }) {
+  const orientation = useStoreState((state) => state.orientationMode.value)
+  const { collage, actions, saved } = useCollage(entry, orientation)
+  const { drag, context } = useDragging(actions)
+  const cropping = useCropping(collage, orientation, actions)
+  const shown = useMemo(() => {
+    const seen = previewDrop(collage, drag)
+    return { ...seen, ...showCollage(seen, orientation) }
+  }, [collage, drag, orientation])
+  const work = useCollageWork(shown, orientation, saved)
+
+  const { swapping, tray, slots } = collage
+  useEscape(swapping !== null, actions.cancelSwap)
+  const { templateId, gutterPct, cornerPct = 0, mat } = shown.settings
+  const isBusy = work.task !== null
+  const hasPhotos = shown.slots.some(Boolean)
+  return (
+    <div className={classes(styles.editor, orientation === 'portrait' && styles.upright)}>
+      <Tools work={work} disabled={isBusy || !hasPhotos} />
+      <DndContext {...context}>
+        <div className={styles.table}>
+          <div className={styles.preview}>
+            <MatPreviewShell resetKey={`${orientation} ${templateId}`}>
+              <CollageCanvas
+                collage={shown}
+                disabled={isBusy}
+                onCrop={cropping.open}
+                {...{ orientation, drag, actions }}
+              />
+            </MatPreviewShell>
+            {swapping !== null && (
+              <p role="status" className={styles.hint}>
+                Click another slot to swap with slot {swapping + 1}. Press Esc to cancel.
+              </p>
+            )}
+          </div>
+          <CollageTray
+            className={styles.tray}
+            isSpread={isSpread(collage)}
+            slotCount={getCollageTemplate(templateId).cells.length}
+            disabled={isBusy}
+            {...{ tray, slots, actions }}
+          />
+        </div>
+        <DragOverlay dropAnimation={null} modifiers={[centreOverlayOnPointer]} className={styles.ghost}>
+          {drag && <Picture eager src={collageThumbUrl(drag.dragged.photo)} alt="" aspect={4 / 3} />}
+        </DragOverlay>
+      </DndContext>
+      <CollageControls
+        isSpread={isSpread(collage)}
+        photoCount={tray.length}
+        imageSrc={collageThumbUrl(slots.find(Boolean)?.image ?? tray[0])}
+        disabled={isBusy}
+        {...{ templateId, gutterPct, cornerPct, mat, orientation, actions }}
+      />
+      {cropping.cropped && (
+        <CollageCropModal {...cropping.cropped} onApply={cropping.apply} onClose={cropping.close} />
+      )}
+      <AddToCollectionModal
+        isOpen={work.toCollect !== null}
+        imageData={work.toCollect}
+        onClose={work.forget}
+        onSuccess={work.onCollected}
+      />
+    </div>
+  )
+}
+
+interface ToolsProps {
+  work: ReturnType<typeof useCollageWork>
+  disabled: boolean
+}
+
+function Tools({ work, disabled }: ToolsProps) {
+  const hasCollections = useStoreState((state) => canUseCollections(state))
+  const { task, step, update } = work
+  const button = (own: CollageTask, label: string, start: () => Promise<void>, isFirst = false) => (
+    <Button
+      variant={isFirst ? 'primary' : 'plain'}
+      disabled={disabled}
+      busy={task === own}
+      className={styles.tool}
+      onClick={() => void start()}
+    >
+      <span>{task === own ? step || 'Processing...' : label}</span>
+    </Button>
+  )
+  const saveLabel = update ? 'Save as New' : hasCollections ? 'Save to Collection' : 'Save'
+  return (
+    <header className={styles.tools}>
+      <Button variant="quiet" disabled={task !== null} onClick={work.leave}>
+        Cancel
+      </Button>
+      <span className={styles.space} />
+      {button('save', saveLabel, work.save)}
+      {update && button('update', 'Save Changes', update)}
+      {button('send', 'Send to TV', work.send, true)}
+    </header>
+  )
+}
+
+function useEscape(active: boolean, onEscape: () => void) {
+  useEffect(() => {
+    if (!active) return
+    const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onEscape()
+    document.addEventListener('keydown', onKey)
+    return () => document.removeEventListener('keydown', onKey)
+  }, [active, onEscape])
+}

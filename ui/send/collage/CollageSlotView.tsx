@@ -1,0 +1,153 @@
+import { memo, type CSSProperties, type PointerEvent, type SyntheticEvent } from 'react'
+import { useDraggable, useDroppable } from '@dnd-kit/core'
+import { ArrowLeftRight, Crop, Plus, X } from 'lucide-react'
+import type { CropPct } from '../../../shared/bridge/pictures'
+import type { MatDetail, Rect } from '../../../shared/frameMatting'
+import { classes } from '../../parts/classes'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { depthStyle, dropShadow } from '../framing/matDepth'
+import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
+import type { CollageSlot } from './collageSlots'
+import type { Dragged } from './dragging'
+import type { CollageActions } from './useCollage'
+import styles from './CollageSlotView.module.css'
+
+interface CollageSlotViewProps {
+  place: number
+  slot: CollageSlot | null
+  area: Rect
+  cornerRadius: number
+  detail: MatDetail
+  /** One photo lies across all slots. */
+  isSpread: boolean
+  isSelected: boolean
+  /** The slot whose photo is to be exchanged for another one's. */
+  swapping: number | null
+  isTarget: boolean
+  isDragged: boolean
+  /** What can be done with the photo; not while one is being dragged. */
+  hasTools: boolean
+  disabled: boolean
+  actions: CollageActions
+  onCrop(place: number): void
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation()
+
+/** An opening of the mat, with its photo. */
+export const CollageSlotView = memo(function CollageSlotView({
+  place,
+  slot,
+  area,
+  cornerRadius,
+  detail,
+  isSpread,
+  isSelected,
+  swapping,
+  isTarget,
+  isDragged,
+  hasTools,
+  disabled,
+  actions,
+  onCrop,
+}: CollageSlotViewProps) {
+  const photo = slot?.image
+  const target = useDroppable({ id: `slot-${place}`, data: { place } })
+  const source = useDraggable({
+    id: `photo-of-slot-${place}`,
+    disabled: disabled || isSpread || !photo,
+    data: photo && ({ photo, from: place } satisfies Dragged),
+  })
+  const isSource = swapping === place
+  return (
+    <div
+      ref={(element) => {
+        target.setNodeRef(element)
+        source.setNodeRef(element)
+      }}
+      className={classes(
+        styles.slot,
+        isSelected && !isSpread && styles.selected,
+        (isTarget || isSource) && styles.target,
+        isDragged && styles.dragged,
+        swapping !== null && !isSource && styles.invites,
+      )}
+      style={{ ...area, borderRadius: cornerRadius }}
+      data-slot={place}
+      {...source.listeners}
+      // The preview would be moved and enlarged as well.
+      onPointerDown={(event: PointerEvent) => {
+        event.stopPropagation()
+        source.listeners?.onPointerDown?.(event)
+      }}
+      onDoubleClick={stop}
+    >
+      <div
+        className={styles.photo}
+        style={{ borderRadius: cornerRadius, boxShadow: photo && dropShadow(detail.openingShadow) }}
+      >
+        {photo ? (
+          <Picture
+            eager
+            src={collageCellImageUrl(photo)}
+            preview={collageThumbUrl(photo)}
+            alt=""
+            className={styles.picture}
+            style={slot.cropPct ? cropPlacement(slot.cropPct) : undefined}
+          />
+        ) : (
+          <Plus className={styles.empty} />
+        )}
+        <div className={styles.depth} style={{ ...depthStyle(detail), borderRadius: cornerRadius }} />
+      </div>
+      <button
+        type="button"
+        className={styles.choose}
+        style={{ borderRadius: cornerRadius }}
+        aria-label={`Slot ${place + 1}${photo ? '' : ' (empty)'}`}
+        aria-pressed={isSelected && !isSpread}
+        disabled={disabled}
+        onClick={() => actions.clickSlot(place)}
+        onDoubleClick={() => photo && onCrop(place)}
+      />
+      {photo && hasTools && !disabled && (
+        <div className={styles.tools} onPointerDown={stop}>
+          <IconButton
+            small
+            label={isSpread ? 'Adjust the whole picture' : 'Adjust crop'}
+            icon={<Crop />}
+            onClick={() => onCrop(place)}
+          />
+          {!isSpread && (
+            <>
+              <IconButton
+                small
+                label={isSource ? 'Cancel swap' : 'Swap with another slot'}
+                icon={<ArrowLeftRight />}
+                pressed={isSource}
+                onClick={() => actions.toggleSwap(place)}
+              />
+              <IconButton
+                small
+                label="Remove from collage"
+                icon={<X />}
+                onClick={() => actions.emptySlot(place)}
+              />
+            </>
+          )}
+        </div>
+      )}
+    </div>
+  )
+})
+
+const percent = (share: number) => `${share * 100}%`
+
+/** Puts the whole photo so that exactly its crop, which has the slot's shape, lies in the slot. */
+const cropPlacement = ({ xPct, yPct, widthPct, heightPct }: CropPct): CSSProperties => ({
+  left: percent(-xPct / widthPct),
+  top: percent(-yPct / heightPct),
+  width: percent(1 / widthPct),
+  height: percent(1 / heightPct),
+})

@@ -1,0 +1,49 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type { CollageTemplate } from '../../../shared/collageLayouts'
+import { classes } from '../../parts/classes'
+import { tooltip } from '../../parts/Tooltip'
+import styles from './CollageTemplateButton.module.css'
+
+interface CollageTemplateButtonProps {
+  template: CollageTemplate
+  orientation: Orientation
+  isActive: boolean
+  /** How many photos there are for it; null where one is enough. */
+  photoCount: number | null
+  disabled: boolean
+  onChoose(id: string): void
+}
+
+const percent = (share: number) => `${share * 100}%`
+
+export function CollageTemplateButton({
+  template: { id, name, cells },
+  orientation,
+  isActive,
+  photoCount,
+  disabled,
+  onChoose,
+}: CollageTemplateButtonProps) {
+  const lacksPhotos = photoCount !== null && photoCount < cells.length
+  return (
+    <button
+      type="button"
+      className={styles.template}
+      aria-pressed={isActive}
+      disabled={disabled || lacksPhotos}
+      {...tooltip(lacksPhotos ? `${name} needs ${cells.length} photos (you have ${photoCount})` : name)}
+      onClick={() => onChoose(id)}
+    >
+      <span className={classes(styles.thumb, orientation === 'portrait' && styles.upright)}>
+        {cells.map(({ x, y, w, h }, place) => (
+          <span
+            key={place}
+            style={{ left: percent(x), top: percent(y), width: percent(w), height: percent(h) }}
+          />
+        ))}
+      </span>
+      <span className={styles.name}>{name}</span>
+      {lacksPhotos && <span className={styles.needs}>Needs {cells.length} photos</span>}
+    </button>
+  )
+}

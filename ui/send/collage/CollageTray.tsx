@@ -1,0 +1,152 @@
+import { memo, useMemo, useRef, useState } from 'react'
+import { useDraggable } from '@dnd-kit/core'
+import { Check, ImagePlus } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { tooltip } from '../../parts/Tooltip'
+import { useBoxSize } from '../framing/useBoxSize'
+import type { Collage } from './collage'
+import { collageImageKey, collageThumbUrl } from './collagePictures'
+import type { Dragged } from './dragging'
+import type { CollageActions } from './useCollage'
+import styles from './CollageTray.module.css'
+
+interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
+  isSpread: boolean
+  /** Of the template. */
+  slotCount: number
+  disabled: boolean
+  actions: CollageActions
+  className?: string
+}
+
+/** In pixels, the gap included. */
+const leastTileWidth = 92
+const rowHeight = 76
+
+/** The photos on offer. It can hold thousands, so only those in or near sight exist. */
+export const CollageTray = memo(function CollageTray({
+  tray,
+  slots,
+  isSpread,
+  slotCount,
+  disabled,
+  actions,
+  className,
+}: CollageTrayProps) {
+  const area = useRef<HTMLDivElement>(null)
+  const box = useBoxSize(area)
+  const [firstRow, setFirstRow] = useState(0)
+  const placed = useMemo(() => {
+    const images = new Set(slots.map((slot) => slot?.image))
+    return new Set(tray.flatMap((photo, index) => (images.has(photo) ? collageImageKey(photo, index) : [])))
+  }, [tray, slots])
+
+  const columns = box ? Math.max(1, Math.floor(box.width / leastTileWidth)) : 1
+  const first = Math.max(0, firstRow - 1) * columns
+  const end = (firstRow + Math.ceil((box?.height ?? 0) / rowHeight) + 2) * columns
+  const count = isSpread ? 1 : slots.filter(Boolean).length
+  return (
+    <section className={classes(styles.tray, className)} aria-label="Photos">
+      <header>
+        <h2>Photos</h2>
+        <span
+          className={styles.count}
+          {...tooltip(
+            isSpread
+              ? 'Click a photo, or drag it onto the collage, to spread it across every slot.'
+              : 'Click a photo to add it to the selected slot, or click it again to take it out. Drag photos onto slots to place them.',
+          )}
+        >
+          {isSpread ? count : `${count}/${slotCount}`}
+        </span>
+        <IconButton
+          small
+          label="Add photos from your Mac"
+          icon={<ImagePlus />}
+          disabled={disabled}
+          onClick={() => void actions.addFromDisk()}
+        />
+      </header>
+      {tray.length === 0 && (
+        <div className={styles.nothing}>
+          <p>Add photos to fill the openings.</p>
+          <Button icon={<ImagePlus />} disabled={disabled} onClick={() => void actions.addFromDisk()}>
+            Add Photos
+          </Button>
+        </div>
+      )}
+      <div
+        ref={area}
+        className={styles.photos}
+        onScroll={({ currentTarget }) => setFirstRow(Math.floor(currentTarget.scrollTop / rowHeight))}
+      >
+        <ul
+          style={{
+            height: Math.ceil(tray.length / columns) * rowHeight,
+            paddingTop: (first / columns) * rowHeight,
+            gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+            gridAutoRows: rowHeight,
+          }}
+        >
+          {box &&
+            tray
+              .slice(first, end)
+              .map((photo, index) => (
+                <CollageTrayItem
+                  key={first + index}
+                  id={`photo-${first + index}`}
+                  photo={photo}
+                  isPlaced={placed.has(collageImageKey(photo, first + index))}
+                  {...{ disabled, actions }}
+                />
+              ))}
+        </ul>
+      </div>
+    </section>
+  )
+})
+
+interface CollageTrayItemProps {
+  id: string
+  photo: Artwork
+  isPlaced: boolean
+  disabled: boolean
+  actions: CollageActions
+}
+
+const CollageTrayItem = memo(function CollageTrayItem({
+  id,
+  photo,
+  isPlaced,
+  disabled,
+  actions,
+}: CollageTrayItemProps) {
+  const { setNodeRef, listeners, isDragging } = useDraggable({
+    id,
+    disabled,
+    data: { photo } satisfies Dragged,
+  })
+  const title = photo.title || photo.description || 'Place in collage'
+  return (
+    <li>
+      <button
+        ref={setNodeRef}
+        type="button"
+        className={classes(styles.photo, isDragging && styles.dragged)}
+        aria-label={title}
+        aria-pressed={isPlaced}
+        disabled={disabled}
+        {...tooltip(title)}
+        {...listeners}
+        onClick={() => actions.clickPhoto(photo)}
+      >
+        <Picture src={collageThumbUrl(photo)} alt="" />
+        {isPlaced && <Check className={styles.tick} />}
+      </button>
+    </li>
+  )
+})

@@ -1,0 +1,117 @@
+import type { Artwork } from '../../../shared/artwork'
+import { sentUrlOf } from '../../../shared/artworkReaders'
+import type {
+  CollageRenderOptions,
+  CropData,
+  CropPct,
+  Orientation,
+  Size,
+} from '../../../shared/bridge/pictures'
+import {
+  buildCollageRecipe,
+  buildCollageVariantKey,
+  getCollageTemplate,
+  isPortableCollageRecipe,
+  toProxiedImageUrl,
+} from '../../../shared/collageLayouts'
+import { hostBridge } from '../../bridge'
+import { accountServerOrigin } from '../../window/account/accountServer'
+import { toUserMessage } from '../../window/toUserMessage'
+import { fetchOriginal } from '../framing/pictureSteps'
+import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import type { Collage } from './collage'
+
+/** As `showCollage` answers it. */
+type ShownCollage = Pick<Collage, 'settings' | 'slots'>
+
+/** How the collage can be made again. Its key tells whether two of them are the same. */
+export function recipeOf({ settings, slots }: ShownCollage, orientationMode: Orientation) {
+  const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
+  return { recipe, variantKey: buildCollageVariantKey(recipe) }
+}
+
+/** The finished picture of a collage. Its file lies in the temporary folder and is the caller's to delete. */
+export async function renderEditorCollage(
+  collage: ShownCollage,
+  orientationMode: Orientation,
+  tell: (step: string) => void,
+): Promise<{ imagePath: string; artwork: Artwork }> {
+  const { settings, slots } = collage
+  const photos = new Set(slots.flatMap((slot) => slot?.image ?? []))
+  const sources = new Map<Artwork, { imagePath: string; size?: Size }>()
+  const cells: NonNullable<CollageRenderOptions['cells']> = []
+  try {
+    for (const slot of slots) {
+      if (!slot) {
+        cells.push(null)
+        continue
+      }
+      const { image, cropPct } = slot
+      let source = sources.get(image)
+      if (!source) {
+        tell(`Preparing image ${sources.size + 1} of ${photos.size}...`)
+        source = { imagePath: await prepareCollageSource(image) }
+        sources.set(image, source)
+      }
+      const { imagePath } = source
+      if (cropPct) source.size ??= await hostBridge.image.getDimensions(imagePath)
+      cells.push({ imagePath, cropData: cropPct && source.size ? inPixels(cropPct, source.size) : null })
+    }
+    tell('Rendering 4K collage...')
+    const imagePath = await hostBridge.image.renderCollage(
+      { orientationMode, collage: settings, cells },
+      null,
+    )
+    return { imagePath, artwork: artworkOf(collage, orientationMode, imagePath) }
+  } catch (error) {
+    for (const { imagePath } of sources.values()) void deleteTemporaryPicture(imagePath)
+    throw error
+  }
+}
+
+/** A copy for the render, which consumes it. Recipes keep addresses without this device's way to them. */
+async function prepareCollageSource(photo: Artwork): Promise<string> {
+  const { localPath } = photo
+  try {
+    const raw = toProxiedImageUrl(sentUrlOf(photo), accountServerOrigin())
+    return await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
+  } catch (error) {
+    const name = photo.title ? `“${photo.title}”` : 'A photo'
+    const isGone = /ENOENT|no such file/i.test(String(error))
+    const reason = isGone
+      ? `${name} is no longer where it was.`
+      : `${name} couldn't be downloaded. Try again.`
+    throw new Error(isGone ? reason : toUserMessage(error, reason), { cause: error })
+  }
+}
+
+const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height }: Size): CropData => ({
+  x: Math.round(width * xPct),
+  y: Math.round(height * yPct),
+  width: Math.round(width * widthPct),
+  height: Math.round(height * heightPct),
+})
+
+function artworkOf(collage: ShownCollage, orientationMode: Orientation, localPath: string): Artwork {
+  const { templateId, span } = collage.settings
+  const { recipe, variantKey } = recipeOf(collage, orientationMode)
+  const source = 'collage'
+  return {
+    id: `collage-${Date.now()}`,
+    source,
+    title: `${getCollageTemplate(templateId).name} ${span ? 'polyptych' : 'collage'}`,
+    isLocal: true,
+    localPath,
+    recipe,
+    variantKey,
+    trackAsDistinctVariant: true,
+    processingMode: 'collage',
+    // Other devices can make this one too, and know it by its key.
+    ...(variantKey &&
+      isPortableCollageRecipe(recipe) && {
+        remoteImageId: variantKey,
+        remoteImageSource: source,
+        originalRemoteEntry: { id: variantKey, image_id: variantKey, source, source_name: source, urls: {} },
+      }),
+  }
+}

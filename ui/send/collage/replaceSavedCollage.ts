@@ -1,0 +1,53 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import { appStore } from '../../window/store/appStore'
+import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import type { Collage } from './collage'
+import { recipeOf, renderEditorCollage } from './renderCollage'
+
+/**
+ * Puts a collage in the place of the one that it was made from. The new one comes first, so that nothing is lost; when
+ * the old one then can't be removed, another try doesn't add a second copy.
+ */
+export function replaceSavedCollage(collectionId: string, image: Artwork) {
+  let outdated = [image]
+  let addedKey: string | null = null
+
+  return async (
+    shown: Pick<Collage, 'settings' | 'slots'>,
+    orientation: Orientation,
+    tell: (step: string) => void,
+  ): Promise<void> => {
+    const { addImageThunk, removeImageThunk } = appStore.getActions().userCollections
+    const { variantKey } = recipeOf(shown, orientation)
+
+    if (variantKey === null || variantKey !== addedKey) {
+      const earlier = addedKey && findByKey(collectionId, addedKey, outdated)
+      const { imagePath, artwork } = await renderEditorCollage(shown, orientation, tell)
+      tell('Updating collection...')
+      try {
+        await addImageThunk({ collectionId, imageData: artwork })
+      } finally {
+        void deleteTemporaryPicture(imagePath)
+      }
+      if (earlier) outdated.push(earlier)
+      addedKey = variantKey
+    }
+    tell('Updating collection...')
+    while (outdated[0]) {
+      const [imageData] = outdated
+      // The account knows a collage by its key: this row stands for the new one by now.
+      const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
+      if (imageData.id && !isStillRight)
+        await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
+      outdated = outdated.slice(1)
+    }
+  }
+}
+
+/** The copy that an earlier try has added. */
+const findByKey = (collectionId: string, key: string, others: readonly Artwork[]) =>
+  getCollectionDisplayImages(
+    appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),
+  ).find((image) => image.variantKey === key && !others.some(({ id }) => id === image.id))

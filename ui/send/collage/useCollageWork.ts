@@ -1,0 +1,136 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { useLocation, useNavigate } from 'react-router'
+import type { Artwork } from '../../../shared/artwork'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { hostBridge } from '../../bridge'
+import { withConnectionInUse } from '../../tv/connectionInUse'
+import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
+import { useStoreState } from '../../window/store/appStore'
+import { announceSendResults } from '../sending/sendResults'
+import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import { useSingleSend } from '../sending/useSingleSend'
+import type { Collage } from './collage'
+import { collageRenderErrorMessage } from './collagePictures'
+import { renderEditorCollage } from './renderCollage'
+import { replaceSavedCollage } from './replaceSavedCollage'
+import type { SavedCollage } from './openCollage'
+
+export type CollageTask = 'send' | 'save' | 'update'
+
+/** What becomes of a finished layout: sent to a TV, kept in a collection, or put in the place of an earlier one. */
+export function useCollageWork(
+  shown: Pick<Collage, 'settings' | 'slots'>,
+  orientation: Orientation,
+  saved: SavedCollage | null,
+) {
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const { sendPreparedImageToTV } = useSingleSend()
+  const [task, setTask] = useState<CollageTask | null>(null)
+  const [step, setStep] = useState('')
+  /** Waits for its collection. */
+  const [toCollect, setToCollect] = useState<Artwork | null>(null)
+  const running = useRef(false)
+  const { isOpen, leave } = useLeave()
+
+  const run = async (own: CollageTask, work: () => Promise<void>) => {
+    if (running.current) return
+    if (!hostBridge) return void toast.error('Orvella has stopped. Start it again to go on.')
+    if (!shown.slots.some(Boolean)) return void toast.error('Add at least one image to the collage.')
+    running.current = true
+    setTask(own)
+    try {
+      await work()
+    } catch (error) {
+      console.error('Collage failed:', error)
+      toast.error(collageRenderErrorMessage(error))
+    } finally {
+      running.current = false
+      setTask(null)
+      setStep('')
+    }
+  }
+  const render = () => renderEditorCollage(shown, orientation, setStep)
+
+  const send = () =>
+    run('send', async () => {
+      if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
+      await withConnectionInUse(async () => {
+        const { tv, error } = await ensureTvConnected(tvs, {
+          onConnecting: (tv) => setStep(`Connecting to ${tvNameOf(tv)}...`),
+        })
+        if (error || !tv) return void toast.error(couldNotConnectMessage(tv))
+        const { imagePath, artwork } = await render()
+        try {
+          setStep('Sending to TV...')
+          // This TV alone: the connection may be on another one by now.
+          const { uploads } = await sendPreparedImageToTV({ imagePath, artwork, tvs: [tv] })
+          announceSendResults(uploads)
+          leave()
+        } finally {
+          void deleteTemporaryPicture(imagePath)
+        }
+      })
+    })
+
+  const save = () =>
+    run('save', async () => {
+      const { imagePath, artwork } = await render()
+      if (isOpen()) setToCollect(artwork)
+      else void deleteTemporaryPicture(imagePath)
+    })
+
+  const replace = useRef(saved?.collectionId ? replaceSavedCollage(saved.collectionId, saved.image) : null)
+  const update = () =>
+    run('update', async () => {
+      await replace.current?.(shown, orientation, setStep)
+      toast.success('Collage updated')
+      leave()
+    })
+
+  const forget = useCallback(() => setToCollect(null), [])
+  useEffect(() => {
+    const path = toCollect?.localPath
+    return () => {
+      if (path) void deleteTemporaryPicture(path)
+    }
+  }, [toCollect])
+
+  return {
+    task,
+    step,
+    send,
+    save,
+    update: saved?.collectionId ? update : null,
+    leave,
+    toCollect,
+    forget,
+    onCollected() {
+      toast.success('Collage saved')
+      leave()
+    },
+  }
+}
+
+/** Back to where the editor was opened from, unless its user has gone elsewhere already. */
+export function useLeave() {
+  const navigate = useNavigate()
+  const { key } = useLocation()
+  const mounted = useRef(true)
+  useEffect(() => {
+    mounted.current = true
+    return () => {
+      mounted.current = false
+    }
+  }, [])
+  return {
+    isOpen: () => mounted.current,
+    leave() {
+      if (!mounted.current) return
+      // A window that was closed and opened again has no earlier place.
+      if (key === 'default') void navigate('/')
+      else void navigate(-1)
+    },
+  }
+}

@@ -1,0 +1,45 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { getCollageCanvasAspectRatio, getCollageCellAspectRatio } from '../../../shared/collageLayouts'
+import { isSpread, showCollage, type Collage } from './collage'
+import type { CroppedPhoto } from './CollageCropModal'
+import { measureImageSize } from './collagePictures'
+import type { ChosenCrop, CollageActions } from './useCollage'
+
+/** Which photo's crop is being chosen: that of one slot, or of the picture that lies across all of them. */
+export function useCropping(collage: Collage, orientation: Orientation, actions: CollageActions) {
+  const [cropped, setCropped] = useState<(CroppedPhoto & { place: number | null }) | null>(null)
+  const latest = useRef({ collage, orientation })
+  useEffect(() => {
+    latest.current = { collage, orientation }
+  })
+
+  const open = useCallback(async (place: number) => {
+    const { collage, orientation } = latest.current
+    const isWhole = isSpread(collage)
+    const slot = isWhole ? collage.slots.find(Boolean) : collage.slots[place]
+    if (!slot) return
+    const imageSize = slot.imageSize ?? (await measureImageSize(slot.image))
+    if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
+    const { settings } = showCollage(collage, orientation)
+    setCropped({
+      place: isWhole ? null : place,
+      photo: slot.image,
+      imageSize,
+      cropPct: isWhole ? (settings.span?.cropPct ?? null) : slot.cropPct,
+      aspect: isWhole
+        ? getCollageCanvasAspectRatio(orientation)
+        : getCollageCellAspectRatio(place, orientation, settings),
+    })
+  }, [])
+
+  const close = () => setCropped(null)
+  const apply = (chosen: ChosenCrop) => {
+    if (!cropped) return
+    if (cropped.place === null) void actions.spread(cropped.photo, chosen)
+    else actions.crop(cropped.place, chosen)
+    close()
+  }
+  return { cropped, open, apply, close }
+}

@@ -1,0 +1,39 @@
+import { useState } from 'react'
+import {
+  PointerSensor,
+  useSensor,
+  useSensors,
+  type DndContextProps,
+  type DragEndEvent,
+  type DragOverEvent,
+} from '@dnd-kit/core'
+import { slotUnderPointer, type Drag, type Dragged } from './dragging'
+import type { CollageActions } from './useCollage'
+
+const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
+  (over?.data.current?.place ?? null) as number | null
+
+/** Photos are dragged from the tray into slots, and from slot to slot. */
+export function useDragging(actions: CollageActions) {
+  const [drag, setDrag] = useState<Drag | null>(null)
+  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 6 } }))
+  const context: DndContextProps = {
+    sensors,
+    collisionDetection: slotUnderPointer,
+    autoScroll: false,
+    onDragStart({ active }) {
+      actions.cancelSwap()
+      setDrag({ dragged: active.data.current as Dragged, over: null })
+    },
+    onDragOver: (event) => setDrag((current) => current && { ...current, over: placeBelow(event) }),
+    onDragEnd(event) {
+      const dragged = event.active.data.current as Dragged
+      const place = placeBelow(event)
+      if (place !== null && dragged.from === undefined) actions.dropPhoto(dragged.photo, place)
+      else if (place !== null && dragged.from !== undefined) actions.dropSlot(dragged.from, place)
+      setDrag(null)
+    },
+    onDragCancel: () => setDrag(null),
+  }
+  return { drag, context }
+}
