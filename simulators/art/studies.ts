@@ -45,7 +45,7 @@ export function studyOf(painting: Work, number: number): Study {
     painting,
     part: { left: random.between(0, 1 - width), top: random.between(0, 1 - height), width, height },
     isMirrored: random.chance(0.5),
-    hue: random.chance(0.25) ? random.whole(60, 300) : random.whole(-28, 28),
+    hue: random.chance(0.12) ? random.whole(60, 300) : random.whole(-28, 28),
     saturation: random.between(0.45, 1.3),
     brightness: random.between(0.82, 1.12),
   }

@@ -14,7 +14,10 @@ function notBuilt(name: string): ComponentType {
 }
 
 const HomePrimaryTv = screen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
-const SearchResultsScreen = notBuilt('Search')
+const SearchResultsScreen = screen(
+  () => import('../browse/search/SearchResultsScreen'),
+  'SearchResultsScreen',
+)
 const PopularScreen = notBuilt('Popular')
 const ArtistsScreen = notBuilt('Artists')
 const ArtistDetailScreen = notBuilt('Artist')

@@ -1,21 +1,9 @@
-import { useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
+import { useMainScrollReset } from '../window/useMainScrollReset'
 
-/** A new screen starts at its top, also when it grows to its full height only a moment later. */
+/** A new screen starts at its top. */
 export function ScrollReset() {
   const { pathname, search } = useLocation()
-  useLayoutEffect(() => {
-    const toTop = () => document.querySelector('.main-content')?.scrollTo(0, 0)
-    toTop()
-    let frame = requestAnimationFrame(() => {
-      toTop()
-      frame = requestAnimationFrame(toTop)
-    })
-    const timer = setTimeout(toTop)
-    return () => {
-      cancelAnimationFrame(frame)
-      clearTimeout(timer)
-    }
-  }, [pathname, search])
+  useMainScrollReset(pathname, search)
   return null
 }

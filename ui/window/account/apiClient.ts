@@ -16,6 +16,8 @@ interface ApiRequest {
   path: string
   body?: unknown
   query?: Query
+  /** Gives the request up: a browser has few connections for all that it asks. */
+  until?: AbortSignal
 }
 
 interface ApiClientOptions {
@@ -56,8 +58,8 @@ export class ApiClient {
     })
   }
 
-  get<Body>(path: string, query?: Query): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'GET', path, query })
+  get<Body>(path: string, query?: Query, until?: AbortSignal): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'GET', path, query, until })
   }
 
   post<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
@@ -128,16 +130,17 @@ export class ApiClient {
   private async ask<Body>(
     request: ApiRequest,
     headers: Record<string, string>,
-    until?: AbortSignal,
+    signIn?: AbortSignal,
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
-    const { ok, status, text } = await this.fetchText(request, headers, until)
+    const { ok, status, text } = await this.fetchText(request, headers, signIn)
     const body = parse(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
   }
 
-  private async fetchText({ method, path, body, query = {} }: ApiRequest, headers = {}, until?: AbortSignal) {
+  private async fetchText(request: ApiRequest, headers = {}, signIn?: AbortSignal) {
+    const { method, path, body, query = {}, until } = request
     const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
@@ -148,17 +151,19 @@ export class ApiClient {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
-        signal: until ? AbortSignal.any([timeout, until]) : timeout,
+        signal: AbortSignal.any([timeout, signIn, until].filter((signal) => signal !== undefined)),
       })
       const text = await response.text()
-      until?.throwIfAborted()
+      signIn?.throwIfAborted()
       return { ok: response.ok, status: response.status, text }
     } catch {
-      const reason = until?.aborted
+      const reason = signIn?.aborted
         ? 'You have signed out.'
-        : timeout.aborted
-          ? "Orvella's server takes too long to answer. Try again in a moment."
-          : "Orvella's server can't be reached. Check your internet connection."
+        : until?.aborted
+          ? 'Nobody waits for this answer any more.'
+          : timeout.aborted
+            ? "Orvella's server takes too long to answer. Try again in a moment."
+            : "Orvella's server can't be reached. Check your internet connection."
       throw new RequestFailure(reason, method, path)
     }
   }

@@ -14,11 +14,15 @@ export interface Photographer {
 }
 
 export class UnsplashApi {
-  search(query: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
-    return logged('Unsplash search error:', async () => {
-      const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
-      return (await apiClient.get<ArtPage>('/api/unsplash/search', fields)).body
-    })
+  search(
+    query: string,
+    page = 1,
+    orientation: Orientation | null = null,
+    until?: AbortSignal,
+  ): Promise<ArtPage> {
+    const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
+    const ask = async () => (await apiClient.get<ArtPage>('/api/unsplash/search', fields, until)).body
+    return logged('Unsplash search error:', ask, until)
   }
 
   searchUser(username: string): Promise<Photographer> {

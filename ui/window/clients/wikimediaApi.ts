@@ -8,11 +8,10 @@ export interface WikimediaPage extends ArtPage {
 }
 
 export class WikimediaApi {
-  search(query: string, startRow = 0): Promise<WikimediaPage> {
-    return logged('Wikimedia search error:', async () => {
-      return (await apiClient.get<WikimediaPage>('/api/wikimedia/search', { query, start_row: startRow }))
-        .body
-    })
+  search(query: string, startRow = 0, until?: AbortSignal): Promise<WikimediaPage> {
+    const fields = { query, start_row: startRow }
+    const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, until)).body
+    return logged('Wikimedia search error:', ask, until)
   }
 }
 

@@ -1,0 +1,126 @@
+import { useEffect, useRef } from 'react'
+import { CloudOff, Search } from 'lucide-react'
+import { useLocation } from 'react-router'
+import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { EmptyState } from '../../parts/EmptyState'
+import { Spinner } from '../../parts/Spinner'
+import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { ArtGrid } from '../grid/ArtGrid'
+import { useArtActions } from '../useArtActions'
+import { useMorePages } from '../useMorePages'
+import { artSources } from './artSources'
+import { searchResultImageUrl } from './searchResultImageUrl'
+import { useArtSourceSearch } from './useArtSourceSearch'
+import styles from './SearchResultsScreen.module.css'
+
+/** What the art sources have found, one source at a time. */
+export function SearchResultsScreen() {
+  const { key, state } = useLocation()
+  const art = useArtSourceSearch()
+  const { source, search, searched, loading, isStale, fetchImages, resetAllImages } = art
+  const images = art.getImageState(source)
+  const actions = useArtActions(images)
+  const { resetSelection } = actions.selection
+  useMainScrollReset(key, source)
+  useMorePages(art.endReached, !searched || loading)
+
+  // Each entry of the history is searched once, however often the page draws itself.
+  const handled = useRef<string | null>(null)
+  useEffect(() => {
+    if (handled.current === key) return
+    handled.current = key
+    resetSelection()
+    if (state?.clear) resetAllImages()
+    else if (typeof state?.query === 'string') void fetchImages(state.query)
+  }, [key, state, fetchImages, resetAllImages, resetSelection])
+
+  return (
+    <section className={styles.screen} aria-label={search ? `Results for “${search}”` : 'Search'}>
+      {art.found.length > 0 && (
+        <div className={styles.bar} onClick={(event) => isBeside(event.target) && resetSelection()}>
+          <div role="group" aria-label="Art sources" className={styles.sources}>
+            {art.found.map((one) => (
+              <button
+                key={one}
+                type="button"
+                className={styles.source}
+                aria-pressed={one === source}
+                onClick={() => art.setSource(one)}
+              >
+                {artSources[one].name}
+              </button>
+            ))}
+          </div>
+          {actions.header}
+        </div>
+      )}
+      {images.length > 0 ? (
+        <div className={classes(styles.results, isStale && styles.stale)}>
+          <ArtGrid {...actions.grid} images={images} getImageUrl={searchResultImageUrl} />
+          <div className={styles.more} role="status">
+            {loading && !isStale && (
+              <>
+                <Spinner /> Loading more...
+              </>
+            )}
+          </div>
+        </div>
+      ) : (
+        <div className={styles.middle}>
+          <NothingFound {...art} />
+        </div>
+      )}
+      {actions.dialogs}
+    </section>
+  )
+}
+
+const isBeside = (target: EventTarget) => target instanceof Element && !target.closest('button')
+
+type NothingFoundProps = Pick<
+  ReturnType<typeof useArtSourceSearch>,
+  'search' | 'source' | 'loading' | 'isOpen' | 'hasFailed' | 'haveAllFailed' | 'found'
+>
+
+/** Where pictures would be: why there are none, or none yet. */
+function NothingFound(props: NothingFoundProps) {
+  const { search, source, loading, isOpen, hasFailed, haveAllFailed, found } = props
+  if (!search) {
+    return (
+      <EmptyState
+        icon={<Search />}
+        title="Search for Art"
+        action={
+          <Button variant="primary" onClick={focusSearchField}>
+            Start Searching
+          </Button>
+        }
+      >
+        Find art from Wikimedia Commons, Unsplash, Smithsonian &amp; more
+      </EmptyState>
+    )
+  }
+  if (loading || (isOpen && found.length === 0)) {
+    return <EmptyState icon={<Spinner size={32} />} title="Searching..." />
+  }
+  if (haveAllFailed) {
+    return (
+      <EmptyState icon={<CloudOff />} title="Couldn't reach the art sources.">
+        Check your internet connection. The search goes on by itself.
+      </EmptyState>
+    )
+  }
+  if (found.length === 0) return <EmptyState icon={<Search />} title={`No results for “${search}”.`} />
+  const { name } = artSources[source]
+  return (
+    <EmptyState
+      title={hasFailed ? `${name} doesn't answer` : `${name} has nothing for “${search}”`}
+      icon={hasFailed ? <CloudOff /> : <Search />}
+    >
+      {hasFailed ? 'It is asked again by itself. ' : ''}Other sources have found something: choose one above.
+    </EmptyState>
+  )
+}
+
+const focusSearchField = () => document.querySelector<HTMLElement>('[role="search"] input')?.focus()

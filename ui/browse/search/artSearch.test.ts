@@ -1,0 +1,94 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import { ArtSearch } from './artSearch'
+import { artSources, searchedTogether, type ArtSource } from './artSources'
+import { standingOf } from './useArtSourceSearch'
+
+type Answer = (images?: number | Error) => Promise<void>
+
+/** Every source answers when the test says so. */
+function openSearch() {
+  const asked: { source: ArtSource; query: string; from: number; answer: Answer }[] = []
+  for (const source of searchedTogether) {
+    vi.spyOn(artSources[source], 'ask').mockImplementation(
+      (query, from) =>
+        new Promise((resolve, reject) => {
+          const answer: Answer = async (images = 20) => {
+            if (images instanceof Error) reject(images)
+            else resolve({ images: Array.from({ length: images }, (_, i) => found(`${query} ${from + i}`)) })
+            await vi.advanceTimersByTimeAsync(0)
+          }
+          asked.push({ source, query, from, answer })
+        }),
+    )
+  }
+  const search = new ArtSearch()
+  const latest = (source: ArtSource, query?: string) =>
+    asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
+  const standing = () => standingOf(search.state)
+  const ids = () => search.state.sources[search.state.source].images.map(({ id }) => id)
+  return { search, asked, latest, standing, ids }
+}
+
+const found = (id: string): Artwork => ({ id, urls: { full: id } })
+const offline = new Error('Offline')
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('the first answer is shown while the others are still silent', async () => {
+  const { search, latest, standing, ids } = openSearch()
+  search.choose('cleveland')
+  void search.search('sea')
+  expect(standing()).toMatchObject({ searched: false, loading: true, found: [] })
+  await latest('cleveland')()
+  expect(standing()).toMatchObject({ searched: true, loading: false, found: ['cleveland'] })
+
+  void search.next()
+  void search.next()
+  await latest('cleveland')(3)
+  expect(ids()).toHaveLength(23)
+  void search.next()
+  expect(standing().loading).toBe(false)
+})
+
+test('nothing of an earlier search hangs among the pictures of the next one', async () => {
+  const { search, latest, standing, ids } = openSearch()
+  void search.search('monet')
+  await latest('wikimedia')(2)
+  await latest('unsplash')(2)
+  void search.search('turner')
+  expect([standing().isStale, ids()]).toEqual([true, ['monet 0', 'monet 1']])
+  await latest('artic', 'monet')(5)
+  expect(standing().found).toEqual(['wikimedia', 'unsplash'])
+
+  await latest('cleveland', 'turner')(1)
+  expect([standing().found, ids()]).toEqual([['cleveland'], []])
+  await latest('wikimedia')(offline)
+  expect(ids()).toEqual([])
+})
+
+test('a source that fails rests for ten seconds, then the same page is asked for again', async () => {
+  const { search, asked, latest, standing, ids } = openSearch()
+  const pages = () => asked.filter(({ source }) => source === 'wikimedia').map(({ from }) => from)
+  void search.search('sea')
+  for (const source of searchedTogether) await latest(source)(offline)
+  expect(standing()).toMatchObject({ searched: true, haveAllFailed: true, loading: false })
+  for (let half = 0; half < 19; half++) {
+    void search.next()
+    await vi.advanceTimersByTimeAsync(500)
+  }
+  expect(pages()).toEqual([0])
+  await vi.advanceTimersByTimeAsync(500)
+  expect([pages(), standing().loading]).toEqual([[0, 0], false])
+
+  await latest('wikimedia')(2)
+  expect([ids(), standing().haveAllFailed]).toEqual([['sea 0', 'sea 1'], false])
+  search.reset()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(asked).toHaveLength(2 * searchedTogether.length)
+})

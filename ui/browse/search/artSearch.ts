@@ -1,0 +1,149 @@
+import type { Artwork } from '../../../shared/artwork'
+import { appendUniqueById } from '../../window/appendUniqueById'
+import { artSources, searchedTogether, type ArtSource } from './artSources'
+
+interface SourceState {
+  images: readonly Artwork[]
+  /** Where the next page begins; null after the last one. */
+  next: number | null
+  isAsking: boolean
+  /** The page that was asked for last didn't come. */
+  hasFailed: boolean
+  /** What `images` shows was found by an earlier search. */
+  isStale: boolean
+}
+
+export interface ArtSearchState {
+  query: string
+  source: ArtSource
+  sources: Readonly<Record<ArtSource, SourceState>>
+}
+
+const allSources = Object.keys(artSources) as ArtSource[]
+
+const empty = (source: ArtSource): SourceState => ({
+  images: [],
+  next: artSources[source].first,
+  isAsking: false,
+  hasFailed: false,
+  isStale: false,
+})
+
+const forAll = (state: (source: ArtSource) => SourceState) =>
+  Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
+
+/** A source that fails is left alone for a while. */
+export const restMs = 10_000
+
+/**
+ * One search over the art sources. Each answers in its own time and hides no other; a new search drops what the
+ * last one still waits for.
+ */
+export class ArtSearch {
+  state: ArtSearchState = { query: '', source: 'wikimedia', sources: forAll(empty) }
+  private readonly listeners = new Set<() => void>()
+  private readonly resting = new Map<ArtSource, number>()
+  private asked: readonly ArtSource[] = searchedTogether
+  private running = new AbortController()
+  private ending: number | undefined
+
+  subscribe = (listener: () => void): (() => void) => {
+    clearTimeout(this.ending)
+    this.listeners.add(listener)
+    return () => {
+      this.listeners.delete(listener)
+      // A screen may leave and come back within one moment.
+      this.ending = window.setTimeout(() => this.listeners.size === 0 && this.giveUp())
+    }
+  }
+
+  read = () => this.state
+
+  choose = (source: ArtSource) => this.change({ source })
+
+  /** Over all sources, or over one. */
+  search = async (query: string, only: ArtSource | null = null): Promise<void> => {
+    this.giveUp()
+    this.asked = only ? [only] : searchedTogether
+    const sources = forAll((source) => {
+      const { images } = this.state.sources[source]
+      return { ...empty(source), images, isStale: images.length > 0 }
+    })
+    this.change({ query, sources })
+    await Promise.all(this.asked.map((source) => this.askPage(source)))
+  }
+
+  reset = () => {
+    this.giveUp()
+    this.change({ query: '', sources: forAll(empty) })
+  }
+
+  /** The next page of the chosen source, or once more the one that didn't come. */
+  next = async (): Promise<void> => {
+    const { query, source, sources } = this.state
+    const { isAsking, next } = sources[source]
+    if (query && !isAsking && next !== null && !this.resting.has(source)) await this.askPage(source)
+  }
+
+  private async askPage(source: ArtSource): Promise<void> {
+    const { ask, read, first } = artSources[source]
+    const { signal } = this.running
+    const from = this.state.sources[source].next ?? first
+    this.changeSource(source, { isAsking: true })
+    try {
+      const answer = await ask(this.state.query, from, signal)
+      if (signal.aborted) return
+      if (typeof answer !== 'object' || answer === null) throw new Error('The answer holds no list')
+      const { images, next } = read(answer, from)
+      this.dropStale()
+      const before = this.state.sources[source].images
+      this.changeSource(source, {
+        images: appendUniqueById(before, images),
+        next,
+        isAsking: false,
+        hasFailed: false,
+      })
+    } catch {
+      if (signal.aborted) return
+      this.changeSource(source, { isAsking: false, hasFailed: true })
+      if (this.asked.every((one) => this.state.sources[one].hasFailed)) this.dropStale()
+      this.rest(source, from === first)
+    }
+  }
+
+  /** A first page comes by itself after the rest, the others when somebody gets there. */
+  private rest(source: ArtSource, isFirst: boolean): void {
+    const timer = window.setTimeout(() => {
+      this.resting.delete(source)
+      if (isFirst) void this.askPage(source)
+    }, restMs)
+    this.resting.set(source, timer)
+  }
+
+  /** Once anything new has been found, nothing of the earlier search stays beside it. */
+  private dropStale(): void {
+    if (!allSources.some((source) => this.state.sources[source].isStale)) return
+    const sources = forAll((source) => {
+      const state = this.state.sources[source]
+      return state.isStale ? { ...state, images: [], isStale: false } : state
+    })
+    this.change({ sources })
+  }
+
+  private giveUp(): void {
+    this.running.abort()
+    this.running = new AbortController()
+    for (const timer of this.resting.values()) clearTimeout(timer)
+    this.resting.clear()
+  }
+
+  private changeSource(source: ArtSource, news: Partial<SourceState>): void {
+    const { sources } = this.state
+    this.change({ sources: { ...sources, [source]: { ...sources[source], ...news } } })
+  }
+
+  private change(news: Partial<ArtSearchState>): void {
+    this.state = { ...this.state, ...news }
+    for (const listener of this.listeners) listener()
+  }
+}

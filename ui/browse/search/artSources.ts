@@ -1,0 +1,89 @@
+import type { Artwork } from '../../../shared/artwork'
+import { withSizedUrls } from '../../../shared/artworkReaders'
+import { fieldOf, unwrapList } from '../../window/clients/answers'
+import {
+  articSearchApi,
+  clevelandSearchApi,
+  metSearchApi,
+  museumPageSize,
+  smithsonianSearchApi,
+  type MuseumSearchApi,
+} from '../../window/clients/museumSearchApi'
+import { unsplashApi } from '../../window/clients/unsplashApi'
+import { wikimediaApi } from '../../window/clients/wikimediaApi'
+
+export type ArtSource = 'wikimedia' | 'unsplash' | 'artic' | 'cleveland' | 'smithsonian' | 'met'
+
+export interface FoundPage {
+  images: Artwork[]
+  /** Where the next page begins; null after the last one. */
+  next: number | null
+}
+
+/** How one source is asked, page by page. */
+interface SourceRules {
+  name: string
+  /** Where its first page begins. */
+  first: number
+  ask(query: string, from: number, until: AbortSignal): Promise<unknown>
+  read(answer: unknown, from: number): FoundPage
+}
+
+const museum = (name: string, source: ArtSource, api: MuseumSearchApi): SourceRules => ({
+  name,
+  first: 0,
+  ask: (query, from, until) => api.search(query, from, until),
+  read(answer, from) {
+    const images = itemsOf(answer, source).filter(({ urls }) => urls?.full)
+    return { images, next: images.length < museumPageSize ? null : from + images.length }
+  },
+})
+
+/** In the order of their tabs. */
+export const artSources: Record<ArtSource, SourceRules> = {
+  wikimedia: {
+    name: 'Wikimedia Commons',
+    first: 0,
+    ask: (query, from, until) => wikimediaApi.search(query, from, until),
+    read: (answer, from) => ({
+      images: itemsOf(answer, 'wikimedia').filter(mayBeWhole),
+      next: nextWikimediaRow(fieldOf(answer, 'continueWikimedia'), from),
+    }),
+  },
+  unsplash: {
+    name: 'Unsplash',
+    first: 1,
+    ask: (query, page, until) => unsplashApi.search(query, page, null, until),
+    read(answer, page) {
+      const images = itemsOf(answer, 'unsplash').filter(mayBeWhole)
+      return { images, next: images.length > 0 ? page + 1 : null }
+    },
+  },
+  artic: museum('Art Institute of Chicago', 'artic', articSearchApi),
+  cleveland: museum('Cleveland Museum', 'cleveland', clevelandSearchApi),
+  smithsonian: museum('Smithsonian', 'smithsonian', smithsonianSearchApi),
+  met: museum('The Met', 'met', metSearchApi),
+}
+
+/** The Met is left out: it is only asked by name. */
+export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
+
+/** These sources say null where a picture can't be had in full. */
+const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
+
+const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
+  unwrapList<Artwork>(answer, ['images', 'results']).map((item) =>
+    withSizedUrls({ ...item, source: item.source || source }),
+  )
+
+/** Without an offset the server goes on in steps of this size. */
+const wikimediaStep = 35
+
+function nextWikimediaRow(more: unknown, from: number): number | null {
+  if (more == null) return null
+  const offset = fieldOf(more, 'gsroffset')
+  const row = typeof offset === 'string' || typeof offset === 'number' ? parseFloat(String(offset)) : NaN
+  if (!Number.isFinite(row)) return from + wikimediaStep
+  // A server that sends us back would be asked without end.
+  return row > from ? row : null
+}

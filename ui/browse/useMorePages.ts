@@ -1,0 +1,25 @@
+import { useEffect, useRef } from 'react'
+
+const checkEveryMs = 500
+
+/** Asks for more whenever the end of the screen is near, and while it isn't even full. */
+export function useMorePages(loadMore: () => unknown, isOff = false): void {
+  const latest = useRef(loadMore)
+  useEffect(() => void (latest.current = loadMore))
+
+  useEffect(() => {
+    const main = document.querySelector('.main-content')
+    if (isOff || !main) return
+    const check = () => {
+      const { scrollTop, clientHeight, scrollHeight } = main
+      const isNearEnd = (scrollTop + clientHeight) / scrollHeight > 0.8
+      if (isNearEnd || scrollHeight <= clientHeight) latest.current()
+    }
+    main.addEventListener('scroll', check, { passive: true })
+    const timer = setInterval(check, checkEveryMs)
+    return () => {
+      main.removeEventListener('scroll', check)
+      clearInterval(timer)
+    }
+  }, [isOff])
+}

@@ -1,0 +1,24 @@
+import { apiClient } from '../account/apiClient'
+import { logged } from '../account/logged'
+import type { ArtPage } from './answers'
+
+/** Every museum's catalogue is asked in the same way. */
+export class MuseumSearchApi {
+  constructor(
+    private readonly museum: 'met' | 'artic' | 'cleveland' | 'smithsonian',
+    private readonly name: string,
+  ) {}
+
+  search(q: string, startRow = 0, until?: AbortSignal): Promise<ArtPage> {
+    const fields = { q, start_row: startRow, limit: museumPageSize }
+    const ask = async () => (await apiClient.get<ArtPage>(`/api/${this.museum}/search`, fields, until)).body
+    return logged(`${this.name} search error:`, ask, until)
+  }
+}
+
+export const museumPageSize = 20
+
+export const metSearchApi = new MuseumSearchApi('met', 'Met')
+export const articSearchApi = new MuseumSearchApi('artic', 'ARTIC')
+export const clevelandSearchApi = new MuseumSearchApi('cleveland', 'Cleveland')
+export const smithsonianSearchApi = new MuseumSearchApi('smithsonian', 'Smithsonian')
