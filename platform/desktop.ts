@@ -17,6 +17,8 @@ export interface DesktopPaths {
   readonly userData: string
   readonly home: string
   readonly temp: string
+  /** Where all programs leave what soon vanishes. */
+  readonly systemTemp: string
   readonly downloads: string
   readonly documents: string
   readonly pictures: string
@@ -92,6 +94,8 @@ export interface DesktopWindow {
   maximize(): void
   unmaximize(): void
   reload(): void
+  /** Of a file that the page holds under this number in its global `heldFiles`; null where the browser can't tell. */
+  pathOfFile(held: number): Promise<string | null>
   /** Asks the window to close; its `close` listeners may hold it. */
   close(): void
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -9,6 +9,8 @@ import { guest, openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
 
+/** Not among the temporary files. */
+const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -39,6 +41,7 @@ afterAll(async () => {
   await orvella.end()
   rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })
   vi.unstubAllEnvs()
+  rmSync(pictures, { recursive: true })
 })
 
 const dialog = () => orvella.page.getByRole('dialog')
@@ -52,22 +55,13 @@ async function photo(name: string, width: number, height: number): Promise<strin
 }
 
 /** As from a folder of the system. */
-async function drop(paths: string[]) {
+async function drop(files: string[]) {
   const { page } = orvella
-  await page.evaluate(() =>
-    document.body.insertAdjacentHTML('beforeend', '<input type="file" multiple hidden>'),
-  )
-  const input = page.locator('input[type="file"]')
-  await input.setInputFiles(paths)
-  await input.evaluate((element: HTMLInputElement) => {
-    const dataTransfer = new DataTransfer()
-    for (const file of element.files!) dataTransfer.items.add(file)
-    element.remove()
-    for (const type of ['dragenter', 'dragover', 'drop'])
-      document
-        .querySelector('main')!
-        .dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }))
-  })
+  const browser = await page.context().newCDPSession(page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await browser.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data })
+  await browser.detach()
 }
 
 /** Where the picture begins and ends in its mat, on a line through the middle, in pixels of the panel. */
@@ -131,6 +125,17 @@ it('photos for an upright TV go there while Home shows another one', async () =>
   const [lake, birch] = hallway!.pieces.slice(-2)
   for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
+})
+
+it('a sent photo is known by its own place, one out of a mail by a copy', { timeout: 120_000 }, async () => {
+  const own = join(pictures, 'cliff.jpg')
+  renameSync(await photo('cliff.jpg', 1600, 2400), own)
+  const attached = await photo('mail.jpg', 1600, 2400)
+  await drop([own, attached])
+  await press('Send')
+  await says('2 images saved')
+  const tracked = JSON.stringify(orvella.host.storage.view('tvArtworkTracking'))
+  expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
 })
 
 it('none of these pictures stays in the temporary folder', async () => {

@@ -417,7 +417,8 @@ export const bridgeValues = {
   isMAS: value<boolean>(),
   isWindowsStore: value<boolean>(),
   isStoreBuild: value<boolean>(),
-  getPathForFile: local<(file: File) => string>(),
+  /** Where a dropped file lies; empty where nobody can tell, and for one that soon vanishes from there. */
+  getPathForFile: local<(file: File) => Promise<string>>(),
 }
 
 /** Requests that no member of the page bears the name of; the client sends them itself. */
@@ -426,6 +427,8 @@ export const hiddenRequests = {
   /** A listener has the callback: the host may forget it. */
   'auth.callbackTaken': request<() => void>(),
   /** What the host has asked of the page's own storage by the event `page.onStorageWanted`. */
+  /** Of a file that the page holds under this number in its global `heldFiles`. */
+  'page.pathOfFile': request<(held: number) => string>(),
   'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 

@@ -12,5 +12,6 @@ export const windowHandlers = (host: Host): Handlers => ({
   'window.close': () => host.windows.getActiveWindow()?.close(),
   'window.finishOnboarding': () => finishOnboarding(host),
   'window.onboardingReset': () => onboardingReset(host),
+  'page.pathOfFile': async ({ page }, held) => host.files.lastingPath(await page?.window.pathOfFile(held)),
   'page.storageRead': (_context, id, values) => host.pageStorage.answer(id, values),
 })

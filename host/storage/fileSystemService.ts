@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, copyFile, mkdir, readdir, readFile, unlink, writeFile } from 'node:fs/promises'
+import { access, copyFile, mkdir, readdir, readFile, realpath, unlink, writeFile } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve, sep } from 'node:path'
 import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
 import type { AtomicStorageService } from './atomicStorageService'
@@ -254,7 +254,16 @@ export class FileSystemService {
     return copy
   }
 
-  /** For files dropped on the window: they come as bytes, whatever path they had. */
+  /** Empty for a file that soon vanishes: what is dragged out of a mail or an archive lies in a temporary folder. */
+  async lastingPath(path: string | null | undefined): Promise<string> {
+    if (!path) return ''
+    const { temp, systemTemp } = this.desktop.paths
+    await access(path, constants.R_OK)
+    const [file, ...folders] = await Promise.all([path, temp, systemTemp].map((one) => realpath(one)))
+    return folders.some((folder) => isPathInside(folder, file)) ? '' : path
+  }
+
+  /** For files dropped on the window that have no lasting place: they come as bytes. */
   async writeTempFromBytes(name: string, bytes: Uint8Array | null | undefined): Promise<string> {
     if (!bytes?.byteLength) throw new Error('No image data provided')
     const random = randomInt(36 ** 6)

@@ -149,6 +149,18 @@ export class BrowserProcess {
     return result.value
   }
 
+  async pathOfFile(tab: Tab, held: number): Promise<string | null> {
+    const expression = `globalThis.heldFiles?.[${Number(held)}]`
+    const { result } = await this.command<{ result: { objectId?: string } }>(tab, 'Runtime.evaluate', {
+      expression,
+    })
+    const { objectId } = result
+    if (!objectId) return null
+    const { path } = await this.command<{ path: string }>(tab, 'DOM.getFileInfo', { objectId })
+    await this.command(tab, 'Runtime.releaseObject', { objectId })
+    return path || null
+  }
+
   async setBounds(tab: Tab, bounds: Partial<Bounds> & { windowState?: WindowState }): Promise<void> {
     const { windowId } = await this.window(tab)
     await this.tools.send('Browser.setWindowBounds', { windowId, bounds })

@@ -98,6 +98,7 @@ export class ChromiumDesktop implements Desktop {
       userData: options.userData,
       home,
       temp: tmpdir(),
+      systemTemp: tmpdir(),
       downloads: options.downloads ?? join(home, 'Downloads'),
       documents: join(home, 'Documents'),
       pictures: join(home, 'Pictures'),

@@ -133,6 +133,10 @@ export class ChromiumStage implements WindowStage {
     this.withTab(window, (browser, tab) => browser.reload(tab))
   }
 
+  async pathOfFile(window: ChromiumWindow, held: number): Promise<string | null> {
+    return this.browser && window.tab ? this.browser.pathOfFile(window.tab, held) : null
+  }
+
   toggleFullScreen(window: ChromiumWindow): void {
     this.withTab(window, async (browser, tab) => {
       const { state } = await browser.bounds(tab)

@@ -9,6 +9,7 @@ export interface WindowStage {
   setState(window: ChromiumWindow, state: WindowState): void
   bringToFront(window: ChromiumWindow): void
   reload(window: ChromiumWindow): void
+  pathOfFile(window: ChromiumWindow, held: number): Promise<string | null>
   onClosed(window: ChromiumWindow): void
 }
 
@@ -75,6 +76,10 @@ export class ChromiumWindow implements DesktopWindow {
 
   reload(): void {
     this.stage.reload(this)
+  }
+
+  pathOfFile(held: number): Promise<string | null> {
+    return this.stage.pathOfFile(this, held)
   }
 
   close(): void {

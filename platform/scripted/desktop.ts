@@ -93,6 +93,7 @@ export class ScriptedDesktop implements Desktop {
       userData: folder('data'),
       home: folder('home'),
       temp: folder('temp'),
+      systemTemp: folder('temp'),
       downloads: folder('home/Downloads'),
       documents: folder('home/Documents'),
       pictures: folder('home/Pictures'),

@@ -82,6 +82,10 @@ export class ScriptedWindow implements DesktopWindow {
     this.finishLoading()
   }
 
+  pathOfFile(): Promise<string | null> {
+    return Promise.resolve(null)
+  }
+
   close(): void {
     if (this.destroyed || this.listeners.fireHoldable('close')) return
     this.destroyed = true

@@ -3,6 +3,7 @@ import type { HostBridge } from '../bridge'
 import type { Connection, Listener } from './connection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
+import { pathFinder } from './heldFiles'
 import { answerStorageQuestions } from './pageStorage'
 import { signInEvents } from './signInEvents'
 
@@ -42,8 +43,7 @@ export function createBridgeClient(connection: Connection, values: PageValues): 
   }
   Object.assign(groups.auth!, signInEvents(connection))
   answerStorageQuestions(connection)
-  // A browser tells no page where a file lies; dropped files go to the host as bytes.
-  return { ...groups, ...values, getPathForFile: () => '' } as unknown as HostBridge
+  return { ...groups, ...values, getPathForFile: pathFinder(connection) } as unknown as HostBridge
 }
 
 function pageSide(connection: Connection, name: string, kind: MemberKind): unknown {

@@ -66,14 +66,16 @@ async function importDropped(dropped: File[]): Promise<void> {
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 
+/** The user's own file where it has a place: what is sent of it can be framed anew then. */
 async function stage(file: File): Promise<StagedFile | null> {
+  const own = await hostBridge.getPathForFile(file)
+  if (own) return toStagedFile(own, file.name)
   try {
     const bytes = new Uint8Array(await file.arrayBuffer())
     const path = await hostBridge.file.writeTempFromBytes(file.name, bytes)
     return { ...toStagedFile(path, file.name), isCopy: true }
   } catch (error) {
     console.error('Failed to stage dropped image:', error)
-    const path = hostBridge.getPathForFile(file)
-    return path ? toStagedFile(path, file.name) : null
+    return null
   }
 }

@@ -19,7 +19,7 @@ export const toStagedFile = (path: string, name = fileNameOf(path)): StagedFile 
   thumbnail: localFileUrl(path) ?? '',
 })
 
-/** A photo that was dropped came as bytes; a picked one is the user's own file and stays. */
+/** A photo that came as bytes was copied for the import; any other is the user's own file and stays. */
 export function deleteCopies(files: readonly ImportedFile[] | null | undefined): void {
   for (const { isCopy, path } of files ?? []) {
     if (!isCopy) continue
