@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import { hostBridge } from '../../bridge'
+import { PIECE_GONE } from '../../../shared/pieceGone'
 import { Button } from '../../parts/Button'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { isPieceGone, showPiece } from '../../tv/showPiece'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
@@ -36,16 +37,19 @@ function Prompt() {
   }, [busy, hide])
 
   const show = async () => {
-    const { tv, tvName, contentId, categoryId } = prompt
+    const { tv, tvName, contentId, categoryId, version } = prompt
     if (!contentId) return
     setBusy(true)
     try {
-      await withConnectionInUse(() => selectOn(tv, contentId, categoryId))
+      await withConnectionInUse(() => selectOn(tv, contentId, categoryId, version))
       toast.success(`Showing on ${tvName}`)
       hide()
     } catch (error) {
       console.error('Failed to select uploaded image:', error)
-      toast.error("Couldn't show it on the TV")
+      if (isPieceGone(error)) {
+        toast.error(PIECE_GONE)
+        hide()
+      } else toast.error("Couldn't show it on the TV")
     } finally {
       setBusy(false)
     }
@@ -84,10 +88,15 @@ function Prompt() {
 }
 
 /** Content ids repeat from TV to TV: on another one, this would show another picture. */
-async function selectOn(tv: WindowTv | null, contentId: string, categoryId: string | null): Promise<void> {
+async function selectOn(
+  tv: WindowTv | null,
+  contentId: string,
+  categoryId: string | null,
+  version: string | null,
+): Promise<void> {
   const { error } = tv ? await ensureTvConnected([tv]) : {}
   if (error) throw new Error(couldNotConnectMessage(tv))
-  await hostBridge.tvArt.selectImage(contentId, categoryId)
+  await showPiece(contentId, categoryId, version)
 }
 
 /** The buttons are the next stop of the Tab key, but nobody loses the field that they are writing in. */

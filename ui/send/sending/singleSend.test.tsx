@@ -41,6 +41,7 @@ function installHost({
     success: true,
     content_id: 'MY_F0001',
     category_id: 'MY-C0002',
+    version: '2026:01:02 03:04:05',
     skippedDuplicate: false,
     image_hash: 'a',
   }
@@ -121,10 +122,11 @@ test('a picture is shaped for the connected TV and sent there, and can be shown 
   expect([hook.current.isSending, isConnectionInUse()]).toEqual([false, false])
   expect(host.deleted).toEqual(['/tmp/2160x3840.jpg'])
 
+  const named = ['MY_F0001', 'MY-C0002', true, host.sent.version]
   // An automation has taken the connection elsewhere meanwhile.
   host.status.ip = hall.ip
   press('Show on TV')
-  await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toEqual([['MY_F0001', 'MY-C0002']]))
+  await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toEqual([named]))
   expect(host.status.ip).toBe(attic.ip)
   await waitFor(() => expect(screen.queryByRole('status')).toBeNull())
 })

@@ -127,7 +127,7 @@ async function upload(
 
 /** Leaves the result to be read, then offers to show the piece. */
 async function showResult({ uploads: [sent] }: SingleSendResult, card: SendCard): Promise<void> {
-  const { tv, content_id: contentId, category_id: categoryId, skippedDuplicate: alreadyThere } = sent
+  const { tv, content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = sent
   card.show({ currentStep: 'Finishing...', currentImage: 1 })
   await pause(readingTimes.finishing)
   card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere, currentImage: 1 })
@@ -139,6 +139,7 @@ async function showResult({ uploads: [sent] }: SingleSendResult, card: SendCard)
     tvName: tvNameOf(tv),
     contentId,
     categoryId,
+    version,
     ...card.preview,
     alreadyThere,
   })

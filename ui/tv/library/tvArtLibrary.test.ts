@@ -165,6 +165,46 @@ test.each([
   expect(said().success).toEqual(['Artwork selected on the TV.'])
 })
 
+test('pieces are named with their dates; one that is another by now is left alone, and the list read anew', async () => {
+  const date = '2026:01:02 03:04:05'
+  const gone = 'That piece is no longer on the TV.'
+  const dated = [piece('MY_F1', { image_date: date }), piece('MY_F4')]
+  const { library, listed, clearSelection, callsTo } = await open({
+    tvArt: {
+      getArtList: () => dated,
+      selectImage: () => {
+        throw new Error(gone)
+      },
+      deleteArtList: () => ({ deleted: ['MY_F4'], failed: [], gone: ['MY_F1'] }),
+      applyMatteBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: gone }] }),
+    },
+  })
+  const reads = () => callsTo('tvArt.getArtList').length
+  const named = { MY_F1: date }
+  library.setSelected(listed('MY_F1', 'MY_F4'))
+
+  await library.delete(listed('MY_F1', 'MY_F4'))
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[['MY_F1', 'MY_F4'], named]])
+  expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
+  expect(reads()).toBe(2)
+
+  await library.applyMatte('none', null)
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[['MY_F1', 'MY_F4'], 'none', named]])
+  await library.showFromMenu(listed('MY_F1')[0]!)
+  expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', 'MY-C0002', true, date]])
+  expect(said().error).toEqual([gone, gone, gone])
+  expect(reads()).toBe(4)
+
+  // A new piece under a selected one's id isn't what was selected.
+  await settle()
+  clearSelection.mockClear()
+  await library.load()
+  expect(clearSelection).not.toHaveBeenCalled()
+  dated[0] = piece('MY_F1', { image_date: '2026:01:02 03:04:06' })
+  await library.load()
+  expect(clearSelection).toHaveBeenCalledOnce()
+})
+
 test('the badge follows what this TV says, and no other', async () => {
   const { state, fire } = await open()
   const show = (ip: string, content_id: string) =>

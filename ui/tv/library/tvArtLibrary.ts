@@ -3,9 +3,12 @@ import type {
   BulkArtChangeResult,
   CurrentArtChange,
   LabelledTvArtItem,
+  PieceVersions,
   TvArtItem,
 } from '../../../shared/bridge/tv'
+import { PIECE_GONE } from '../../../shared/pieceGone'
 import { hostBridge } from '../../bridge'
+import { isPieceGone, showPiece } from '../showPiece'
 import { Watched } from '../watched'
 import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
 import type { LibraryItem, TvArtLibraryFilters } from './artTypes'
@@ -98,6 +101,7 @@ export class TvArtLibrary {
       const listed = await hostBridge.tvArt.getArtList()
       if (read !== this.listRead) return
       const artList = withoutRepetitions(listed)
+      if (this.hasReplacedSelection(artList)) this.clearSelection()
       this.thumbnails.setList(artList)
       this.itemSettings.seed(artList)
       this.update({ artList })
@@ -149,15 +153,19 @@ export class TvArtLibrary {
 
   /** Asks first. What is no photo of one's own stays. */
   async delete(pieces: readonly LibraryItem[]): Promise<void> {
-    const contentIds = pieces.filter(isOwnPhoto).map((item) => item.content_id)
+    const own = pieces.filter(isOwnPhoto)
+    const contentIds = own.map((item) => item.content_id)
     if (contentIds.length === 0) return
     try {
       if (!(await confirmDeletion(contentIds.length))) return
       this.update({ isDeleting: true })
       await this.assertConnected()
-      const { deleted } = await hostBridge.tvArt.deleteArtList(contentIds)
+      const { deleted, gone = [] } = await hostBridge.tvArt.deleteArtList(contentIds, ...datesOf(own))
       if (deleted.length > 0) this.deleted(deleted)
-      if (deleted.length < contentIds.length) toast.error('Failed to delete the selected TV art.')
+      if (deleted.length + gone.length < contentIds.length) {
+        toast.error('Failed to delete the selected TV art.')
+      }
+      if (gone.length > 0) this.pieceGone()
     } catch (error) {
       log('Failed to delete art', error)
       toast.error('Failed to delete the selected TV art.')
@@ -169,7 +177,7 @@ export class TvArtLibrary {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })
     await this.changeSelected('mat', {
-      change: (contentIds) => hostBridge.tvArt.applyMatteBulk(contentIds, matteId),
+      change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(contentIds, matteId, ...dates),
       changed: (contentIds) => {
         const changed = new Set(contentIds)
         const artList = this.state
@@ -189,7 +197,7 @@ export class TvArtLibrary {
     if (!filterId) return
     this.update({ isApplyingFilter: true })
     await this.changeSelected('filter', {
-      change: (contentIds) => hostBridge.tvArt.applyFilterBulk(contentIds, filterId),
+      change: (contentIds, dates) => hostBridge.tvArt.applyFilterBulk(contentIds, filterId, ...dates),
       changed: (contentIds) => this.itemSettings.noteFilter(contentIds, filterId),
     })
     this.update({ isApplyingFilter: false })
@@ -202,17 +210,20 @@ export class TvArtLibrary {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
-      change(contentIds: string[]): Promise<BulkArtChangeResult>
+      change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void
     },
   ): Promise<void> {
     try {
-      const result = await steps.change(this.selected.map((item) => item.content_id))
+      const { selected } = this
+      const contentIds = selected.map((item) => item.content_id)
+      const result = await steps.change(contentIds, datesOf(selected))
       if (result.updatedContentIds.length > 0) {
         steps.changed(result.updatedContentIds)
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
       }
       const [failure] = result.failed
+      if (result.failed.some(({ message }) => message === PIECE_GONE)) return this.pieceGone()
       if (failure) toast.error(failure.message || 'Some items could not be updated.')
       await this.itemSettings.readInspector(this.selected)
     } catch (error) {
@@ -227,15 +238,16 @@ export class TvArtLibrary {
       toast.success('Artwork selected on the TV.')
     } catch (error) {
       log('Failed to show a piece', error)
-      toast.error('Failed to display the selected artwork.')
+      if (isPieceGone(error)) this.pieceGone()
+      else toast.error('Failed to display the selected artwork.')
     }
   }
 
   private async show(item: LibraryItem): Promise<void> {
-    const { content_id, category_id = null } = item
+    const { content_id, category_id = null, image_date: version } = item
     if (!content_id) throw new Error('Missing content_id')
     const category = category_id && selectableCategories.includes(category_id) ? category_id : null
-    await hostBridge.tvArt.selectImage(content_id, category)
+    await showPiece(content_id, category, version)
     const title = getTvArtDisplayTitle(item)
     this.setCurrentArt({
       content_id,
@@ -251,6 +263,18 @@ export class TvArtLibrary {
   private async assertConnected(): Promise<void> {
     const { state, ip } = await hostBridge.tvConnection.getStatus()
     if (state !== 'authorized' || ip !== this.tvIp) throw new Error('The connection has left this TV')
+  }
+
+  /** The TV has given a piece's id to another one, which a person must see before they go on. */
+  private pieceGone(): void {
+    toast.error(PIECE_GONE)
+    this.clearSelection()
+    void this.load()
+  }
+
+  private hasReplacedSelection(artList: readonly LibraryItem[]): boolean {
+    const dates = new Map(artList.map(({ id, image_date }) => [id, image_date]))
+    return this.selection.some(({ id, image_date }) => dates.has(id) && dates.get(id) !== image_date)
   }
 
   private deleted(contentIds: readonly string[]): void {
@@ -326,6 +350,14 @@ export class TvArtLibrary {
   private update(change: Partial<TvArtLibraryState>): void {
     this.state.set({ ...this.state.get(), ...change })
   }
+}
+
+/** The last argument that names pieces with the dates that were read of them; none where the TV gives none. */
+function datesOf(pieces: readonly LibraryItem[]): [versions?: PieceVersions] {
+  const dated = pieces.filter(({ image_date }) => image_date)
+  return dated.length > 0
+    ? [Object.fromEntries(dated.map(({ content_id, image_date }) => [content_id, image_date]))]
+    : []
 }
 
 /** Selected pieces with what has been changed since. One that has left the TV is what it was. */

@@ -9,6 +9,8 @@ interface PromptFields {
   tvName: string
   contentId: string | null
   categoryId: string | null
+  /** The date that names the piece for good, on TVs that list it. */
+  version: string | null
   previewUrl: string | null
   orientation: Orientation
   /** The TV had the picture before. */
@@ -29,6 +31,7 @@ const hidden = {
   tvName: '',
   contentId: null,
   categoryId: null,
+  version: null,
   previewUrl: null,
   orientation: 'landscape',
   alreadyThere: false,
@@ -36,12 +39,14 @@ const hidden = {
 
 export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
   ...hidden,
-  show: action((state, { tv, tvName, contentId, categoryId, previewUrl, orientation, alreadyThere }) => {
+  show: action((state, shown) => {
+    const { tv, tvName, contentId, categoryId, version, previewUrl, orientation, alreadyThere } = shown
     state.visible = true
     state.tv = tv || null
     state.tvName = tvName || 'your TV'
     state.contentId = contentId || null
     state.categoryId = categoryId || null
+    state.version = version || null
     state.previewUrl = previewUrl || null
     state.orientation = orientation === 'portrait' ? 'portrait' : 'landscape'
     state.alreadyThere = alreadyThere === true
