@@ -130,6 +130,7 @@ import type {
   TvConnectionChange,
   TvConnectionState,
   TvConnectionStatus,
+  TvConnectOptions,
   TvConnectResult,
   TvMessage,
   TvRecord,
@@ -194,7 +195,7 @@ export const bridgeGroups = {
   },
 
   tvConnection: {
-    connect: request<(tv: TvRecord, token?: string | null) => TvConnectResult>(),
+    connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),

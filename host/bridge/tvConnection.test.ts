@@ -27,12 +27,13 @@ test('the window connects a TV, follows the state, and sees its art under the ho
     tvKey: null,
     tvName: null,
     inUse: false,
+    neededFor: null,
   })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: first.ip, customName: 'Hallway' }] })
   await ask('tvConnection.connect', first)
   await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
   const status = { state: 'authorized', tvKey: first.ip, inUse: false }
-  expect(await ask('tvConnection.getStatus')).toEqual({ ...status, ip: first.ip, tvName: 'Hallway' })
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ ...status, ip: first.ip, tvName: 'Hallway' })
   expect(heard('tvConnection.onConnectionChange').at(-1)).toMatchObject({
     ...status,
     tv: { customName: 'Hallway' },

@@ -1,9 +1,10 @@
-import type { TvRecord } from '../../shared/bridge/tv'
+import type { TvConnectResult, TvRecord } from '../../shared/bridge/tv'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
-import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { asSavedTv, getTvDisplayName, isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { waitForScheduledTvAuthorization } from '../tv/link/tvAuthorization'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
@@ -17,10 +18,15 @@ export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): Si
   ofMainWindow(ofWindow.mainConnection)
 
 export const tvConnectionHandlers = (host: Host): Handlers => ({
-  'tvConnection.connect': async (context, tv, token) => {
+  'tvConnection.connect': async (context, tv, token, { unlessNeeded = false } = {}) => {
     const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
+    const connection = mainConnectionOf(host)
     try {
-      return await mainConnectionOf(host).connect(saved, token)
+      if (!unlessNeeded) return await connection.connect(saved, token)
+      if (connection.neededFor && !isSameTv(connection.currentTv, saved)) {
+        return { success: false, reason: 'needed' }
+      }
+      return await connectAndStay(connection, saved)
     } catch (error) {
       // An assistant tells of the failure itself.
       if (error instanceof TvUnreachableError && !context.fromAssistant)
@@ -31,14 +37,25 @@ export const tvConnectionHandlers = (host: Host): Handlers => ({
   'tvConnection.disconnect': () => mainConnectionOf(host).disconnect(),
   'tvConnection.getStatus': () => {
     const connection = mainConnectionOf(host)
-    const { connectionState: state, currentTv: tv, inUse } = connection
+    const { connectionState: state, currentTv: tv, inUse, neededFor } = connection
     const tvName = tv && getTvDisplayName(tv)
-    return { state, ip: tv?.ip ?? null, tvKey: connection.getTvKey(), tvName, inUse }
+    return { state, ip: tv?.ip ?? null, tvKey: connection.getTvKey(), tvName, inUse, neededFor }
   },
   'tvConnection.sendCommand': (_context, command) => mainConnectionOf(host).sendCommand(command),
   'tvConnection.setAutoReconnect': (_context, enabled) =>
     mainConnectionOf(host).setAutoReconnectEnabled(Boolean(enabled)),
 })
+
+/** Answers when the channel is open. Nobody takes it away while the TV's viewer is on the way to its Allow prompt. */
+function connectAndStay(connection: SimpleTvConnection, tv: TvRecord): Promise<TvConnectResult> {
+  const opened = connection.connect(tv)
+  const stay = async () => {
+    await opened
+    await waitForScheduledTvAuthorization(connection)
+  }
+  connection.whileInUse('another picture', stay).catch(() => {})
+  return opened
+}
 
 async function showUnreachable(
   { desktop, windows }: Host,

@@ -68,7 +68,7 @@ export class PictureUploads {
     artwork: Artwork | null = null,
   ): Promise<UploadResult> {
     const connection = this.context.mainConnection()
-    return connection.whileInUse('sending a picture', () =>
+    return connection.whileInUse('another picture', () =>
       this.withReadablePath(imagePath, (path) =>
         this.uploadReadableImagePathToTv(path, tv, artwork, connection),
       ),
@@ -83,7 +83,7 @@ export class PictureUploads {
     { maxAttempts = 3, shouldAbort }: RetryOptions = {},
   ): Promise<UploadResult> {
     const connection = this.context.mainConnection()
-    return connection.whileInUse('sending a picture', async () => {
+    return connection.whileInUse('another picture', async () => {
       let failure: unknown = null
       for (let attempt = 1; attempt <= maxAttempts; attempt++) {
         if (shouldAbort?.()) throw cancelled(failure)

@@ -54,8 +54,13 @@ export type ArtModeCheckResult =
   | { supported: true; apiVersion: string }
   | { supported: false; reason: 'no-tv' | 'no-answer' | 'no-art-answer' }
 
+export interface TvConnectOptions {
+  /** Leaves a connection alone that is needed for another TV; only a collection sync gives way. */
+  unlessNeeded?: boolean
+}
+
 export type TvConnectResult =
-  { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' }
+  { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' | 'needed' }
 
 export interface TvConnectionStatus {
   state: TvConnectionState
@@ -64,6 +69,8 @@ export interface TvConnectionStatus {
   tvName: string | null
   /** Somebody works with the connection: nothing should take it to another TV by itself. */
   inUse: boolean
+  /** What a person who needs it for another TV waits for, such as "new mats". */
+  neededFor: string | null
 }
 
 export interface TvConnectionChange {

@@ -4,7 +4,7 @@ import { createFakeBridge } from '../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectionStatus } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
 import { isConnectionInUse, withConnectionInUse } from './connectionInUse'
-import { ensureTvConnected } from './ensureTvConnected'
+import { ensureTvConnected, whileConnectedTo } from './ensureTvConnected'
 
 const tvs = [
   { ip: '10.0.0.1', name: 'Hallway' },
@@ -16,18 +16,23 @@ const status = (state: TvConnectionState, ip: string | null): TvConnectionStatus
   tvKey: ip,
   tvName: null,
   inUse: false,
+  neededFor: null,
 })
 
-/** Answers of `getStatus` in turn, the last one for good. */
-function host(...states: TvConnectionStatus[]) {
+/** A host whose connection is in one state, and in another one once it was told to connect. */
+function host(before: TvConnectionStatus, after = before) {
+  const now = { ...before }
   const fake = createFakeBridge({
     tvConnection: {
-      getStatus: () => (states.length > 1 ? states.shift()! : states[0]!),
-      connect: () => ({ success: true }),
+      getStatus: () => ({ ...now }),
+      connect: () => {
+        Object.assign(now, after)
+        return { success: true }
+      },
     },
   })
   installBridge(fake.bridge)
-  return fake
+  return { ...fake, now }
 }
 
 beforeEach(() => {
@@ -72,6 +77,36 @@ test('only the approval of this very TV counts, and it is waited for 30 seconds'
   const asked = callsTo('tvConnection.getStatus').length
   await vi.advanceTimersByTimeAsync(5000)
   expect(callsTo('tvConnection.getStatus')).toHaveLength(asked)
+})
+
+test('work on another TV is ended first, and sends to that TV go on meanwhile', async () => {
+  const [hallway, kitchen] = tvs as [(typeof tvs)[0], (typeof tvs)[0]]
+  const busy = { ...status('authorized', hallway.ip), tvName: 'Hallway', neededFor: 'new mats' }
+  const { now, callsTo } = host(busy, status('authorized', kitchen.ip))
+  const [onWaiting, onConnecting, done] = [vi.fn(), vi.fn(), vi.fn()]
+  const toKitchen = whileConnectedTo(kitchen, async () => void done('kitchen'), { onWaiting, onConnecting })
+  await vi.advanceTimersByTimeAsync(2000)
+  await whileConnectedTo(hallway, async () => void done('hallway'))
+  expect(onWaiting).toHaveBeenCalledWith('Waiting for new mats on Hallway...')
+  expect([onConnecting.mock.calls, callsTo('tvConnection.connect')]).toEqual([[], []])
+
+  now.neededFor = null
+  await vi.advanceTimersByTimeAsync(1000)
+  await toKitchen
+  expect(onConnecting).toHaveBeenCalledOnce()
+  expect(done.mock.calls).toEqual([['hallway'], ['kitchen']])
+})
+
+test('a connection that is taken while the TV asks its viewer is brought back', async () => {
+  const { now, callsTo } = host(status('disconnected', null), status('awaiting_authorization', '10.0.0.1'))
+  const ensured = ensureTvConnected(tvs)
+  await vi.advanceTimersByTimeAsync(1000)
+  Object.assign(now, status('authorized', '10.0.0.2'))
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(callsTo('tvConnection.connect')).toHaveLength(2)
+  now.state = 'authorized'
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await ensured).toEqual({ tv: tvs[0] })
 })
 
 test('the connection is in use until the last of several works has ended, also badly', async () => {

@@ -1,7 +1,9 @@
+import toast from 'react-hot-toast'
+import type { TvConnectionStatus } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import { hostBridge } from '../bridge'
-import { couldNotConnectMessage, getSendTargetStatus } from './sendTarget'
 import type { WindowTv } from '../window/savedTvs'
+import { couldNotConnectMessage, getSendTargetStatus } from './sendTarget'
 
 export type EnsuredTv =
   | { tv: WindowTv; error?: undefined }
@@ -16,6 +18,8 @@ export class TvOutOfReach extends Error {
 }
 
 export interface ConnectingOptions {
+  /** Called with what the user reads while the connection is needed for another TV. Left out, a toast tells it. */
+  onWaiting?: (text: string) => void
   /** Called once, just before an attempt to connect. */
   onConnecting?: (tv: WindowTv) => void
 }
@@ -32,59 +36,84 @@ const turns = new SerialQueue()
  */
 export async function ensureTvConnected(
   tvs: readonly WindowTv[],
-  { onConnecting }: ConnectingOptions = {},
+  options: ConnectingOptions = {},
 ): Promise<EnsuredTv> {
   const { tv, isAuthorized } = await getSendTargetStatus(tvs)
   if (!tv) return { tv, error: 'no-tv' }
   if (isAuthorized) return { tv }
-  const isConnected = await turns.run(() => connect(tv, onConnecting))
-  return isConnected ? { tv } : { tv, error: 'connect-failed' }
+  return whileConnectedTo(tv, () => Promise.resolve({ tv }), options).catch(() => ({
+    tv,
+    error: 'connect-failed',
+  }))
 }
 
-/** Connects to a TV, and keeps the connection there until the work has ended. */
-export const whileConnectedTo = <T>(
+/**
+ * Connects to a TV, and keeps the connection there until the work has ended. Work on another TV is ended first;
+ * only a collection sync gives way.
+ */
+export async function whileConnectedTo<T>(
   tv: WindowTv,
   work: () => Promise<T>,
-  { onConnecting }: ConnectingOptions = {},
-): Promise<T> =>
-  turns.run(async () => {
-    const { isAuthorized } = await getSendTargetStatus([tv])
-    if (!isAuthorized && !(await connect(tv, onConnecting))) throw new TvOutOfReach(tv)
-    return work()
-  })
-
-async function connect(tv: WindowTv, onConnecting: ConnectingOptions['onConnecting']): Promise<boolean> {
-  try {
-    onConnecting?.(tv)
-    await hostBridge.tvConnection.connect(tv)
-    await authorizedAt(tv.ip)
-    return true
-  } catch (error) {
-    console.error('TV connection failed:', error)
-    return false
+  options: ConnectingOptions = {},
+): Promise<T> {
+  for (;;) {
+    // Before its turn, so that sends to the other TV go on.
+    await othersAreDone(tv, options)
+    const done = await turns.run(async () => {
+      const isConnected = await connect(tv, options).catch((error: unknown) => {
+        console.error('TV connection failed:', error)
+        throw new TvOutOfReach(tv)
+      })
+      return isConnected && { result: await work() }
+    })
+    if (done) return done.result
   }
 }
 
-/** An approved connection to another TV doesn't count. */
-function authorizedAt(ip: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const stop = () => {
-      clearInterval(poll)
-      clearTimeout(limit)
+async function othersAreDone(tv: WindowTv, { onWaiting }: ConnectingOptions): Promise<void> {
+  let shown: string | undefined
+  const tell = onWaiting ?? ((text) => (shown = toast.loading(text, { id: shown })))
+  for (;;) {
+    const { status } = await getSendTargetStatus([tv])
+    if (!status?.neededFor || status.ip === tv.ip) break
+    tell(waitingText(status))
+    await nextNews()
+  }
+  if (shown) toast.dismiss(shown)
+}
+
+const waitingText = ({ neededFor, tvName }: TvConnectionStatus) =>
+  `Waiting for ${neededFor} on ${tvName ?? 'another TV'}...`
+
+/** Answers false when somebody needs the connection for another TV. */
+async function connect(tv: WindowTv, { onConnecting }: ConnectingOptions): Promise<boolean> {
+  let end: number | null = null
+  for (;;) {
+    const { isAuthorized, status } = await getSendTargetStatus([tv])
+    if (isAuthorized) return true
+    if (end !== null && Date.now() >= end) {
+      throw new Error('Connection timeout - please accept on your TV')
     }
-    const poll = setInterval(() => {
-      void hostBridge.tvConnection.getStatus().then(
-        (status) => {
-          if (status.state !== 'authorized' || status.ip !== ip) return
-          stop()
-          resolve()
-        },
-        () => {},
-      )
-    }, pollIntervalMs)
-    const limit = setTimeout(() => {
+    // An approved connection to another TV doesn't count: somebody has taken it there meanwhile.
+    if (end === null || status?.ip !== tv.ip) {
+      if (end === null) onConnecting?.(tv)
+      const { reason } = await hostBridge.tvConnection.connect(tv, null, { unlessNeeded: true })
+      if (reason === 'needed') return false
+      end ??= Date.now() + approvalLimitMs
+    }
+    await nextNews()
+  }
+}
+
+/** Settles when the connection tells of a change, and now and then without one. */
+function nextNews(): Promise<void> {
+  return new Promise((resolve) => {
+    const settle = () => {
       stop()
-      reject(new Error('Connection timeout - please accept on your TV'))
-    }, approvalLimitMs)
+      clearTimeout(timer)
+      resolve()
+    }
+    const timer = setTimeout(settle, pollIntervalMs)
+    const stop = hostBridge.tvConnection.onConnectionChange(settle)
   })
 }

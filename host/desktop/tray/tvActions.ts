@@ -20,7 +20,7 @@ async function runTrayTvAction(
     const tv = await settings.getPrimaryTv()
     if (!tv) throw new Error('Set a primary TV before using tray actions')
     const borrower = {
-      reason: `${label} in the tray`,
+      reason: `“${label}”`,
       waitsAs: 'person',
       noWindow: 'The main window must be initialized before tray actions can run',
       notOnTv: 'Could not authorize the TV connection for this action',

@@ -75,6 +75,7 @@ export class TvArtLibraryService {
     return changeEach(connection, ids, {
       list: () => connection.getArtList(),
       versions,
+      what: 'new mats',
       change: (contentId) => connection.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
     })
@@ -91,6 +92,7 @@ export class TvArtLibraryService {
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
       versions,
+      what: 'new filters',
       change: (contentId) => connection.setPhotoFilter(contentId, filterId, versions[contentId]),
       failure: 'Failed to apply filter.',
     })
@@ -144,6 +146,8 @@ interface BulkChange {
   /** Reads the art list, when a piece has to be on it and to take a mat. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
+  /** What others read who wait for the connection. */
+  what: string
   change(contentId: string): Promise<unknown>
   failure: string
 }
@@ -151,9 +155,9 @@ interface BulkChange {
 function changeEach(
   connection: ArtLibraryConnection,
   ids: readonly string[],
-  { list, versions, change, failure }: BulkChange,
+  { list, versions, what, change, failure }: BulkChange,
 ): Promise<BulkArtChangeResult> {
-  return connection.whileInUse('art settings', async () => {
+  return connection.whileInUse(what, async () => {
     const tvIp = connection.currentTv?.ip
     const [items, currentArt] = await Promise.all([list?.(), readCurrentArt(connection)])
     const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }

@@ -46,10 +46,10 @@ test('a sync gives way to a person, with its uploads and with the automation aro
   begin('person', { waitsAs: 'person' })
   begin('another automation', { waitsAs: 'host' })
   await turn()
-  expect([mark.busyWith, begun]).toEqual(['mats', ['mats', 'automation']])
+  expect([mark.neededFor, begun]).toEqual(['mats', ['mats', 'automation']])
   endMats()
   await turn()
-  expect([mark.busyWith, begun]).toEqual(['person', ['mats', 'automation', 'person']])
+  expect([mark.neededFor, begun]).toEqual(['person', ['mats', 'automation', 'person']])
 })
 
 test('what begins in the course of a work doesn’t wait for it', async () => {

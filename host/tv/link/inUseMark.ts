@@ -38,7 +38,7 @@ export class InUseMark {
   }
 
   /** What a person has to wait for. */
-  get busyWith(): string | null {
+  get neededFor(): string | null {
     return this.others('person')[0]?.reason ?? null
   }
 

@@ -179,6 +179,11 @@ export class SimpleTvConnection {
     return this.mark.inUse
   }
 
+  /** What a person who needs the connection for another TV waits for. */
+  get neededFor(): string | null {
+    return this.mark.neededFor
+  }
+
   get apiVersionAssumed(): boolean {
     return this.profile.apiVersionAssumed
   }
@@ -330,7 +335,7 @@ export class SimpleTvConnection {
     this.library.selectImage(contentId, categoryId, show, version)
   deleteArt = (contentId: string, version?: string | null) => this.library.deleteArt(contentId, version)
   deleteArtList = (contentIds: readonly string[], versions?: PieceVersions) =>
-    this.library.deleteArtList(contentIds, versions)
+    this.whileInUse('a deletion', () => this.library.deleteArtList(contentIds, versions))
   getMatteList = (contentId: string) => this.library.getMatteList(contentId)
   changeMatte = (contentId: string, matteId: string, version?: string | null) =>
     this.library.changeMatte(contentId, matteId, version)

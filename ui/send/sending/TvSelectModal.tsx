@@ -40,7 +40,7 @@ export function TvSelectModal({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
   const setSendTarget = useStoreActions((actions) => actions.sendTargetTvIp.set)
-  const [work, setWork] = useState<'Connecting...' | 'Sending...' | null>(null)
+  const [work, setWork] = useState<string | null>(null)
   const { sendImageToTV } = useSingleSend()
 
   const sendTo = async (tv: WindowTv) => {
@@ -48,7 +48,8 @@ export function TvSelectModal({
     try {
       setSendTarget(tv.ip)
       await withConnectionInUse(async () => {
-        const { error } = await ensureTvConnected([tv])
+        const connecting = () => setWork('Connecting...')
+        const { error } = await ensureTvConnected([tv], { onWaiting: setWork, onConnecting: connecting })
         if (error) throw new Error(couldNotConnectMessage(tv))
         if (!image) return
         setWork('Sending...')

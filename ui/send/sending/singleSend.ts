@@ -106,6 +106,7 @@ async function upload(
 ): Promise<SingleSendResult> {
   const tvName = tvNameOf(tv)
   const result = await uploadTo(tv, imagePath, artwork, {
+    onWaiting: (currentStep) => card.show({ tvName, currentStep, currentImage: 1 }),
     onConnecting: () => card.show({ tvName, currentStep: 'Connecting...', currentImage: 1 }),
     onTransfer: () =>
       card.show({

@@ -14,7 +14,14 @@ const there = { ip: '10.0.0.2', deviceKey: 'there' }
 function open({ connects = true, inUse = false } = {}) {
   const fake = createFakeBridge({
     tvConnection: {
-      getStatus: () => ({ state: 'authorized', ip: there.ip, tvKey: null, tvName: null, inUse }),
+      getStatus: () => ({
+        state: 'authorized',
+        ip: there.ip,
+        tvKey: null,
+        tvName: null,
+        inUse,
+        neededFor: null,
+      }),
       connect: () => {
         if (!connects) throw new Error('Asleep')
         return { success: true }

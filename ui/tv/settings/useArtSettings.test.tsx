@@ -48,7 +48,14 @@ test.each<[SlideshowStatus | null, object]>([
 async function open(tvArtSettings: FakeAnswers['tvArtSettings'] = {}, ip = tvIp) {
   const fake = createFakeBridge({
     tvConnection: {
-      getStatus: () => ({ state: 'authorized', ip, tvKey: null, tvName: null, inUse: false }),
+      getStatus: () => ({
+        state: 'authorized',
+        ip,
+        tvKey: null,
+        tvName: null,
+        inUse: false,
+        neededFor: null,
+      }),
     },
     tvArtSettings: {
       getCachedArtSettings: () => null,
