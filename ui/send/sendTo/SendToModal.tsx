@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
@@ -8,6 +9,7 @@ import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../walls/WallIcon'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
+import { nowhere, presenceOn } from './presence'
 import { canHangOnWall, sendToPlaces, type SendToRequest } from './sendTo'
 import styles from './SendToModal.module.css'
 
@@ -28,7 +30,9 @@ export function SendToModal({ request, onClose, ...choices }: SendToModalProps) 
 
 type SendToPanelProps = Omit<SendToModalProps, 'onClose' | 'request'> & { request: SendToRequest }
 
-function SendToPanel({ request: { images }, onChooseTv, onChooseWall }: SendToPanelProps) {
+function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
+  const { images } = request
+  const presences = usePresences(request)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const savedWalls = useStoreState((state) => state.walls.items)
   const primaryIp = useStoreState((state) => state.primaryTvIp.value)
@@ -39,7 +43,12 @@ function SendToPanel({ request: { images }, onChooseTv, onChooseWall }: SendToPa
   const rows = (tvs: WindowTv[]) =>
     tvs.map((tv) => (
       <li key={tv.ip}>
-        <SendToTvRow tv={tv} state={stateOf(tv, liveStates)} onChoose={onChooseTv} />
+        <SendToTvRow
+          tv={tv}
+          state={stateOf(tv, liveStates)}
+          isThere={presenceOn(tv, presences) !== null}
+          onChoose={onChooseTv}
+        />
       </li>
     ))
   return (
@@ -67,6 +76,16 @@ function SendToPanel({ request: { images }, onChooseTv, onChooseWall }: SendToPa
   )
 }
 
+function usePresences({ presences }: SendToRequest) {
+  const [known, setKnown] = useState(nowhere)
+  useEffect(() => {
+    let isCurrent = true
+    void presences.then((found) => isCurrent && setKnown(found))
+    return () => void (isCurrent = false)
+  }, [presences])
+  return known
+}
+
 const stateOf = (tv: WindowTv, live: TvLiveStates) => live[tvKeyOf(tv) ?? '']?.state
 
 const stateLabels: { [state in TvConnectionState]?: string } = {
@@ -79,16 +98,18 @@ const stateLabels: { [state in TvConnectionState]?: string } = {
 interface SendToTvRowProps {
   tv: WindowTv
   state: TvConnectionState | undefined
+  isThere: boolean
   onChoose(tv: WindowTv): void
 }
 
-function SendToTvRow({ tv, state, onChoose }: SendToTvRowProps) {
+function SendToTvRow({ tv, state, isThere, onChoose }: SendToTvRowProps) {
+  const label = (state && stateLabels[state]) ?? 'Offline · connects when you send'
   return (
     <ChoiceRow
       icon={<SingleTvIcon orientation={tv.orientation} />}
       isLit={state === 'authorized'}
       name={tvNameOf(tv)}
-      detail={(state && stateLabels[state]) ?? 'Offline · connects when you send'}
+      detail={isThere ? `Already on this TV · ${label}` : label}
       onClick={() => onChoose(tv)}
     />
   )

@@ -1,7 +1,9 @@
-import { useCallback, useState, type ReactNode } from 'react'
+import { useCallback, useRef, useState, type ReactNode } from 'react'
 import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../window/store/appStore'
+import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
+import { lookUpPresence, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
@@ -10,8 +12,10 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
   const [request, setRequest] = useState<SendToRequest | null>(null)
+  const [already, setAlready] = useState<AlreadyOnTv | null>(null)
+  const turn = useRef(0)
 
-  const choose = useCallback(
+  const send = useCallback(
     ({ images, onSendToTv }: SendToRequest, tv: WindowTv) => {
       getActions().sendTargetTvIp.set(tv.ip)
       onSendToTv(images, tv)
@@ -19,17 +23,33 @@ export function SendToProvider({ children }: { children: ReactNode }) {
     [getActions],
   )
 
+  /** What hangs there already can be shown without sending it again. */
+  const choose = useCallback(
+    async (request: SendToRequest, tv: WindowTv) => {
+      const current = turn.current
+      const entry = presenceOn(tv, await request.presences)
+      // Something else has been sent for since.
+      if (current !== turn.current) return
+      if (entry) setAlready({ tv, entry, request })
+      else send(request, tv)
+    },
+    [send],
+  )
+
   const openSendTo = useCallback<OpenSendTo>(
     (given, { onSendToTv }) => {
       const images = given.filter((image) => image != null)
       if (images.length === 0) return
+      turn.current++
+      setAlready(null)
       const { tvManagement, walls, primaryTvIp } = getState()
       const tvs = tvManagement.selectedTVs
       const isWallOffered =
         canHangOnWall(images) && sendToPlaces(tvs, walls.items, primaryTvIp.value).walls.length > 0
-      if (tvs.length === 0) onSendToTv(images, null)
-      else if (tvs.length === 1 && !isWallOffered) choose({ images, onSendToTv }, tvs[0]!)
-      else setRequest({ images, onSendToTv })
+      if (tvs.length === 0) return void onSendToTv(images, null)
+      const request: SendToRequest = { images, onSendToTv, presences: lookUpPresence(images) }
+      if (tvs.length === 1 && !isWallOffered) void choose(request, tvs[0]!)
+      else setRequest(request)
     },
     [getState, choose],
   )
@@ -43,13 +63,24 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         onClose={close}
         onChooseTv={(tv) => {
           close()
-          if (request) choose(request, tv)
+          if (request) void choose(request, tv)
         }}
         onChooseWall={(wall) => {
           close()
           go(`/walls/${encodeURIComponent(wall.id)}`, { state: { sendImages: request?.images } })
         }}
       />
+      {already && (
+        <AlreadyOnTvPrompt
+          key={`${already.tv.ip} ${already.entry.contentId}`}
+          {...already}
+          onClose={() => setAlready(null)}
+          onSendAgain={() => {
+            setAlready(null)
+            send(already.request, already.tv)
+          }}
+        />
+      )}
     </SendToContext>
   )
 }

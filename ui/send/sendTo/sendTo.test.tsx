@@ -1,8 +1,12 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import type { FakeAnswers } from '../../../shared/bridge/fake'
+import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
+import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../window/testWindow'
 import { SendToProvider } from './SendToProvider'
@@ -26,14 +30,26 @@ const collage: Artwork = {
   recipe: { kind: 'collage', cells: [] } as unknown as Artwork['recipe'],
 }
 
-function open({
+const onHall: TvPresence = {
+  tvKey: hall.ip,
+  name: 'Hall',
+  contentId: 'MY_F0007',
+  categoryId: 'MY-C0002',
+  lastSentAt: '2025-03-01T10:00:00.000Z',
+  version: '2025:03:01 10:00:00',
+  state: 'present',
+}
+
+async function open({
   tvs,
   walls = [],
   images = [monet],
+  bridge = {},
 }: {
   tvs: WindowTv[]
   walls?: Wall[]
   images?: Artwork[]
+  bridge?: FakeAnswers
 }) {
   const onSendToTv = vi.fn()
   const Opener = () => {
@@ -45,37 +61,42 @@ function open({
       <Opener />
     </SendToProvider>,
     {
-      bridge: { walls: { getStatus: () => [{ tvKey: 'Hall', state: 'authorized', orientation: null }] } },
+      bridge: {
+        walls: { getStatus: () => [{ tvKey: 'Hall', state: 'authorized', orientation: null }] },
+        tvConnection: { getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus },
+        ...bridge,
+      },
       prepare: (store) => {
         store.getActions().tvManagement.setSelectedTVs(tvs)
         store.getActions().walls.setItems(walls)
       },
     },
   )
-  press('open')
+  await press('open')
   return { ...window, onSendToTv }
 }
 
-const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }))
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })))
 const rows = () =>
   [...screen.getByRole('dialog').querySelectorAll('li, section > button')].map((row) => row.textContent)
 
 afterEach(() => {
   cleanup()
   localStorage.clear()
+  vi.restoreAllMocks()
 })
 
-test('nobody is asked where there is no choice', () => {
-  expect(open({ tvs: [] }).onSendToTv.mock.calls).toEqual([[[monet], null]])
+test('nobody is asked where there is no choice', async () => {
+  expect((await open({ tvs: [] })).onSendToTv.mock.calls).toEqual([[[monet], null]])
   cleanup()
-  const { onSendToTv, store } = open({ tvs: [hall], walls: [stairs] })
+  const { onSendToTv, store } = await open({ tvs: [hall], walls: [stairs] })
   expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
   expect(store.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
 test('the chosen TV is the send target by the time it is handed back', async () => {
-  const { onSendToTv, store } = open({ tvs: [hall, attic, barn], walls: [stairs] })
-  await act(async () => {})
+  const { onSendToTv, store } = await open({ tvs: [hall, attic, barn], walls: [stairs] })
   expect(rows()).toEqual([
     'HallConnected',
     'BarnOffline · connects when you send',
@@ -83,17 +104,58 @@ test('the chosen TV is the send target by the time it is handed back', async () 
     'AtticOffline · connects when you send',
   ])
   onSendToTv.mockImplementation(() => expect(store.getState().sendTargetTvIp.value).toBe(attic.ip))
-  press(/^Attic/)
+  await press(/^Attic/)
   expect(onSendToTv.mock.calls).toEqual([[[monet], attic]])
 })
 
-test('a wall takes the artworks along, but never a collage', () => {
-  const { place, onSendToTv } = open({ tvs: [hall, attic], walls: [stairs], images: [monet, collage] })
-  press(/Whole wall/)
+test('a wall takes the artworks along, but never a collage', async () => {
+  const { place, onSendToTv } = await open({ tvs: [hall, attic], walls: [stairs], images: [monet, collage] })
+  await press(/Whole wall/)
   expect(place()).toEqual({ path: '/walls/stairs%2F1', state: { sendImages: [monet, collage] } })
   expect(onSendToTv).not.toHaveBeenCalled()
   cleanup()
 
-  open({ tvs: [hall, attic], walls: [stairs], images: [collage] })
+  await open({ tvs: [hall, attic], walls: [stairs], images: [collage] })
   expect(rows()).toHaveLength(2)
+})
+
+test('an artwork that the TV has is shown by its date; once it has gone there, it can be sent again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const failures = ['TV connection lost', 'TV error code: -10']
+  const { onSendToTv, callsTo } = await open({
+    tvs: [hall, attic],
+    bridge: {
+      tvTracking: { getSourcePresence: () => [{ tvs: [onHall] }] },
+      tvArt: {
+        selectImage: () => {
+          throw new Error(failures.shift())
+        },
+      },
+    },
+  })
+  await press('HallAlready on this TV · Connected')
+  expect(onSendToTv).not.toHaveBeenCalled()
+  await press('Show on TV')
+  expect(told).toHaveBeenCalledWith("Couldn't reach Hall")
+  await press('Show on TV')
+  expect(callsTo('tvArt.selectImage')[1]).toEqual(['MY_F0007', 'MY-C0002', true, onHall.version])
+  expect(screen.getByText('No longer on')).toBeTruthy()
+
+  await press('Send again')
+  expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
+  expect(screen.queryByText('No longer on')).toBeNull()
+})
+
+test('a silent TV holds up a send for three seconds at most', async () => {
+  vi.useFakeTimers()
+  try {
+    const silent = { tvTracking: { getSourcePresence: () => new Promise<never>(() => {}) } }
+    const { onSendToTv } = await open({ tvs: [hall], bridge: silent })
+    expect(onSendToTv).not.toHaveBeenCalled()
+    await act(() => vi.advanceTimersByTimeAsync(3000))
+    expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
+  } finally {
+    vi.useRealTimers()
+  }
 })

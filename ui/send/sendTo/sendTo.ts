@@ -4,6 +4,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { groupTvs } from '../../walls/tvGroups'
 import type { WindowTv } from '../../window/savedTvs'
+import type { Presences } from './presence'
 
 export interface SendToOptions {
   /** Sends the artworks. Without a saved TV it gets none, and tells so. */
@@ -12,6 +13,7 @@ export interface SendToOptions {
 
 export interface SendToRequest extends SendToOptions {
   images: Artwork[]
+  presences: Promise<Presences>
 }
 
 export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], options: SendToOptions) => void

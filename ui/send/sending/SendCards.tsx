@@ -2,9 +2,12 @@ import { ShowOnTvPrompt } from './ShowOnTvPrompt'
 import { SingleSendProgressOverlay } from './SingleSendProgressOverlay'
 import styles from './SendCards.module.css'
 
+/** Where others put their cards as well. */
+export const sendCardsId = 'send-cards'
+
 /** The window's corner where single sends tell how far they are. Everything else can be used meanwhile. */
 export const SendCards = () => (
-  <div className={styles.corner}>
+  <div id={sendCardsId} className={styles.corner}>
     <SingleSendProgressOverlay />
     <ShowOnTvPrompt />
   </div>
