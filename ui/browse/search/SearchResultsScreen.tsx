@@ -45,10 +45,12 @@ export function SearchResultsScreen() {
                 key={one}
                 type="button"
                 className={styles.source}
+                aria-label={artSources[one].name}
                 aria-pressed={one === source}
                 onClick={() => art.setSource(one)}
               >
-                {artSources[one].name}
+                <span>{artSources[one].name}</span>
+                <span>{artSources[one].shortName}</span>
               </button>
             ))}
           </div>

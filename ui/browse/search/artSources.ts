@@ -23,14 +23,17 @@ export interface FoundPage {
 /** How one source is asked, page by page. */
 interface SourceRules {
   name: string
+  /** Where there is little room. */
+  shortName: string
   /** Where its first page begins. */
   first: number
   ask(query: string, from: number, until: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage
 }
 
-const museum = (name: string, source: ArtSource, api: MuseumSearchApi): SourceRules => ({
+const museum = (source: ArtSource, api: MuseumSearchApi, name: string, shortName = name): SourceRules => ({
   name,
+  shortName,
   first: 0,
   ask: (query, from, until) => api.search(query, from, until),
   read(answer, from) {
@@ -43,6 +46,7 @@ const museum = (name: string, source: ArtSource, api: MuseumSearchApi): SourceRu
 export const artSources: Record<ArtSource, SourceRules> = {
   wikimedia: {
     name: 'Wikimedia Commons',
+    shortName: 'Wikimedia',
     first: 0,
     ask: (query, from, until) => wikimediaApi.search(query, from, until),
     read: (answer, from) => ({
@@ -52,6 +56,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
   },
   unsplash: {
     name: 'Unsplash',
+    shortName: 'Unsplash',
     first: 1,
     ask: (query, page, until) => unsplashApi.search(query, page, null, until),
     read(answer, page) {
@@ -59,10 +64,10 @@ export const artSources: Record<ArtSource, SourceRules> = {
       return { images, next: images.length > 0 ? page + 1 : null }
     },
   },
-  artic: museum('Art Institute of Chicago', 'artic', articSearchApi),
-  cleveland: museum('Cleveland Museum', 'cleveland', clevelandSearchApi),
-  smithsonian: museum('Smithsonian', 'smithsonian', smithsonianSearchApi),
-  met: museum('The Met', 'met', metSearchApi),
+  artic: museum('artic', articSearchApi, 'Art Institute of Chicago', 'Art Institute'),
+  cleveland: museum('cleveland', clevelandSearchApi, 'Cleveland Museum', 'Cleveland'),
+  smithsonian: museum('smithsonian', smithsonianSearchApi, 'Smithsonian'),
+  met: museum('met', metSearchApi, 'The Met'),
 }
 
 /** The Met is left out: it is only asked by name. */
