@@ -84,6 +84,10 @@ export const trackedTitleOf = ({ metadata, title, file_name, username }: Artwork
 export const artistOf = ({ metadata, artist_name, user }: Artwork): string | null =>
   trimmed(first<unknown>(metadata?.artist_name, artist_name, user?.name))
 
+/** As the source writes it: a year, a span, a guess. */
+export const createdOf = ({ metadata, date_created }: Artwork): string | null =>
+  trimmed(first<unknown>(metadata?.date_created, date_created))
+
 /**
  * The addresses of a record that may have them side by side instead of under `urls`, as batches and collections
  * need them: one spelling or another, any size that there is.

@@ -1,81 +1,62 @@
-import { useMemo, useState, type MouseEvent } from 'react'
+import { useMemo, useState } from 'react'
 import { FolderPlus } from 'lucide-react'
-import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
 import { withSizedUrls } from '../../shared/artworkReaders'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
-import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
-import { ImageStaging } from '../send/importing/ImageStaging'
-import type { StagingChoice } from '../send/importing/stagingChoice'
-import { makeSavedImageRecord } from '../send/savedImageRecord'
-import { useStoreActions } from '../window/store/appStore'
+import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoom } from './grid/useGridZoom'
 import { PreviewModal } from './preview/PreviewModal'
+import { useOnePicture } from './useOnePicture'
 
 export interface ArtActionOptions {
-  /** False where a picture's place in the user's own collections is of no interest. */
+  /** False where it doesn't matter which of the user's collections have a picture. */
   showCollectionStatus?: boolean
-  /** The selection stays after its pictures were added to a collection. */
+  /** Pictures that were added to a collection stay selected. */
   keepsSelection?: boolean
-}
-
-interface Picked {
-  image: Artwork
-  intent: 'download' | 'send'
-  /** What the chooser has answered. */
-  decision?: StagingChoice & { isAutomatic: boolean }
 }
 
 /**
  * What can be done with pictures on a screen of art: select, preview, save, send and collect them. A screen puts
- * `header` into its header, `grid` into its `ArtGrid`, and `dialogs` below it.
+ * `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside it; it may add callbacks to `grid`, or
+ * replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
   const { showCollectionStatus = true, keepsSelection = false } = options
-  const selection = useImageSelection<Artwork>()
-  const { addImagesBulkThunk } = useStoreActions((actions) => actions.userCollections)
   const zoom = useGridZoom()
-  const [picked, setPicked] = useState<Picked | null>(null)
+  const selection = useImageSelection<Artwork>()
+  const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
+  const one = useOnePicture()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 
-  const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
-  const grid = useMemo(
+  const { download, send } = one
+  const forOne = useMemo(
     () => ({
-      onSelect(event: MouseEvent, image: Artwork) {
-        if (event.shiftKey) selectRange(image, images)
-        else if (event.metaKey || event.ctrlKey) toggleSelection(image, images)
-        else selectSingle(image, images)
-      },
-      onDragSelect: handleDragSelect,
-      onResetSelection: resetSelection,
       onPreview: (image: Artwork) => setPreviewed(withSizedUrls(image)),
-      onDownload: (image: Artwork) => setPicked({ image: withSizedUrls(image), intent: 'download' }),
-      onSendToTV: (image: Artwork) => setPicked({ image: withSizedUrls(image), intent: 'send' }),
+      onDownload: (image: Artwork) => download(withSizedUrls(image)),
+      onSendToTV: (image: Artwork) => send(withSizedUrls(image)),
       onAddToCollection: (image: Artwork) => setCollected(withSizedUrls(image)),
-      onBatchAddToCollection: (list: Artwork[]) => list.length && setCollected(list.map(withSizedUrls)),
     }),
-    [images, selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection],
+    [download, send],
+  )
+  // Saving, sending and combining several pictures belongs here, and into the menu below. What has no callback isn't
+  // offered.
+  const forMany = useMemo(
+    () => ({
+      onBatchAddToCollection(list: Artwork[]) {
+        if (list.length > 0) setCollected(list.map(withSizedUrls))
+      },
+    }),
+    [],
   )
 
-  const decide = (isAutomatic: boolean) => (choice: StagingChoice) =>
-    setPicked((current) => current && { ...current, decision: { ...choice, isAutomatic } })
-  const { decision } = picked ?? {}
-  const collection = decision?.addToCollection ? decision.collection : null
-  const complete = async (savedPath: string | null, artwork: Artwork | null) => {
-    setPicked(null)
-    if (!savedPath || !collection || !picked) return
-    const imagesArray = [makeSavedImageRecord(savedPath, artwork ?? picked.image)]
-    try {
-      await addImagesBulkThunk({ collectionId: collection.id, imagesArray })
-      toast.success(`Saved to ${collection.name}`)
-    } catch (error) {
-      console.error('Failed to add the saved image to its collection:', error)
-      toast.error(`Image saved, but couldn't be added to ${collection.name}`)
-    }
+  const onSelect = (event: Modifiers, image: Artwork) => {
+    if (event.shiftKey) selectRange(image, images)
+    else if (event.metaKey || event.ctrlKey) toggleSelection(image, images)
+    else selectSingle(image, images)
   }
 
   const header = images.length > 0 && (
@@ -86,10 +67,10 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
           count={selection.selectedCount}
           items={[
             {
-              key: 'collect',
+              key: 'add-to-collection',
               label: 'Add to Collection',
               icon: <FolderPlus />,
-              onClick: () => grid.onBatchAddToCollection(selection.getSelectedArray()),
+              onClick: () => forMany.onBatchAddToCollection(selection.getSelectedArray()),
             },
           ]}
         />
@@ -104,27 +85,11 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
         isOpen={previewed !== null}
         image={previewed}
         onClose={() => setPreviewed(null)}
-        onDownload={grid.onDownload}
-        onSendToTV={grid.onSendToTV}
-        onAddToCollection={grid.onAddToCollection}
+        onDownload={forOne.onDownload}
+        onSendToTV={forOne.onSendToTV}
+        onAddToCollection={forOne.onAddToCollection}
       />
-      <ImageStaging
-        isOpen={picked !== null && !decision}
-        actionIntent={picked?.intent}
-        onSelectManual={decide(false)}
-        onSelectAuto={decide(true)}
-        onClose={() => setPicked(null)}
-      />
-      <CropAdjustModal
-        isOpen={decision !== undefined}
-        image={picked?.image ?? null}
-        autoCrop={decision?.isAutomatic}
-        sendToTv={decision?.sendToTv}
-        tv={decision?.tv}
-        saveToCollection={collection !== null}
-        onClose={() => setPicked(null)}
-        onComplete={(savedPath, artwork) => void complete(savedPath, artwork)}
-      />
+      {one.dialogs}
       <AddToCollectionModal
         isOpen={collected !== null}
         imageData={collected}
@@ -135,9 +100,17 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   )
 
   return {
-    selection,
     header,
-    grid: { ...grid, isSelected: selection.isSelected, showCollectionStatus },
+    grid: {
+      ...forOne,
+      ...forMany,
+      showCollectionStatus,
+      isSelected: selection.isSelected,
+      onSelect,
+      onDragSelect: handleDragSelect,
+      onResetSelection: resetSelection,
+    },
     dialogs,
+    selection,
   }
 }

@@ -18,6 +18,8 @@ export interface DialogProps {
   size?: 'small' | 'medium' | 'large'
   /** Above the title. */
   icon?: ReactNode
+  /** What the dialog is about, as large as the window allows; the texts stand to its right. */
+  beside?: ReactNode
   /** Buttons at the foot, the one that goes on last. */
   actions?: ReactNode
   children?: ReactNode
@@ -37,6 +39,7 @@ function Panel({
   closeLabel = 'Close',
   size = 'medium',
   icon,
+  beside,
   actions,
   children,
 }: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
@@ -58,8 +61,9 @@ function Panel({
         aria-modal
         aria-labelledby={titleId}
         tabIndex={-1}
-        className={classes(styles.panel, styles[size])}
+        className={classes(styles.panel, beside ? styles.besidePicture : styles[size])}
       >
+        {beside && <div className={styles.beside}>{beside}</div>}
         <IconButton label={closeLabel} icon={<X />} className={styles.close} onClick={onClose} />
         <header className={styles.header}>
           {icon}

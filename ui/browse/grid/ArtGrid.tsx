@@ -1,4 +1,4 @@
-import { useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react'
+import { useLayoutEffect, useMemo, useRef } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import { DragFrame } from '../../parts/grid/DragFrame'
 import {
@@ -13,9 +13,8 @@ import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import { ArtTile } from './ArtTile'
 import { layOutColumns, picturesTouching } from './columnLayout'
-import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
-import { useGridWidth } from './useGridWidth'
+import { useGridColumns } from './useGridColumns'
 import { usePicturesInSight } from './usePicturesInSight'
 import { useShapes } from './useShapes'
 import { placeOf, useTileFocus } from './useTileFocus'
@@ -79,16 +78,12 @@ export function ArtGrid(props: ArtGridProps) {
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
-  const width = useGridWidth(container)
-  const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
-  const own = { autoColumns: autoColumnsFor(width ?? 0), gridWidth: width }
-  const columns = effectiveColumns(chosen, own) ?? 1
-
+  const { width, columns, maxColumns } = useGridColumns(container)
   const ids = useMemo(() => images.map(idOf), [images])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
-  const layout = useMemo(() => layOutColumns(width ?? 0, columns, shapes), [width, columns, shapes])
+  const layout = useMemo(() => layOutColumns(width, columns, shapes), [width, columns, shapes])
   // Two fingers can bring more into sight than a screen on either side, before anything is drawn anew.
-  const screensAround = Math.max(1, mostColumns(own) / columns - 1)
+  const screensAround = Math.max(1, maxColumns / columns - 1)
   const { places, holdAt } = usePicturesInSight(container, scroller, layout, ids, screensAround)
 
   const capture = useGridRelayoutAnimation(container, columns, {

@@ -1,11 +1,17 @@
-import { Download, Plus, Tv } from 'lucide-react'
+import { useState } from 'react'
+import { Download, Plus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { artistOf, shownTitleOf } from '../../../shared/artworkReaders'
+import { artistOf, createdOf, shownTitleOf } from '../../../shared/artworkReaders'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
+import { Tag } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
 import { useSendTo } from '../../send/sendTo/useSendTo'
-import { previewUrlOf } from './previewUrl'
+import { TvScreenIcon } from '../grid/TvScreenIcon'
+import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
+import { previewUrlOf, thumbnailUrlOf } from './previewUrl'
+import styles from './PreviewModal.module.css'
 
 interface PreviewModalProps {
   isOpen: boolean
@@ -19,56 +25,120 @@ interface PreviewModalProps {
 }
 
 /** One artwork large, with what is known about it. */
-export function PreviewModal({
-  isOpen,
+export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModalProps) {
+  const title = (image && shownTitleOf(image)) ?? 'Image Preview'
+  return (
+    <Dialog
+      isOpen={isOpen && image !== null}
+      title={title}
+      onClose={onClose}
+      beside={
+        image && (
+          <Picture
+            src={previewUrlOf(image)}
+            preview={thumbnailUrlOf(image)}
+            alt={title}
+            fit="contain"
+            eager
+            className={styles.picture}
+          />
+        )
+      }
+      actions={image && <Actions image={image} onClose={onClose} {...actions} />}
+    >
+      {image && <Facts key={[image.id, image.image_id, image.remoteImageId].join()} image={image} />}
+    </Dialog>
+  )
+}
+
+function Actions({
   image,
   onClose,
   onDownload,
   onSendToTV,
   onAddToCollection,
-}: PreviewModalProps) {
+}: Omit<PreviewModalProps, 'isOpen'> & { image: Artwork }) {
   const { chooseAndSend } = useSendTo()
-  const title = (image && shownTitleOf(image)) ?? 'Image Preview'
   const act = (action: (image: Artwork) => void) => {
-    if (!image) return
     action(image)
     onClose()
   }
-  const send = async () => {
-    if (image && (await chooseAndSend([image], { onSendToTv: () => onSendToTV?.(image) }))) onClose()
+  const send = async (onSendToTV: (image: Artwork) => void) => {
+    if (await chooseAndSend([image], { onSendToTv: () => onSendToTV(image) })) onClose()
   }
   return (
-    <Dialog
-      isOpen={isOpen && image !== null}
-      size="large"
-      title={title}
-      onClose={onClose}
-      actions={
-        <>
-          {onDownload && (
-            <Button icon={<Download />} onClick={() => act(onDownload)}>
-              Download
-            </Button>
-          )}
-          {onSendToTV && (
-            <Button icon={<Tv />} onClick={() => void send()}>
-              Send to…
-            </Button>
-          )}
-          {onAddToCollection && (
-            <Button icon={<Plus />} onClick={() => act(onAddToCollection)}>
-              Add to Collection
-            </Button>
-          )}
-        </>
-      }
-    >
-      {image && (
-        <>
-          <Picture src={previewUrlOf(image)} alt={title} aspect={16 / 9} fit="contain" eager />
-          <p>{artistOf(image)}</p>
-        </>
+    <div role="group" aria-label="Image actions" className={styles.actions}>
+      {onDownload && (
+        <Button icon={<Download />} onClick={() => act(onDownload)} {...tooltip('Download')}>
+          Download
+        </Button>
       )}
-    </Dialog>
+      {onSendToTV && (
+        <Button
+          variant="primary"
+          icon={<TvScreenIcon />}
+          onClick={() => void send(onSendToTV)}
+          {...tooltip('Choose a TV or wall')}
+        >
+          Send to…
+        </Button>
+      )}
+      {onAddToCollection && (
+        <Button icon={<Plus />} onClick={() => act(onAddToCollection)} {...tooltip('Add to collection')}>
+          Add to Collection
+        </Button>
+      )}
+    </div>
+  )
+}
+
+function Facts({ image }: { image: Artwork }) {
+  const artist = artistOf(image)
+  const created = createdOf(image)
+  const source = sourceNameOf(image)
+  const details = detailsOf(image)
+  return (
+    <div className={styles.facts}>
+      {artist && <p className={styles.artist}>{artist}</p>}
+      {created && <p>{created}</p>}
+      {source && <Tag>{source}</Tag>}
+      {details.length > 0 && (
+        <section>
+          <h3>Details</h3>
+          <dl>
+            {details.map(([label, text]) => (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>{text}</dd>
+              </div>
+            ))}
+          </dl>
+        </section>
+      )}
+      <Tags tags={tagsOf(image)} />
+    </div>
+  )
+}
+
+const fewTags = 3
+
+function Tags({ tags }: { tags: string[] }) {
+  const [areAllShown, setAllShown] = useState(false)
+  const more = tags.length - fewTags
+  if (tags.length === 0) return null
+  return (
+    <section>
+      <h3>Tags</h3>
+      <div className={styles.tags}>
+        {(areAllShown ? tags : tags.slice(0, fewTags)).map((tag, place) => (
+          <Tag key={place}>{tag}</Tag>
+        ))}
+        {more > 0 && !areAllShown && (
+          <Button small variant="quiet" onClick={() => setAllShown(true)}>
+            +{more} more
+          </Button>
+        )}
+      </div>
+    </section>
   )
 }

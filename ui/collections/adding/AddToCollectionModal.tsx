@@ -1,22 +1,30 @@
-import { createElement, useState } from 'react'
-import { Info, Plus } from 'lucide-react'
+import { useEffect, useRef, useState } from 'react'
+import { Plus, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { Button } from '../../parts/Button'
+import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
-import { useStoreActions, useStoreState } from '../../window/store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
+import { Spinner } from '../../parts/Spinner'
+import { useGo } from '../../window/place'
+import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { filterPickableCollections } from '../pickableCollections'
+import { isPlainRemoteCopy } from '../collectionImages'
+import { isMissingFromAccount } from '../missingFromAccount'
+import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
+import { useCollections } from '../useCollections'
 import type { UserCollection } from '../userCollection'
-import { toCollectionImageData } from './collectionImageData'
+import { addToCollection } from './addToCollection'
+import { CollectionChoice } from './CollectionChoice'
+import { collectionsHolding } from './collectionsHolding'
+import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
   isOpen: boolean
   /** A list is spoken of as several, even if it holds one. */
   imageData: Artwork | readonly Artwork[] | null
-  /** "select" adds nothing: the caller fills the chosen collection. */
+  /** "select" adds nothing: the caller fills the chosen collection with files that it makes. */
   mode?: 'add' | 'select'
   onClose(): void
   /** Something was really added. */
@@ -24,39 +32,71 @@ export interface AddToCollectionModalProps {
   onSelectCollection?(collection: UserCollection): void
 }
 
-export function AddToCollectionModal({
-  isOpen,
-  imageData,
-  mode = 'add',
-  onClose,
-  onSuccess,
-  onSelectCollection,
-}: AddToCollectionModalProps) {
-  const collections = useStoreState((state) => state.userCollections.collections)
-  const { addImagesBulkThunk, saveCollection } = useStoreActions((actions) => actions.userCollections)
+/** Puts pictures into one of the user's collections, or lets one be chosen. */
+export function AddToCollectionModal(props: AddToCollectionModalProps) {
+  const mayCollect = useStoreState(canUseCollections)
+  return mayCollect ? <Collections {...props} /> : <SignInRequired {...props} />
+}
+
+function SignInRequired({ isOpen, onClose }: AddToCollectionModalProps) {
+  const go = useGo()
+  const signIn = () => {
+    onClose()
+    go('/auth')
+  }
+  return (
+    <Dialog
+      isOpen={isOpen}
+      size="small"
+      title="Sign In Required"
+      onClose={onClose}
+      actions={
+        <Button variant="primary" onClick={signIn}>
+          Sign In
+        </Button>
+      }
+    >
+      Sign in to create collections and save your favorite images.
+    </Dialog>
+  )
+}
+
+function Collections(props: AddToCollectionModalProps) {
+  const { isOpen, imageData, mode = 'add', onClose, onSuccess, onSelectCollection } = props
+  const store = useStore()
+  const saveCollection = useStoreActions((actions) => actions.userCollections.saveCollection)
   const [isCreating, setCreating] = useState(false)
-  const items = imageData === null ? [] : [imageData].flat()
+  const isSelecting = mode === 'select'
+
+  // Adding may take long. By then the dialog may have been closed, or opened for another picture.
+  const shown = useRef<AddToCollectionModalProps['imageData']>(null)
+  useEffect(() => {
+    shown.current = isOpen ? imageData : null
+    return () => {
+      shown.current = null
+    }
+  }, [isOpen, imageData])
 
   const choose = async (collection: UserCollection) => {
-    if (mode === 'select') {
-      onSelectCollection?.(collection)
+    if (isSelecting && onSelectCollection) {
+      onSelectCollection(collection)
       return onClose()
     }
-    try {
-      const imagesArray = items.map(toCollectionImageData)
-      const { added = 0 } = await addImagesBulkThunk({ collectionId: collection.id, imagesArray })
-      onClose()
-      if (added === 0) return void toast('Image already in collection', { icon: createElement(Info) })
-      toast.success('Image added to collection')
-      onSuccess?.()
-    } catch (error) {
-      toast.error(toUserMessage(error, 'Failed to add to collection'))
-    }
+    if (!imageData) return
+    const counts = await addToCollection(collection.id, imageData, store)
+    if (!counts) return
+    if (counts.added + counts.duplicates > 0 && shown.current === imageData) onClose()
+    if (counts.added > 0) onSuccess?.()
   }
+
   const create = async (data: CollectionData) => {
     try {
-      await saveCollection(data)
+      const saved = await saveCollection(data)
       setCreating(false)
+      toast.success('Collection created')
+      if (!isSelecting || !onSelectCollection) return
+      onSelectCollection({ ...data, ...saved })
+      onClose()
     } catch {
       toast.error('Failed to create collection')
     }
@@ -64,22 +104,75 @@ export function AddToCollectionModal({
 
   return (
     <>
-      <Dialog
-        isOpen={isOpen}
-        size="small"
-        title={mode === 'select' ? 'Choose Collection' : 'Add to Collection'}
-        onClose={onClose}
-      >
-        <Button icon={<Plus />} onClick={() => setCreating(true)}>
-          Create New Collection
-        </Button>
-        {filterPickableCollections(collections).map((collection) => (
-          <Button key={collection.id} onClick={() => void choose(collection)}>
-            {collection.emoji} {collection.name}
-          </Button>
-        ))}
+      <Dialog isOpen={isOpen} size="small" title={titleFor(imageData, isSelecting)} onClose={onClose}>
+        <ul className={styles.list}>
+          <li>
+            <ChoiceRow icon={<Plus />} name="Create New Collection" onClick={() => setCreating(true)} />
+          </li>
+          <Choices {...props} isSelecting={isSelecting} onChoose={choose} />
+        </ul>
       </Dialog>
       <CollectionFormModal isOpen={isCreating} onSave={create} onClose={() => setCreating(false)} />
     </>
   )
 }
+
+function titleFor(imageData: AddToCollectionModalProps['imageData'], isSelecting: boolean): string {
+  if (isSelecting) return 'Choose Collection'
+  const count = Array.isArray(imageData) ? imageData.length : 1
+  return count > 1 ? `Add ${count} Images to Collection` : 'Add to Collection'
+}
+
+interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'imageData'> {
+  isSelecting: boolean
+  onChoose(collection: UserCollection): Promise<void>
+}
+
+function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
+  const { collections, isLoading, hasFailed } = useCollections(isOpen)
+  const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const items: Artwork[] = imageData ? [imageData].flat() : []
+  // What the community sees takes catalogue art only; what a caller makes is a file.
+  const isForFiles = isSelecting || items.some(isOwnFile)
+  const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
+  const holding = collectionsHolding(items, collections)
+
+  if (isLoading && !hasFailed) {
+    return (
+      <li className={styles.note}>
+        <Spinner /> Loading collections...
+      </li>
+    )
+  }
+  return (
+    <>
+      {hasFailed && (
+        <li>
+          <ChoiceRow
+            icon={isLoading ? <Spinner /> : <RotateCw />}
+            name="Couldn't load collections. Try again."
+            disabled={isLoading}
+            onClick={() => void load({ force: true })}
+          />
+        </li>
+      )}
+      {offered.map((collection) => (
+        <li key={collection.id}>
+          <CollectionChoice
+            collection={collection}
+            isHolding={holding.has(collection.id)}
+            onChoose={isMissingFromAccount(collection) ? null : () => onChoose(collection)}
+          />
+        </li>
+      ))}
+      {offered.length === 0 && !hasFailed && (
+        <li className={styles.empty}>
+          <strong>No collections yet</strong>
+          Create a collection to get started
+        </li>
+      )}
+    </>
+  )
+}
+
+const isOwnFile = (item: Artwork) => Boolean(item.isLocal && item.localPath) && !isPlainRemoteCopy(item)

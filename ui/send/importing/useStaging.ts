@@ -4,6 +4,7 @@ import toast from 'react-hot-toast'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
+import { useCollections } from '../../collections/useCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
@@ -155,17 +156,3 @@ export type Staging = ReturnType<typeof useStaging>
 /** The account's shared collections take catalogue art only, and nothing can be added to a deleted one. */
 const takesOwnPhotos = (collection: UserCollection) =>
   !collection.isPublic && !isMissingFromAccount(collection)
-
-/** The user's collections, loaded if need be. When the account is out of reach, those that are known will do. */
-function useCollections() {
-  const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(
-    (state) => state.userCollections,
-  )
-  const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
-  const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
-  const isWanted = hasResolvedSession && !isLoading && !hasLoaded
-  useEffect(() => {
-    if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
-  }, [isWanted, load])
-  return { collections, isLoading, isReady: !isLoading && (hasLoaded || lastLoadFailureAt !== null) }
-}

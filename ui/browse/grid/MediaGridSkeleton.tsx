@@ -1,0 +1,33 @@
+import { useRef } from 'react'
+import { layOutColumns, leftOf } from './columnLayout'
+import { useGridColumns } from './useGridColumns'
+import styles from './MediaGridSkeleton.module.css'
+
+/** As pictures hang side by side: none of them looks like the next. */
+const shapes = [1.5, 0.8, 1.33, 1.78, 1, 0.75, 1.4]
+
+/** Keeps the place of pictures that are being looked for. */
+export function MediaGridSkeleton({ count = 12 }: { count?: number }) {
+  const container = useRef<HTMLDivElement>(null)
+  const { width, columns } = useGridColumns(container)
+  const places = Array.from({ length: count }, (_, place) => place)
+  const layout = layOutColumns(
+    width,
+    columns,
+    places.map((place) => shapes[place % shapes.length]!),
+  )
+  return (
+    <div ref={container} aria-hidden className={styles.grid} style={{ height: layout.height }}>
+      {places.map((place) => (
+        <div
+          key={place}
+          style={{
+            translate: `${leftOf(layout, place)}px ${layout.tops[place]}px`,
+            width: layout.tileWidth,
+            height: layout.bottoms[place]! - layout.tops[place]!,
+          }}
+        />
+      ))}
+    </div>
+  )
+}

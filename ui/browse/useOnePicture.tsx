@@ -1,0 +1,77 @@
+import { useCallback, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../shared/artwork'
+import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
+import { ImageStaging } from '../send/importing/ImageStaging'
+import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
+import { makeSavedImageRecord } from '../send/savedImageRecord'
+import { useStoreActions } from '../window/store/appStore'
+
+interface Picked {
+  image: Artwork
+  intent: 'download' | 'send'
+  /** What the chooser has answered. */
+  decision?: StagingChoice & { isAutomatic: boolean }
+}
+
+/** The road of one picture: where it shall go, how it shall look, and then there. */
+export function useOnePicture() {
+  /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
+  const [waiting, setWaiting] = useState<readonly Picked[]>([])
+  const addImages = useStoreActions((actions) => actions.userCollections.addImagesBulkThunk)
+
+  const [picked] = waiting
+  const { image = null, intent, decision } = picked ?? {}
+  const collection = decision?.addToCollection ? decision.collection : null
+
+  const close = () => setWaiting((list) => list.filter((one) => one !== picked))
+  const decide = (isAutomatic: boolean) => (choice: StagingChoice) => {
+    const decided = picked && { ...picked, decision: { ...choice, isAutomatic } }
+    if (decided) setWaiting((list) => list.map((one) => (one === picked ? decided : one)))
+  }
+
+  /** The picture may arrive long after its dialog was closed, while another one is being adjusted. */
+  const complete = (savedPath: string | null, artwork: Artwork | null) => {
+    close()
+    if (savedPath && collection && image) {
+      void keepIn(collection, makeSavedImageRecord(savedPath, artwork ?? image))
+    }
+  }
+
+  const keepIn = async ({ id, name }: CollectionReference, saved: Artwork) => {
+    try {
+      await addImages({ collectionId: id, imagesArray: [saved] })
+      toast.success(`Saved to ${name}`)
+    } catch (error) {
+      console.error('Failed to add the saved image to its collection:', error)
+      toast.error(`Image saved, but couldn't be added to ${name}`)
+    }
+  }
+
+  const add = useCallback((one: Picked) => setWaiting((list) => [...list, one]), [])
+  return {
+    download: useCallback((image: Artwork) => add({ image, intent: 'download' }), [add]),
+    send: useCallback((image: Artwork) => add({ image, intent: 'send' }), [add]),
+    dialogs: (
+      <>
+        <ImageStaging
+          isOpen={image !== null && !decision}
+          actionIntent={intent}
+          onSelectManual={decide(false)}
+          onSelectAuto={decide(true)}
+          onClose={close}
+        />
+        <CropAdjustModal
+          isOpen={decision !== undefined}
+          image={image}
+          autoCrop={decision?.isAutomatic}
+          sendToTv={decision?.sendToTv}
+          tv={decision?.tv}
+          saveToCollection={collection !== null}
+          onClose={close}
+          onComplete={complete}
+        />
+      </>
+    ),
+  }
+}

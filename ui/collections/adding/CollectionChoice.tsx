@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { Check, Monitor } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import { Spinner } from '../../parts/Spinner'
+import { tooltip } from '../../parts/Tooltip'
+import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
+import { collectionTint } from '../form/collectionLook'
+import { defaultCollection } from '../libraryRecords'
+import {
+  isMissingFromAccount,
+  missingFromAccountLabel,
+  missingFromAccountMessage,
+} from '../missingFromAccount'
+import type { UserCollection } from '../userCollection'
+import styles from './CollectionChoice.module.css'
+
+interface CollectionChoiceProps {
+  collection: UserCollection
+  /** It has the picture already. */
+  isHolding: boolean
+  /** None where nothing can be added. */
+  onChoose: (() => Promise<void>) | null
+}
+
+/** One of the user's collections, to be chosen. */
+export function CollectionChoice({ collection, isHolding, onChoose }: CollectionChoiceProps) {
+  const { name, emoji, isLocalOnly, conversionStatus } = collection
+  const color = collection.color || defaultCollection.color
+  const isMissing = isMissingFromAccount(collection)
+  const isConverting = conversionStatus === 'converting'
+  const note = isMissing ? missingFromAccountLabel(collection) : isConverting ? 'Converting' : null
+  const [running, setRunning] = useState(0)
+
+  const choose = async () => {
+    if (!onChoose) return
+    setRunning((count) => count + 1)
+    await onChoose()
+    setRunning((count) => count - 1)
+  }
+
+  return (
+    <button
+      type="button"
+      // Disabled in another way it could tell nobody why.
+      aria-disabled={!onChoose}
+      aria-busy={running > 0}
+      className={classes(styles.choice, !onChoose && styles.off)}
+      style={{ background: collectionTint(color) }}
+      onClick={() => void choose()}
+      {...tooltip(isMissing ? missingFromAccountMessage(collection) : undefined)}
+    >
+      <span aria-hidden className={styles.emoji}>
+        {emoji || defaultCollection.emoji}
+      </span>
+      <span className={styles.texts}>
+        <span
+          className={styles.name}
+          style={{ color: `color-mix(in oklab, ${color}, var(--color-text) 35%)` }}
+        >
+          {name}
+        </span>
+        {note && <span className={styles.note}>{note}</span>}
+      </span>
+      {isLocalOnly && (
+        <span role="img" aria-label="Local collection" {...tooltip('Desktop-only local collection')}>
+          <Monitor aria-hidden />
+        </span>
+      )}
+      {running > 0 ? <Spinner size={16} /> : isHolding && <Check role="img" aria-label="Has it already" />}
+      <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
+    </button>
+  )
+}
