@@ -14,6 +14,12 @@ export type ImageSource = string | Buffer
 export const MAX_IMAGE_EDGE_PX = 10_000
 export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 
+/**
+ * Some phones write a wrong byte into the header of a good photo, and scanners write tags out of order. Those are
+ * warnings; a photo that was copied only half is an error all the same.
+ */
+const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
+
 export const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
 
 const longestEdge = MAX_IMAGE_EDGE_PX.toLocaleString('en')
@@ -102,8 +108,8 @@ export class ImageLibraryService {
       return new Proxy(uncapped, {
         apply: (library, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
           isOptions(input)
-            ? library({ limitInputPixels: MAX_INPUT_PIXELS, ...input })
-            : library(input, { limitInputPixels: MAX_INPUT_PIXELS, ...options }),
+            ? library({ ...openingRules, ...input })
+            : library(input, { ...openingRules, ...options }),
       })
     } catch (error) {
       const reason = messageOf(error)

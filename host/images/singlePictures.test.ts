@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto'
 import { existsSync, readdirSync, writeFileSync } from 'node:fs'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import sharp from 'sharp'
@@ -42,7 +43,45 @@ test.each(
   },
 )
 
+/** As some phones end the header of a scan. */
+async function jpegWithWrongByte(): Promise<Buffer> {
+  const photo = await plain(64, 128).jpeg().toBuffer()
+  const scan = photo.indexOf(Buffer.from([0xff, 0xda]))
+  photo[scan + 2 + photo.readUInt16BE(scan + 2) - 2] = 0
+  return photo
+}
+
+/** As some scanners write it: a tag lies before one with a lower number. */
+async function tiffWithUnsortedTags(): Promise<Buffer> {
+  const scan = await plain(64, 128).tiff({ compression: 'none' }).toBuffer()
+  const firstTag = scan.readUInt32LE(4) + 2
+  const tag = Buffer.from(scan.subarray(firstTag, firstTag + 12))
+  scan.copyWithin(firstTag, firstTag + 12, firstTag + 24)
+  tag.copy(scan, firstTag + 12)
+  return scan
+}
+
+describe.each([
+  ['A JPEG with a harmless wrong byte', jpegWithWrongByte],
+  ['A TIFF with unsorted tags', tiffWithUnsortedTags],
+])('%s', (_name, make) => {
+  test.each(operations)('works: %s', async (_operation, operate) => {
+    const { pictures, put } = createTestPictures()
+    const { at } = await openPixels(await operate(pictures, put('photo', await make())))
+    expect(isAbout(at(20, 20), RED)).toBe(true)
+  })
+})
+
 describe('A source', () => {
+  test('that was copied only half is refused', async () => {
+    const { pictures, put } = createTestPictures()
+    const photo = await sharp(randomBytes(300 * 300 * 3), { raw: { width: 300, height: 300, channels: 3 } })
+      .jpeg()
+      .toBuffer()
+    const half = put('half.jpg', photo.subarray(0, photo.length / 2))
+    await expect(pictures.renderForFrame(half)).rejects.toThrow()
+  })
+
   test('keeps its format when it is cropped', async () => {
     const { pictures, put } = createTestPictures()
     const photo = put('photo.png', await plain(40, 30).png().toBuffer())
