@@ -1,6 +1,8 @@
 import { readdirSync } from 'node:fs'
+import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
+import { createDefaultMatSettings } from '../../shared/frameMatting'
 import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
 
 test('One photo may fill every slot, and is deleted once', async () => {
@@ -31,6 +33,17 @@ test('A photo without a crop shows its middle, however striking its edge is', as
   const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
   const { at } = await openPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
   for (const x of [500, 1100, 1700]) expect(isAbout(at(x, 1080), [70, 80, 90])).toBe(true)
+})
+
+test('Transparent parts look like paper, rounded corners like the mat', async () => {
+  const { pictures, put } = createTestPictures()
+  const glass = sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
+  const imagePath = put('glass.png', await glass.png().toBuffer())
+  const collage = { cornerPct: 20, mat: { ...createDefaultMatSettings('landscape'), color: '#2060a0' } }
+  const { at } = await openPixels(await pictures.renderCollage({ collage, cells: [{ imagePath }] }))
+  expect(isAbout(at(1000, 1080), [0xf3, 0xef, 0xe6])).toBe(true)
+  const [red, , blue] = at(386, 218)
+  expect(blue).toBeGreaterThan(red)
 })
 
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {

@@ -1,16 +1,16 @@
 import type { Metadata, Raw, Sharp } from 'sharp'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 
-/** Transparent parts would turn black in a JPEG: they show the colour behind the picture. */
-const withoutTransparency = (picture: Sharp, behind: string) => picture.flatten({ background: behind })
+/** What is drawn on a transparent ground looks drawn on paper, wherever it hangs. The window shows it so, too. */
+export const layOnPaper = (picture: Sharp): Sharp => picture.flatten({ background: DEFAULT_MAT_COLOR })
 
 /** Huffman tables made to measure would double the time and save 2.5 % of the file. */
-export const encodeForPanel = (picture: Sharp, behind = DEFAULT_MAT_COLOR, quality = 90): Sharp =>
-  withoutTransparency(picture, behind).jpeg({ quality, optimiseCoding: false })
+export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
+  layOnPaper(picture).jpeg({ quality, optimiseCoding: false })
 
 /** Small rather than quick. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
-  withoutTransparency(picture, DEFAULT_MAT_COLOR).jpeg({ quality, mozjpeg: true })
+  layOnPaper(picture).jpeg({ quality, mozjpeg: true })
 
 /**
  * A piece of a picture in the picture's own format. It is decoded again at the next step, so it is written fast and

@@ -10,6 +10,7 @@ import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 vi.setConfig({ testTimeout: 60_000 })
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
+const PAPER: Color = [0xf3, 0xef, 0xe6]
 const square = { x: 0, y: 0, width: 900, height: 900 }
 const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(orientation), enabled: true })
 
@@ -67,10 +68,15 @@ function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 
   expect(found.map((edge, i) => Math.abs(edge - edges[i]!) <= 3)).toEqual([true, true, true, true])
 }
 
-test('Transparent parts show the mat’s colour', async () => {
+test.each<[string, FrameRenderOptions]>([
+  ['filling the panel', {}],
+  ['in a mat of another colour', { mat: { ...mat('landscape'), color: '#2060a0' } }],
+  ['whole, on black', { cropData: square, background: 'black' }],
+  ['whole, on its own blur', { cropData: square, background: 'blur' }],
+])('Transparent parts look like paper: %s', async (_name, options) => {
   const { pictures, put } = createTestPictures()
-  const glass = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
+  const glass = sharp({ create: { width: 1600, height: 900, channels: 4, background: '#0000' } })
   const photo = put('glass.png', await glass.png().toBuffer())
-  const { at } = await openPixels(await pictures.renderForFrame(photo, { mat: { color: '#2060a0' } }))
-  expect(isAbout(at(1000, 1000), [0x20, 0x60, 0xa0])).toBe(true)
+  const { at } = await openPixels(await pictures.renderForFrame(photo, options))
+  expect(isAbout(at(1920, 1080), PAPER)).toBe(true)
 })

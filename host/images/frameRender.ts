@@ -60,11 +60,10 @@ async function mount(
   art: Sharp,
   { canvas, place, around, detail }: Layout,
 ): Promise<Sharp> {
-  const background = around === 'blur' ? 'black' : around
   const coversAll = place.width === canvas.width && place.height === canvas.height
-  if (coversAll && !detail) return encodeForPanel(art, background)
+  if (coversAll && !detail) return encodeForPanel(art)
 
-  const { input, raw } = await toRaw(art.flatten({ background }))
+  const { input, raw } = await toRaw(art)
   if (around === 'blur') return mountOnBlur(library, { input, raw }, place, canvas)
   // Widening the picture by its surround is quicker than laying it onto a canvas.
   const widened = library(input, { raw }).extend({
@@ -72,7 +71,7 @@ async function mount(
     top: place.top,
     right: canvas.width - place.left - place.width,
     bottom: canvas.height - place.top - place.height,
-    background,
+    background: around,
   })
   if (!detail) return encodeForPanel(widened)
   const { below, above } = await layDepth(library, { place, canvas, radius: 0 }, detail)

@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path'
 import type { CropData, CropPct, OrientationMode, Size } from '../../shared/frameMatting'
-import { encodeCutOut, encodeForPanel, encodeForUpload } from './encoding'
+import { encodeCutOut, encodeForPanel, encodeForUpload, layOnPaper } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { cropOf, getOrientedDimensions, openFilling, openUpright, readHeader } from './source'
 
@@ -107,7 +107,7 @@ export function getAutoCropPct(
   return files.withAccess(imagePath, async () => {
     const library = images.getImageLibrary()
     // A pipeline keeps only its last resize, so the copy is made by itself.
-    const { data, info: copy } = await library(await images.toSmallDecodable(imagePath))
+    const { data, info: copy } = await layOnPaper(library(await images.toSmallDecodable(imagePath)))
       .autoOrient()
       .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
       .raw()

@@ -1,5 +1,6 @@
 import type { Metadata, Sharp } from 'sharp'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
+import { layOnPaper } from './encoding'
 import type { ImageLibraryService } from './imageLibraryService'
 import { assertImageWithinLimits } from './imageLibraryService'
 
@@ -41,15 +42,14 @@ export function cropOf(header: Metadata, cropData: CropData | null | undefined):
   return validateCropData(cropData, width, height)
 }
 
-/** The start of everything that decodes a source: upright, and cut to its crop. */
+/** The start of everything that decodes a source: upright, on paper, and cut to its crop. */
 export async function openUpright(
   images: ImageLibraryService,
   imagePath: string,
   { header, crop }: { header?: Metadata; crop?: Rect | null } = {},
 ): Promise<Sharp> {
-  const picture = images
-    .getImageLibrary()(await images.toDecodable(imagePath, header))
-    .autoOrient()
+  const library = images.getImageLibrary()
+  const picture = layOnPaper(library(await images.toDecodable(imagePath, header))).autoOrient()
   return crop ? picture.extract(crop) : picture
 }
 

@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises'
 import type { Sharp } from 'sharp'
-import { DEFAULT_MAT_COLOR, type Rect, type Size } from '../../shared/frameMatting'
+import type { Rect, Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import { encodeForPanel, toRaw } from '../images/encoding'
 import { normalizeImageLibraryError, type ImageLibraryService } from '../images/imageLibraryService'
@@ -48,9 +48,7 @@ export async function openOwn(images: ImageLibraryService, path: string): Promis
 /** Writes what a TV gets: its whole screen, filled. */
 export async function writeForPanel(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
   await understood(() =>
-    encodeForPanel(picture.resize(width, height, { fit: 'cover' }), DEFAULT_MAT_COLOR, PANEL_QUALITY).toFile(
-      path,
-    ),
+    encodeForPanel(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path),
   )
 }
 
