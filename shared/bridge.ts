@@ -77,6 +77,7 @@ import type {
   CropPct,
   FrameRenderOptions,
   Orientation,
+  PictureSize,
   Size,
 } from './bridge/pictures'
 import type {
@@ -214,7 +215,7 @@ export const bridgeGroups = {
       request<(imagePath: string, options?: FrameRenderOptions, saveFolder?: string | null) => string>(),
     renderCollage: request<(options: CollageRenderOptions, saveFolder?: string | null) => string>(),
     renderCollageRecipe: request<(recipe: CollageRecipe) => string>(),
-    getDimensions: request<(imagePath: string) => Size>(),
+    getDimensions: request<(imagePath: string) => PictureSize>(),
     getAutoCropPct: request<(imagePath: string, orientationMode?: Orientation) => CropPct>(),
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),

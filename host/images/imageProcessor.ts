@@ -1,3 +1,4 @@
+import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { renderCollage } from './collageRender'
@@ -62,7 +63,7 @@ export class ImageProcessor {
     return reported('❌ Collage render failed:', renderCollage(this.tools, renderOptions, saveFolder))
   }
 
-  getImageDimensions(imagePath: string): Promise<Size> {
+  getImageDimensions(imagePath: string): Promise<PictureSize> {
     return reported('❌ Failed to get image dimensions:', getImageDimensions(this.tools, imagePath))
   }
 

@@ -32,7 +32,7 @@ test.each(
   async (kind, _name, operate) => {
     const { pictures, put } = createTestPictures()
     const photo = put('photo.jpg', await phonePhotos[kind]())
-    expect(await pictures.getImageDimensions(photo)).toEqual({ width: 64, height: 128 })
+    expect(await pictures.getImageDimensions(photo)).toMatchObject({ width: 64, height: 128 })
     const result = await operate(pictures, photo)
     const { format, exif, orientation } = await sharp(result).metadata()
     expect({ format, exif, orientation }).toEqual({ format: 'jpeg' })
@@ -110,6 +110,18 @@ describe('A source', () => {
     await expect(pictures.resizeImage(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
     expect(readdirSync(folder)).toEqual(['photo.jpg'])
   })
+})
+
+test.each<[string, boolean, () => Promise<Buffer>]>([
+  ['a photo', false, () => phonePhotos.jpeg()],
+  ['a drawing', false, () => plain(8, 8).png().toBuffer()],
+  ['a print', true, () => plain(8, 8).toColourspace('cmyk').jpeg().toBuffer()],
+  ['a turned WebP', true, () => plain(8, 8).withMetadata({ orientation: 6 }).webp().toBuffer()],
+  ['an iPhone photo', true, () => phonePhotos.heic()],
+])('Whether a browser shows %s in another way than it is saved: %s', async (_name, needsCopy, make) => {
+  const { pictures, put } = createTestPictures()
+  const size = await pictures.getImageDimensions(put('photo.jpg', await make()))
+  expect(size.needsCopy ?? false).toBe(needsCopy)
 })
 
 test.each([

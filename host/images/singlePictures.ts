@@ -1,8 +1,9 @@
 import { isAbsolute } from 'node:path'
+import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, OrientationMode, Size } from '../../shared/frameMatting'
 import { encodeCutOut, encodeForPanel, encodeForUpload, layOnPaper } from './encoding'
 import type { PictureTools } from './pictureTools'
-import { cropOf, getOrientedDimensions, openFilling, openUpright, readHeader } from './source'
+import { cropOf, describeSize, openFilling, openUpright, readHeader } from './source'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
 const MIN_THUMBNAIL_EDGE_PX = 64
@@ -95,8 +96,11 @@ export async function exportForUploadBase64(
   })
 }
 
-export const getImageDimensions = ({ images, files }: PictureTools, imagePath: string): Promise<Size> =>
-  files.withAccess(imagePath, async () => getOrientedDimensions(await readHeader(images, imagePath)))
+export const getImageDimensions = (
+  { images, files }: PictureTools,
+  imagePath: string,
+): Promise<PictureSize> =>
+  files.withAccess(imagePath, async () => describeSize(await readHeader(images, imagePath)))
 
 /** Where the picture would be cut to the panel's shape, seen on a small copy so that a batch is quick. */
 export function getAutoCropPct(

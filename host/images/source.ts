@@ -1,4 +1,5 @@
 import type { Metadata, Sharp } from 'sharp'
+import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
 import { layOnPaper } from './encoding'
 import type { ImageLibraryService } from './imageLibraryService'
@@ -13,6 +14,18 @@ export function getOrientedDimensions({
   const isTurned = orientation >= 5 && orientation <= 8 && width && height
   return isTurned ? { width: height, height: width } : { width, height }
 }
+
+/**
+ * Whether browsers show a file as it is saved. Of the others some lie on their side there, some move, some have
+ * other colours, and some don't show at all.
+ */
+const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
+  space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
+
+export const describeSize = (header: Metadata): PictureSize => ({
+  ...getOrientedDimensions(header),
+  ...(!isOrdinary(header) && { needsCopy: true }),
+})
 
 /** The whole pixels that a crop stands for, inside the picture; null without a crop or a size. */
 export function validateCropData(

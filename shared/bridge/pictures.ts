@@ -1,3 +1,5 @@
+import type { Size } from '../frameMatting'
+
 export type {
   ArtworkBackground,
   ArtworkRecipe,
@@ -16,3 +18,9 @@ export type {
   CollageRenderOptions,
   CollageSettings,
 } from '../collageLayouts'
+
+/** As displayed, upright. */
+export interface PictureSize extends Size {
+  /** A browser shows this file in another way than it is saved: show the host's copy instead. */
+  needsCopy?: boolean
+}

@@ -23,4 +23,8 @@ export function pictureSizes(address: string): string | undefined {
   return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
 }
 
+/** A copy by the host, upright and in the colours that a TV gets, of a file that browsers show otherwise. */
+export const localCopyUrl = (path: string, width: number) =>
+  `${pictureAddress(localScheme + encodeURIComponent(path))}?width=${width}`
+
 const smallWidths = [480, 960]

@@ -1,8 +1,5 @@
 import { hostBridge } from '../../bridge'
 
-/** Photos that the pickers offer, but no browser shows. Works for paths and for "local-file://" addresses. */
-export const canBrowserDraw = (file: string) => !/\.(heic|heif|tiff?)$/i.test(file)
-
 /** A small copy of a file, made by the host. */
 export async function thumbnailUrl(filePath: string, maxEdge: number): Promise<string> {
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))

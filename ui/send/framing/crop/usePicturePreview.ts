@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../../shared/artwork'
 import type { Size } from '../../../../shared/bridge/pictures'
+import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
+import { localCopyUrl, localFileUrl } from '../../../parts/pictureAddress'
 import { routeArticImageUrl } from '../../../window/imageUrls'
-import { canBrowserDraw, thumbnailUrl } from '../../importing/photoFiles'
 
 export interface PicturePreview {
   /** The large picture, once it has arrived. */
@@ -20,7 +21,8 @@ interface Loaded {
   size: Size
 }
 
-const largestThumbnailPx = 1024
+/** Wide enough for the dialog. */
+const copyPx = 1920
 
 /**
  * A picture of the artwork that begins small, and sharpens unless that is enough. Nothing late shows up on the next
@@ -31,9 +33,8 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
   const [large, setLarge] = useState<Loaded | null>(null)
   const { id, urls, thumbnail, url } = image
   const filePath = (image.isLocal && image.localPath) || null
-  const smallSrc = drawable(routeArticImageUrl(urls?.thumb || thumbnail || null))
-  const largeSrc =
-    isSmallEnough && smallSrc ? null : routeArticImageUrl(urls?.regular || thumbnail || url || null)
+  const smallSrc = routeArticImageUrl(urls?.thumb || thumbnail || null)
+  const largeSrc = routeArticImageUrl(urls?.regular || thumbnail || url || null)
 
   useEffect(() => {
     let isCurrent = true
@@ -41,17 +42,18 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
       measurePicture(src).then((size) => {
         if (isCurrent && size) set({ id, src, size })
       })
-    if (smallSrc) void show(smallSrc, setSmall)
-    if (largeSrc && filePath && !canBrowserDraw(filePath)) {
-      thumbnailUrl(filePath, largestThumbnailPx).then(
-        (src) => show(src, setLarge),
-        (error: unknown) => console.warn('No preview of this photo:', error),
-      )
-    } else if (largeSrc) void show(largeSrc, setLarge)
+    const load = async () => {
+      const hasSmall = smallSrc !== null && smallSrc !== localFileUrl(filePath)
+      if (hasSmall) void show(smallSrc, setSmall)
+      if (hasSmall && isSmallEnough) return
+      const src = (filePath && (await copyToShow(filePath))) || largeSrc
+      if (src) void show(src, setLarge)
+    }
+    void load()
     return () => {
       isCurrent = false
     }
-  }, [id, filePath, smallSrc, largeSrc])
+  }, [id, filePath, smallSrc, largeSrc, isSmallEnough])
 
   const shownLarge = large?.id === id ? large : null
   const shownSmall = small?.id === id ? small : null
@@ -62,5 +64,9 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
   }
 }
 
-/** Local files keep their path in their address. */
-const drawable = (address: string | null) => (address && canBrowserDraw(address) ? address : null)
+/** The host's copy of a file that the browser would show in another way than it is saved. */
+const copyToShow = (filePath: string): Promise<string | null> =>
+  hostBridge.image.getDimensions(filePath).then(
+    ({ needsCopy }) => (needsCopy ? localCopyUrl(filePath, copyPx) : null),
+    () => null,
+  )

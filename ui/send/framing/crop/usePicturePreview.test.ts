@@ -1,0 +1,44 @@
+// @vitest-environment jsdom
+import { cleanup, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../../shared/artwork'
+import { createFakeBridge } from '../../../../shared/bridge/fake'
+import { installBridge } from '../../../bridge'
+import { usePicturePreview } from './usePicturePreview'
+
+/** Every picture loads at once. */
+class LoadedImage {
+  naturalWidth = 4
+  naturalHeight = 3
+  onload: (() => void) | null = null
+  set src(_: string) {
+    queueMicrotask(() => this.onload?.())
+  }
+}
+
+beforeEach(() => void vi.stubGlobal('Image', LoadedImage))
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const file = 'local-file://%2Fphotos%2Fa.webp'
+const copy = '/local-file/%2Fphotos%2Fa.webp?width=1920'
+const photo = (thumb: string): Artwork => ({
+  id: 1,
+  isLocal: true,
+  localPath: '/photos/a.webp',
+  urls: { regular: file, thumb },
+})
+
+test.each([
+  ['a file that browsers show as it is', false, photo(file), { src: file, smallSrc: null }],
+  ['a file that needs a copy', true, photo(file), { src: copy, smallSrc: null }],
+  ['the same with a preview', true, photo('data:a'), { src: copy, smallSrc: 'data:a' }],
+])('%s', async (_name, needsCopy, image, shown) => {
+  installBridge(
+    createFakeBridge({ image: { getDimensions: () => ({ width: 4, height: 3, needsCopy }) } }).bridge,
+  )
+  const { result } = renderHook(() => usePicturePreview(image))
+  await waitFor(() => expect(result.current).toMatchObject(shown))
+})
