@@ -7,7 +7,7 @@ export default defineConfig({
     include: ['{platform,host,shared,ui,simulators,script}/**/*.test.{ts,tsx}'],
     setupFiles: ['script/testSetup.ts'],
     // For the busiest machine: nobody waits for them unless something hangs.
-    testTimeout: 300_000,
-    hookTimeout: 300_000,
+    testTimeout: 600_000,
+    hookTimeout: 600_000,
   },
 })

@@ -65,7 +65,7 @@ async function expectEverything() {
 it('the next start finds sign-in, TVs and choices', async () => {
   await orvella.restart()
   await expectEverything()
-  expect(await orvella.page.evaluate(() => document.body.className)).toContain('portrait')
+  await orvella.page.locator('body.orientation-portrait').waitFor()
 })
 
 it('a window that has lost all its storage, and its address, gets them from the host', async () => {

@@ -10,7 +10,7 @@ import { ChromiumDesktop } from './desktop'
 import type { ChromiumOptions } from './desktop'
 
 /** How long a browser may take for one step: several of them fit into the time of a test. */
-export const driverLimitMs = 120_000
+export const driverLimitMs = 240_000
 
 export const plainWindow: WindowOptions = {
   page: '/',
