@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
-import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type * as WorkerThreads from 'node:worker_threads'
-import { SerialQueue } from '../../shared/serialQueue'
+import type { Metadata } from 'sharp'
+import { PixelRoom } from './pixelRoom'
 import { buildTiffHeader } from './tiffHeader'
 
 interface HeicJob {
@@ -24,31 +24,36 @@ type DecodeHeic = (input: {
   buffer: Uint8Array
 }) => Promise<{ width: number; height: number; data: Uint8ClampedArray }>
 
-/** A photo of 48 megapixels takes over half a gigabyte while it is decoded. */
-const MAX_WORKERS = 4
+/** While it is decoded, a pixel takes 17 bytes: with so many of them under way, it's about a gigabyte. */
+const MAX_PIXELS_UNDER_WAY = 64_000_000
+/** The decoder itself takes as much memory as these. */
+const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256
 
 /** Decodes HEIC photos beside the host's own thread, which must answer its TVs meanwhile. */
 export class HeicDecoder {
-  private readonly lanes = Array.from(
-    { length: Math.min(MAX_WORKERS, Math.ceil(availableParallelism() / 2)) },
-    () => new SerialQueue(),
-  )
+  private readonly room = new PixelRoom(MAX_PIXELS_UNDER_WAY)
 
   /**
    * An uncompressed TIFF: it is written and read at the speed of memory, and carries the colour profile, without
    * which an iPhone's reds turn dull. Its pixels are upright already.
    */
-  async decode(source: string | Buffer, profile: Buffer = Buffer.alloc(0)): Promise<Buffer> {
-    const file = typeof source === 'string' ? await readFile(source) : source
-    const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
-    const lane = this.lanes.reduce((shortest, other) => (other.size < shortest.size ? other : shortest))
-    const { width, height, bytes } = await lane.run(() => runWorker({ file, headerRoom }))
-    const tiff = Buffer.from(bytes.buffer)
-    buildTiffHeader({ width, height, pixelsAt: headerRoom, profile }).copy(tiff)
-    return tiff
+  decode(
+    source: string | Buffer,
+    { width, height, icc: profile = Buffer.alloc(0) }: Pick<Metadata, 'width' | 'height' | 'icc'>,
+  ): Promise<Buffer> {
+    return this.room.run(width * height + PIXELS_OF_DECODER, () => decodeNow(source, profile))
   }
+}
+
+async function decodeNow(source: string | Buffer, profile: Buffer): Promise<Buffer> {
+  const file = typeof source === 'string' ? await readFile(source) : source
+  const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
+  const { width, height, bytes } = await runWorker({ file, headerRoom })
+  const tiff = Buffer.from(bytes.buffer)
+  buildTiffHeader({ width, height, pixelsAt: headerRoom, profile }).copy(tiff)
+  return tiff
 }
 
 function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {

@@ -70,8 +70,8 @@ export class ImageLibraryService {
    * photo is decoded here. Everything that opens a person's own file passes it through this.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
-    const { compression, icc } = header ?? (await this.getImageLibrary()(source).metadata())
-    return compression === 'hevc' ? this.heic.decode(source, icc) : source
+    const known = header ?? (await this.getImageLibrary()(source).metadata())
+    return known.compression === 'hevc' ? this.heic.decode(source, known) : source
   }
 
   /**
@@ -79,12 +79,12 @@ export class ImageLibraryService {
    * at once and decoding takes seconds.
    */
   async toSmallDecodable(imagePath: string): Promise<ImageSource> {
-    const { compression, icc } = await this.getImageLibrary()(imagePath).metadata()
-    if (compression !== 'hevc') return imagePath
+    const header = await this.getImageLibrary()(imagePath).metadata()
+    if (header.compression !== 'hevc') return imagePath
     const { mtimeMs, size } = await stat(imagePath)
     const key = `${imagePath}|${mtimeMs}|${size}`
     const copy =
-      this.smallCopies.get(key) ?? this.heic.decode(imagePath, icc).then((photo) => this.shrink(photo))
+      this.smallCopies.get(key) ?? this.heic.decode(imagePath, header).then((photo) => this.shrink(photo))
     this.smallCopies.delete(key)
     this.smallCopies.set(key, copy)
     copy.catch(() => this.smallCopies.delete(key))
