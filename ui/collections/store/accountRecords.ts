@@ -47,9 +47,10 @@ async function readOnce(collectionId: string): Promise<AccountRows> {
   return { images: rows.map((row) => toCollectionImage(row)), readAt: isComplete ? began : null }
 }
 
-/** A collection of the account's list. When its rows couldn't be read, those that were known before stay in sight. */
+/** A collection of a user's own list. When its rows couldn't be read, those that were known before stay in sight. */
 export function toUserCollection(
   row: AccountCollection,
+  userId: string,
   rows: AccountRows | null,
   known: Artwork[] = [],
 ): UserCollection {
@@ -66,7 +67,7 @@ export function toUserCollection(
     type: row.type || 'remote',
     conversionStatus: row.conversionStatus || 'idle',
     shareDisabled: false,
-    userId: row.user_id ?? null,
+    userId: row.user_id || userId,
     createdAt: millisecondsOf(row.created_at),
     updatedAt: millisecondsOf(row.updated_at),
     isSystemCollection: false,

@@ -42,7 +42,7 @@ export class CollectionLoad {
     if (!userId) return this.show(found.map(collectionFromDesktopSummary))
 
     const summaries = await this.promoteGuests(found, userId)
-    const account = await this.readAccount(summaries)
+    const account = await this.readAccount(summaries, userId)
     await this.tellLibrary(account, summaries, userId)
     const desktop = summaries.map((summary) =>
       collectionFromDesktopSummary(isUnclaimed(summary) ? { ...summary, userId } : summary),
@@ -81,7 +81,7 @@ export class CollectionLoad {
     return promoted
   }
 
-  private async readAccount(summaries: CollectionSummary[]): Promise<UserCollection[]> {
+  private async readAccount(summaries: CollectionSummary[], userId: string): Promise<UserCollection[]> {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
     return inTurns(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
@@ -89,7 +89,7 @@ export class CollectionLoad {
       const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
-      return toUserCollection(collection, rows, known && rowsOf(known))
+      return toUserCollection(collection, userId, rows, known && rowsOf(known))
     })
   }
 

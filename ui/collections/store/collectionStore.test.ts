@@ -207,6 +207,20 @@ test.each([
   expect([named('Trips')?.missingFromAccount, library.filesOf(trips.id).length]).toEqual([undefined, 2])
 })
 
+test('a list that names no owners hands nobody’s collections to the next user', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: photo })
+  const { id, name } = trips
+  server.fault('GET /api/user-collections', { body: { json: [{ id, name }] }, times: 1 })
+  await actions().loadUserCollections()
+  expect(named('Trips')?.userId).toBe(server.person(ada.email).id)
+  await store.getActions().auth.logout()
+  await actions().loadUserCollections()
+  expect(collections()).toEqual([])
+})
+
 test('a library that fails to answer takes no photo out of sight', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
