@@ -1,5 +1,6 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
+import { buildTvDeviceKey } from '../tv/identity'
 import { askAccountServer } from './accountAnswer'
 import { AccountRefusal } from './accountRefusal'
 import { bearer, trimmedOrNull } from './bearer'
@@ -173,8 +174,10 @@ const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(i
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
+  // A TV that nobody can tell from others would read as one that was deleted.
+  const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(buildTvDeviceKey(fieldsOf(tv))))
   return {
-    tvs: listOf(tvs, options),
+    tvs: listOf(isReadable ? tvs : null, options),
     primaryDeviceKey: textOf(primaryDeviceKey),
     autoReconnectEnabled: Boolean(autoReconnectEnabled),
   }

@@ -100,6 +100,29 @@ describe('TVs', () => {
     expect((await here.scheduler.getSchedules())[0]?.enabled).toBe(true)
   })
 
+  it.each([
+    ['', {}],
+    [' but a name', { name: 'Salon' }],
+    [' but a key that is no text', { deviceKey: {} }],
+  ])('stay on both sides when the account answers TVs without anything%s', async (_, row) => {
+    const { server, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    await report(here)
+    server.fault('GET /api/user-tvs', { body: { json: { tvs: [row, row] } }, times: 1 })
+    await here.changeTvs([{ ...a, name: 'Studio' }, b])
+    expect([here.tvs(), accountTvs()]).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ])
+    await report(here)
+    expect([here.tvs(), accountTvs()]).toEqual([
+      ['a', 'b'],
+      ['a', 'b'],
+    ])
+    expect(here.settings.current().tv.selectedTVs[0]?.name).toBe('Studio')
+  })
+
   it('added before the window has handed over a token are kept, also over a restart', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
