@@ -156,8 +156,10 @@ export class Collections {
   async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
     const kept = new Set(listed.flatMap(pathsOf))
-    const paths = new Set(gone.flatMap(pathsOf).filter((path) => !kept.has(path) && folder.holds(path)))
-    await Promise.all([...paths].map(folder.deleteFileQuietly))
+    const paths = new Set(gone.flatMap(pathsOf).filter((path) => !kept.has(path)))
+    await Promise.all(
+      [...paths].map(async (path) => ((await folder.holds(path)) ? folder.deleteFileQuietly(path) : null)),
+    )
   }
 
   private async read(collectionId: string): Promise<{ state: CollectionState; isWhereItBelongs: boolean }> {

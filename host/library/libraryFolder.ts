@@ -1,6 +1,6 @@
 import type { Dirent } from 'node:fs'
-import { mkdir, readdir, rm, rmdir } from 'node:fs/promises'
-import { join } from 'node:path'
+import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
 import { libraryIsAway } from '../../shared/bridge/library'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
@@ -106,10 +106,16 @@ export class LibraryFolder {
     return this.files.withScopedAccess(path, () => pathExists(path)).catch(() => false)
   }
 
-  /** Whether a file is ours to delete: a manifest may name any file of this computer. */
-  holds(path: string): boolean {
-    return [this.getBaseDir(), this.getLegacyBaseDir()].some((folder) => isPathInside(folder, path))
+  /** Whether a file is ours to delete: a manifest may name any file of this computer, and a folder be a link to it. */
+  async holds(path: string): Promise<boolean> {
+    const around = await this.realPath(dirname(path))
+    const libraries = await Promise.all([this.getBaseDir(), this.getLegacyBaseDir()].map(this.realPath))
+    return libraries.some((library) => library && around && isPathInside(library, around))
   }
+
+  /** Null for a folder that isn't there. */
+  private realPath = (folder: string): Promise<string | null> =>
+    this.files.withScopedAccess(folder, () => realpath(folder)).catch(() => null)
 
   deleteFileQuietly = async (path: string | null | undefined): Promise<void> => {
     if (path) await this.files.withScopedAccess(path, () => rm(path, { force: true })).catch(() => {})

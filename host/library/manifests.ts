@@ -60,8 +60,9 @@ export class Manifests {
   }
 
   async removeManifest(collectionId: string): Promise<void> {
-    if (!this.folder.hasConfiguredLibrary()) return
-    await this.folder.withAccess(() => rm(this.pathOf(collectionId), { force: true }))
+    const path = this.pathOf(collectionId)
+    if (!this.folder.hasConfiguredLibrary() || !(await this.folder.holds(path))) return
+    await this.folder.withAccess(() => rm(path, { force: true }))
   }
 
   private pathOf(collectionId: string): string {

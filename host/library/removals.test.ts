@@ -1,9 +1,9 @@
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { copyFileSync, existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, guest, refuseWrites, startLibrary } from './testLibrary'
+import { contentOf, guest, leaveLibrary, refuseWrites, startLibrary } from './testLibrary'
 
 const ID = 'local-1'
 const TV = '192.168.77.21'
@@ -97,6 +97,29 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
     'This collection is managed by Orvella and cannot be deleted.',
   )
   expect(contentOf(saveFolder)).toEqual(before)
+})
+
+/** Whoever has made the library may have made links in it, to lead Orvella elsewhere. */
+test.each(['', 'artifacts'])('No file behind a link is deleted: %j', async (link) => {
+  const [saveFolder, documents] = [testFolder(), testFolder()]
+  await leaveLibrary(documents, {
+    trip: { photos: [1, 2], writtenAt: join(saveFolder, 'Collections', 'trip') },
+  })
+  const target = join(documents, 'Collections', 'trip')
+  const place = join(saveFolder, 'Collections', 'trip')
+  mkdirSync(dirname(join(place, link)), { recursive: true })
+  if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
+  symlinkSync(join(target, link), join(place, link))
+  const photos = join(target, 'artifacts')
+  const before = contentOf(photos)
+
+  const { library } = await startLibrary({ saveFolder })
+  const [artifact] = await library.getLocalArtifacts('trip')
+  await library.removeLocalArtifact('trip', artifact!.assetId)
+  expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
+  await library.deleteCollectionState('trip')
+  expect(contentOf(photos)).toEqual(before)
+  expect(existsSync(join(target, 'manifest.json'))).toBe(true)
 })
 
 describe('A guest’s collection joins the account', () => {
