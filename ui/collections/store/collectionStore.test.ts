@@ -98,6 +98,21 @@ test('what a guest has collected is on the account after signing in, once, with 
   ])
 })
 
+test('guest collections reach the account once each, though its answers were lost', async () => {
+  for (const localPath of ['/home/1.jpg', '/home/2.jpg']) {
+    const { id } = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+    await actions().addImageThunk({ collectionId: id, imageData: { ...photo, localPath } })
+  }
+  onAccount('Sea')
+  await signIn(ada)
+  server.fault('POST /api/user-collections', { breaks: true, times: 2 })
+  for (let load = 0; load < 3; load++) await actions().loadUserCollections()
+
+  expect(server.person(ada.email).collections).toHaveLength(3)
+  const shown = collections().map((collection) => getCollectionDisplayImages(collection)[0]?.localPath)
+  expect(shown.toSorted()).toEqual(['/home/1.jpg', '/home/2.jpg', undefined])
+})
+
 test('a guest collection whose files cannot move stays as it was, and leaves nothing on the account', async () => {
   await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
   library.refuse('promoteLocalOnly')

@@ -6,6 +6,7 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
+import { accountPlaceTaken, takeAccountPlace } from './accountPlaces'
 import { isMissingFromAccount } from '../missingFromAccount'
 
 export interface Promotion {
@@ -18,10 +19,8 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
-    const { name, emoji, description, color } = collection
     const { signIn } = sessionStore
-    const savedCollection = await userCollectionsApi.createCollection(name, emoji, description, color)
-    signIn.throwIfAborted()
+    const { place: savedCollection, isNew } = await takeAccountPlace(collection, userId)
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
         sourceCollectionId: collection.id,
@@ -29,12 +28,15 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
         userId: savedCollection.user_id || userId,
         restoreMissing,
       })
+      accountPlaceTaken(collection.id)
       return { savedCollection, desktopSummary }
     } catch (error) {
       signIn.throwIfAborted()
-      await userCollectionsApi.deleteCollection(savedCollection.id).catch((failure: Error) => {
-        console.error('[UserCollections] Could not remove failed promotion target:', failure.message)
-      })
+      if (isNew) {
+        await userCollectionsApi.deleteCollection(savedCollection.id).catch((failure: Error) => {
+          console.error('[UserCollections] Could not remove failed promotion target:', failure.message)
+        })
+      }
       throw error
     }
   },
