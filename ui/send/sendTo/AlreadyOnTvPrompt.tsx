@@ -3,10 +3,9 @@ import { createPortal } from 'react-dom'
 import toast from 'react-hot-toast'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { PIECE_GONE } from '../../../shared/pieceGone'
-import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { showPieceOn } from '../../tv/showPiece'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -36,7 +35,7 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
   const show = async () => {
     setState('showing')
     try {
-      await withConnectionInUse(() => showOn(tv, entry))
+      await withConnectionInUse(() => showPieceOn(tv, { ...entry, contentId: entry.contentId! }))
       toast.success(`Showing on ${name}`)
       onClose()
     } catch (error) {
@@ -80,10 +79,3 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
 /** The TV has answered, and doesn't have the piece. Everything else may work the next time. */
 const isRefusal = (error: unknown) =>
   [PIECE_GONE, 'TV returned an error', 'TV error code:'].some((text) => toUserMessage(error).startsWith(text))
-
-/** Content ids repeat from TV to TV: on another one, this would show another picture. */
-async function showOn(tv: WindowTv, { contentId, categoryId, version }: TvPresence): Promise<void> {
-  const { error } = await ensureTvConnected([tv])
-  if (error) throw new Error(error)
-  await hostBridge.tvArt.selectImage(contentId!, categoryId, true, version)
-}

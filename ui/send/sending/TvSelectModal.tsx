@@ -1,11 +1,11 @@
 import { useState } from 'react'
-import { Monitor } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { Button } from '../../parts/Button'
+import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
-import { Tag } from '../../parts/Tag'
+import { SingleTvIcon } from '../../walls/WallIcon'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
@@ -114,21 +114,19 @@ interface TvChoicesProps {
 
 function TvChoices({ tvs, disabled, onChoose }: TvChoicesProps) {
   const { state, ip: connectedIp } = useMainConnection()
+  const isConnectedTo = (tv: WindowTv) => state === 'authorized' && connectedIp === tv.ip
   return (
     <ul className={styles.tvs}>
       {tvs.map((tv) => (
         <li key={tv.ip}>
-          <button type="button" className={styles.tv} disabled={disabled} onClick={() => onChoose(tv)}>
-            <Monitor />
-            <span className={styles.name}>{tvNameOf(tv)}</span>
-            {state === 'authorized' && connectedIp === tv.ip ? (
-              <Tag tone="on" dot>
-                Connected
-              </Tag>
-            ) : (
-              <span className={styles.status}>Tap to connect</span>
-            )}
-          </button>
+          <ChoiceRow
+            icon={<SingleTvIcon orientation={tv.orientation} />}
+            isLit={isConnectedTo(tv)}
+            name={tvNameOf(tv)}
+            detail={isConnectedTo(tv) ? 'Connected' : 'Tap to connect'}
+            disabled={disabled}
+            onClick={() => onChoose(tv)}
+          />
         </li>
       ))}
     </ul>
