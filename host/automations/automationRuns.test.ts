@@ -1,3 +1,4 @@
+import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RandomArtworkStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
@@ -135,6 +136,39 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
   })
+})
+
+test('Each TV of a wall gets its part of a picture, and none does while one of them is watched', async () => {
+  const { home, host, ask, create, run, desktop } = await start()
+  const panels = home.tvs.map((_, i) => ({
+    tvKey: `tv ${i}`,
+    x: i * 150,
+    y: 0,
+    sizeInches: 55,
+    orientation: 'landscape',
+  }))
+  await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
+  await ask(
+    'walls.connectTvs',
+    home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } })),
+  )
+  const [artwork] = await photos([9, 9, 9])
+  const params = { collectionId: 'c', artwork, target: { kind: 'wall', wallId: 'wall' } }
+  const across = await create({ type: 'display-specific-artwork', params } as unknown as ScheduleAction)
+  home.tvs[1]!.art.setArtMode(false)
+  expect(await run(across)).toMatchObject({ result: { total: 2, skipped: 2 } })
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
+
+  home.tvs[1]!.art.setArtMode(true)
+  expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
+  expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
+    [3, 'MY_F0003'],
+    [3, 'MY_F0003'],
+  ])
+  await soon(() =>
+    expect(readdirSync(desktop.paths.temp).filter((name) => name.endsWith('.jpg'))).toEqual([]),
+  )
+  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0))
 })
 
 test('A TV that can’t be reached fails the run with its reason, and the next run works', async () => {

@@ -2,47 +2,36 @@ import type { Artwork } from '../../shared/artwork'
 import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import { isCollageRecipe } from '../../shared/collageLayouts'
-import { getTargetDimensions, type OrientationMode } from '../../shared/frameMatting'
+import { getTargetDimensions } from '../../shared/frameMatting'
 import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 
-type Tools = Pick<Host, 'files' | 'pictures' | 'library' | 'desktop'>
+type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files'>
 
 /** The picture that an automation has kept, at its own size, in a temporary file that is the caller's to delete. */
 export async function fetchScheduledArtworkOriginal(
-  { files, pictures, library, desktop }: Tools,
+  { panelFiles }: Tools,
   artwork: ArtworkSnapshot | null | undefined,
 ): Promise<string> {
   if (!isObject(artwork)) throw new Error('Choose artwork for this schedule')
   const { localPath, recipe } = artwork
-  if (localPath) {
-    return files.copyToTemp(localPath).catch((cause: unknown) => {
-      throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
-    })
+  if (!localPath && !isCollageRecipe(recipe) && !downloadUrlOf(artwork as Artwork)) {
+    throw new Error('The scheduled artwork is missing a usable image URL.')
   }
-  if (isCollageRecipe(recipe)) {
-    const { temp } = desktop.paths
-    return library.renderCollageFromRecipe({
-      recipe,
-      tempDir: temp,
-      artifactsDir: temp,
-      imageProcessor: pictures,
-    })
-  }
-  const url = downloadUrlOf(artwork as Artwork)
-  if (!url) throw new Error('The scheduled artwork is missing a usable image URL.')
-  return pictures.downloadOriginal(url)
+  return panelFiles.fetchOriginal(artwork as Artwork).catch((cause: unknown) => {
+    if (!localPath) throw cause
+    throw new Error('The scheduled artwork file is missing. Re-save the schedule.', { cause })
+  })
 }
 
-/** Fitted to one panel as a whole. */
+/** Fitted to one panel as a whole, whatever mat or crop it has elsewhere. */
 export async function prepareScheduledArtworkUpload(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
-  orientation: OrientationMode = 'landscape',
 ): Promise<string> {
   const original = await fetchScheduledArtworkOriginal(tools, artwork)
   try {
-    return await tools.pictures.resizeImage(original, getTargetDimensions(orientation))
+    return await tools.pictures.resizeImage(original, getTargetDimensions('landscape'))
   } catch (error) {
     await tools.files.deleteTemp(original)
     throw error

@@ -1,14 +1,19 @@
+import type { Artwork } from '../../shared/artwork'
 import type { Schedule } from '../../shared/bridge/automations'
+import type { WallPanel } from '../../shared/bridge/settings'
 import type { Host } from '../host'
+import { removeQuietly } from '../walls/wallPictures'
+import { fetchScheduledArtworkOriginal } from './scheduledArtwork'
 import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { poolKeyOf } from '../tv/identity'
 import type { StepDependencies } from './runSteps'
 
 /** What steps on several TVs need of the rest of the host. */
 export function stepDependencies(
-  { settings, ofWindow }: Host,
+  host: Host,
   runOnOneTv: (schedule: Schedule) => Promise<unknown>,
 ): StepDependencies {
+  const { settings, ofWindow, wallSends, files } = host
   return {
     getWalls: () => settings.current().walls,
     getSavedTvs: () =>
@@ -23,6 +28,17 @@ export function stepDependencies(
       ),
     runOnOneTv,
     showScene: () => Promise.reject(new Error("Scenes aren't ready yet. Try again in a moment.")),
-    sendArtwork: () => Promise.reject(new Error("Sending to several TVs isn't available yet.")),
+    async sendArtwork(artwork, panels, mode) {
+      const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
+      try {
+        const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
+        const outcomes = await wallSends.sendPictureToWall(request)
+        // Only a wall's recent sends have a use for them.
+        for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)
+        return outcomes
+      } finally {
+        await files.deleteTemp(imagePath)
+      }
+    },
   }
 }
