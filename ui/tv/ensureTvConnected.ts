@@ -22,6 +22,8 @@ export interface ConnectingOptions {
   onWaiting?: (text: string) => void
   /** Called once, just before an attempt to connect. */
   onConnecting?: (tv: WindowTv) => void
+  /** False for work that takes a connected TV along, but isn't worth connecting one. */
+  mayConnect?: boolean
 }
 
 const pollIntervalMs = 500
@@ -58,7 +60,7 @@ export async function whileConnectedTo<T>(
 ): Promise<T> {
   for (;;) {
     // Before its turn, so that sends to the other TV go on.
-    await othersAreDone(tv, options)
+    if (options.mayConnect !== false) await othersAreDone(tv, options)
     const done = await turns.run(async () => {
       const isConnected = await connect(tv, options).catch((error: unknown) => {
         console.error('TV connection failed:', error)
@@ -86,11 +88,15 @@ const waitingText = ({ neededFor, tvName }: TvConnectionStatus) =>
   `Waiting for ${neededFor} on ${tvName ?? 'another TV'}...`
 
 /** Answers false when somebody needs the connection for another TV. */
-async function connect(tv: WindowTv, { onConnecting }: ConnectingOptions): Promise<boolean> {
+async function connect(
+  tv: WindowTv,
+  { onConnecting, mayConnect = true }: ConnectingOptions,
+): Promise<boolean> {
   let end: number | null = null
   for (;;) {
     const { isAuthorized, status } = await getSendTargetStatus([tv])
     if (isAuthorized) return true
+    if (!mayConnect) throw new Error('The TV has gone')
     if (end !== null && Date.now() >= end) {
       throw new Error('Connection timeout - please accept on your TV')
     }

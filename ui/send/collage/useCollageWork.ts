@@ -58,6 +58,7 @@ export function useCollageWork(
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       await withConnectionInUse(async () => {
         const { tv, error } = await ensureTvConnected(tvs, {
+          onWaiting: setStep,
           onConnecting: (tv) => setStep(`Connecting to ${tvNameOf(tv)}...`),
         })
         if (error || !tv) return void toast.error(couldNotConnectMessage(tv))

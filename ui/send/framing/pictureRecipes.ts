@@ -36,6 +36,22 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
   return recipe.cropPct || recipe.mat?.enabled ? recipe : null
 }
 
+/**
+ * The record of a picture that goes plain, cut to the screen alone. A frame that a catalogue picture had before isn't in
+ * this file, and nobody may take it for that one.
+ */
+export function asPlainPicture(artwork: Artwork): Artwork {
+  if (!editableRecipeOf(artwork)) return artwork
+  const {
+    recipe: _,
+    variantKey: _key,
+    trackAsDistinctVariant: _own,
+    processingMode: _mode,
+    ...plain
+  } = artwork
+  return plain
+}
+
 export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropData {
   const x = Math.max(0, Math.floor(width * crop.xPct))
   const y = Math.max(0, Math.floor(height * crop.yPct))

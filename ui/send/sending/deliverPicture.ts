@@ -63,7 +63,7 @@ export async function deliverPicture(
   if (!isSaved) {
     const { savedPath } = await saveImageToDownloads(filePath, artwork)
     onSaved(savedPath)
-    noteDownload(source, artwork, mat !== null)
+    void noteDownload(source, artwork, mat !== null)
     if (mat) rememberMat(mat)
   }
   if (tv) {
@@ -83,13 +83,13 @@ async function isWithinReach(tv: WindowTv): Promise<boolean> {
   return isAuthorized || Boolean(status?.ip && status.ip !== tv.ip)
 }
 
-/** Marks the picture as saved here, and tells the account, which may take its time. */
-function noteDownload(source: Artwork, artwork: Artwork, hasMat: boolean): void {
+/** Marks the picture as saved here, and tells the account, which may take its time. Never fails. */
+export async function noteDownload(source: Artwork, artwork: Artwork, hasMat: boolean): Promise<void> {
   const key = imageDownloadKey(artwork)
   if (!key) return
   // A crop still shows the picture itself; in a mat it is another one.
   appStore.getActions().downloadImages.addImages(hasMat ? [key] : [key, imageDownloadKey(source)])
-  void trackImageDownload(source)
+  await trackImageDownload(source)
 }
 
 /** The next picture's mat begins with it. */

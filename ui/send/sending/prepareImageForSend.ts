@@ -1,14 +1,13 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Orientation, Size } from '../../../shared/bridge/pictures'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import { fetchOriginal, resizeToScreen } from '../framing/pictureSteps'
 
 export interface PreparingStep {
+  phase: 'fetching' | 'fitting'
   currentStep: string
-  currentImage: 1
-  totalImages: 1
 }
 
 /** Makes the file that a TV gets. It lies in the temporary folder and is the caller's to delete. */
@@ -17,10 +16,11 @@ export async function prepareImageForSend(
   orientation: Orientation,
   onStep: (step: PreparingStep) => void,
 ): Promise<string> {
-  const tell = (currentStep: string) => onStep({ currentStep, currentImage: 1, totalImages: 1 })
-  const source = await originalOf(image, tell)
-  tell('Resizing for your Frame...')
-  return resizeToScreen(source, getTargetDimensions(orientation))
+  const screen = getTargetDimensions(orientation)
+  const source = await originalOf(image, (currentStep) => onStep({ phase: 'fetching', currentStep }))
+  if (image.isManagedLocalAsset && (await isMadeFor(screen, source))) return source
+  onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
+  return resizeToScreen(source, screen)
 }
 
 function originalOf(image: Artwork, tell: (step: string) => void): Promise<string> {
@@ -30,4 +30,11 @@ function originalOf(image: Artwork, tell: (step: string) => void): Promise<strin
   }
   tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
   return fetchOriginal(image)
+}
+
+/** The library's own files go as they are, as in a sync: encoded anew, a TV would take one for another picture. */
+async function isMadeFor(screen: Size, file: string): Promise<boolean> {
+  if (!/\.jpe?g$/i.test(file)) return false
+  const size = await hostBridge.image.getDimensions(file).catch(() => null)
+  return size?.width === screen.width && size.height === screen.height
 }

@@ -1,8 +1,9 @@
 import { createElement } from 'react'
-import { Monitor } from 'lucide-react'
+import { Info, Monitor } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
+import type { BatchResult } from './processBatch'
 
 export interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
@@ -16,4 +17,39 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
     if (skippedDuplicate) toast(`Already on ${tvNameOf(tv)}`, { icon: createElement(Monitor) })
     else toast.success(`Sent to ${tvNameOf(tv)}`)
   }
+}
+
+interface BatchEnd {
+  /** Null for a batch that was only to be saved. */
+  sentTo: NamedTv | null
+  collectionName?: string | null
+}
+
+const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
+
+/** Says what has become of a batch: also what failed, and never that 0 images have arrived. */
+export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
+  const { successCount, uploadCount, duplicateCount, totalImages } = result
+  const tellSaved = () => {
+    const place = collectionName ? ` to ${collectionName}` : ''
+    if (successCount > 0) toast.success(`${images(successCount)} saved${place}`)
+  }
+  const tellFailed = (count: number, what: string) => {
+    const which = totalImages === 1 ? 'The image' : `${count} of ${images(totalImages)}`
+    if (count > 0) toast.error(`${which} couldn't be ${what}`)
+  }
+  if (!sentTo) {
+    tellSaved()
+    return tellFailed(totalImages - successCount, 'saved')
+  }
+
+  const tvName = tvNameOf(sentTo)
+  const arrived = uploadCount + duplicateCount
+  if (uploadCount > 0) toast.success(`${images(uploadCount)} sent to ${tvName}`)
+  if (duplicateCount > 0) {
+    const are = duplicateCount === 1 ? 'is' : 'are'
+    toast(`${images(duplicateCount)} ${are} already on ${tvName}`, { icon: createElement(Info) })
+  }
+  if (arrived === 0) tellSaved()
+  tellFailed(totalImages - arrived, `sent to ${tvName}`)
 }

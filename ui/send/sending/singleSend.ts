@@ -7,8 +7,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
+import { asPlainPicture } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
-import type { SendCard } from './sendCard'
+import { isBatchOnCard, type SendCard } from './sendCard'
 import { resolveUploadTv, tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
 import { uploadTo } from './uploadTo'
@@ -33,7 +34,7 @@ export interface ImageToSend {
 
 export interface SingleSendResult {
   imagePath: string
-  uploads: [UploadResult & { tv: WindowTv; announcedOnCard: true }]
+  uploads: [UploadResult & { tv: WindowTv; announcedOnCard: boolean }]
   uploadedCount: number
   duplicateCount: number
 }
@@ -62,8 +63,7 @@ export async function sendPreparedImage(prepared: PreparedImage, card: SendCard)
     card.show({ isProcessing: true, currentStep, currentImage: 1 })
     return upload(prepared, await targetOf(tvs), card)
   })
-  await showResult(result, card)
-  return result
+  return showResult(result, card)
 }
 
 /** Shapes an artwork for the TV and sends it there. */
@@ -81,13 +81,15 @@ export async function sendImage(
       const preview = artPreviewUrl(image)
       card.show({ tvName: tvNameOf(tv), orientation, previewUrl: preview, currentImage: 1 })
 
-      const imagePath = await prepareImageForSend(image, orientation, (step) => card.show(step))
+      const imagePath = await prepareImageForSend(image, orientation, ({ currentStep }) =>
+        card.show({ currentStep, currentImage: 1 }),
+      )
       file = imagePath
       card.show({ isProcessing: true, currentStep: PREPARING_TRANSFER, currentImage: 1 })
-      return upload({ imagePath, artwork: image, previewUrl: preview ?? undefined }, tv, card)
+      const artwork = asPlainPicture(image)
+      return upload({ imagePath, artwork, previewUrl: preview ?? undefined }, tv, card)
     })
-    await showResult(result, card)
-    return result
+    return await showResult(result, card)
   } finally {
     if (file) void deleteTemporaryPicture(file)
   }
@@ -120,28 +122,31 @@ async function upload(
   })
   return {
     imagePath,
-    uploads: [{ tv, ...result, announcedOnCard: true }],
+    uploads: [{ tv, ...result, announcedOnCard: false }],
     uploadedCount: result.skippedDuplicate ? 0 : 1,
     duplicateCount: result.skippedDuplicate ? 1 : 0,
   }
 }
 
-/** Leaves the result to be read, then offers to show the piece. */
-async function showResult({ uploads: [sent] }: SingleSendResult, card: SendCard): Promise<void> {
+/** Leaves the result to be read, then offers to show the piece. A batch on the card leaves no room for either. */
+async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
+  const [sent] = result.uploads
   const { tv, content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = sent
   card.show({ currentStep: 'Finishing...', currentImage: 1 })
   await pause(readingTimes.finishing)
   card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere, currentImage: 1 })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
-  if (!contentId) return
-  const { imageSelectionPrompt } = appStore.getActions()
-  imageSelectionPrompt.show({
-    tv,
-    tvName: tvNameOf(tv),
-    contentId,
-    categoryId,
-    version,
-    ...card.preview,
-    alreadyThere,
-  })
+  const asks = Boolean(contentId) && !isBatchOnCard()
+  if (contentId && asks) {
+    appStore.getActions().imageSelectionPrompt.show({
+      tv,
+      tvName: tvNameOf(tv),
+      contentId,
+      categoryId,
+      version,
+      ...card.preview,
+      alreadyThere,
+    })
+  }
+  return { ...result, uploads: [{ ...sent, announcedOnCard: asks || card.isShown }] }
 }

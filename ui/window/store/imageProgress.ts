@@ -16,6 +16,8 @@ export interface ImageProgressFields {
   orientation: Orientation
   /** The TV had the picture before. */
   alreadyThere: boolean
+  /** Why nothing has arrived; null while something may. */
+  error: string | null
 }
 
 export interface ImageProgress extends ImageProgressFields {
@@ -34,6 +36,7 @@ const idle: ImageProgressFields = {
   previewUrl: null,
   orientation: 'landscape',
   alreadyThere: false,
+  error: null,
 }
 
 export const imageProgress = (): ImageProgress => ({

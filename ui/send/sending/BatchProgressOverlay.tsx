@@ -1,0 +1,27 @@
+import { useLingering } from '../../parts/useLingering'
+import { useStoreState } from '../../window/store/appStore'
+import { StepProgress } from './StepProgress'
+import styles from './SendCards.module.css'
+
+/** How far the pictures are that are saved and sent together. */
+export function BatchProgressOverlay() {
+  const progress = useStoreState((state) => state.imageProgress)
+  const isShown = progress.mode === 'batch'
+  const shown = useLingering(isShown ? progress : null, 400)
+  if (!shown) return null
+
+  const { currentImage, totalImages, currentStep, isProcessing, error } = shown
+  return (
+    <StepProgress
+      className={isShown ? styles.card : styles.leaving}
+      current={currentImage}
+      total={totalImages}
+      step={currentStep}
+      complete={!isProcessing}
+      error={error}
+      tvName={shown.tvName}
+      previewUrl={shown.previewUrl}
+      orientation={shown.orientation}
+    />
+  )
+}

@@ -1,0 +1,45 @@
+import type { Artwork } from '../../../shared/artwork'
+import { flatUrlsOf } from '../../../shared/artworkReaders'
+
+/** A tile's picture in one shape, whichever screen it comes from: with its addresses by size, and what it was made from. */
+export function normalizeArtItem(item: Artwork): Artwork {
+  const { isLocal, originalRemoteEntry: entry, user, quality = null } = item
+  const urls = item.urls ? { ...item.urls } : flatUrlsOf(item)
+  const remoteId =
+    item.remoteImageId || item.image_id || entry?.image_id || entry?.id || (!isLocal && item.id) || null
+  const remoteSource =
+    item.remoteImageSource ||
+    item.image_source ||
+    item.source ||
+    item.source_name ||
+    entry?.source ||
+    entry?.source_name ||
+    null
+  const id = item.id || item.image_id || remoteId
+  const image_id = item.image_id || remoteId
+  const source = item.source || item.source_name || item.image_source || remoteSource
+  const source_name = item.source_name || item.source || item.image_source || remoteSource
+  const avatar = user?.profile_image
+  const ownEntry = remoteId &&
+    remoteSource && {
+      id: remoteId,
+      image_id: remoteId,
+      source,
+      source_name,
+      urls,
+      username: item.username || user?.username || user?.name || null,
+      profile_image: item.profile_image || avatar?.medium || avatar?.small || null,
+      quality,
+    }
+  return {
+    ...item,
+    urls,
+    id,
+    image_id,
+    source,
+    source_name,
+    remoteImageId: item.remoteImageId || (remoteId === null ? null : String(remoteId)),
+    remoteImageSource: item.remoteImageSource || remoteSource,
+    originalRemoteEntry: entry ?? (ownEntry || null),
+  }
+}
