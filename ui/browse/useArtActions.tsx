@@ -1,14 +1,18 @@
 import { useMemo, useState } from 'react'
-import { FolderPlus } from 'lucide-react'
+import { Download, FolderPlus, LayoutGrid } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { withSizedUrls } from '../../shared/artworkReaders'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
+import { idOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
+import { useSendTo } from '../send/sendTo/useSendTo'
+import { useStoreState } from '../window/store/appStore'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoom } from './grid/useGridZoom'
 import { PreviewModal } from './preview/PreviewModal'
+import { useManyPictures } from './useManyPictures'
 import { useOnePicture } from './useOnePicture'
 
 export interface ArtActionOptions {
@@ -29,6 +33,12 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
   const one = useOnePicture()
+  const many = useManyPictures({
+    // What was selected while they were on their way stays so.
+    onDone: (done) => handleDragSelect([], done.map(idOf), done),
+  })
+  const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
+  const { getSendMenuItem } = useSendTo()
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 
@@ -42,15 +52,23 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     }),
     [download, send],
   )
-  // Saving, sending and combining several pictures belongs here, and into the menu below. What has no callback isn't
-  // offered.
+  const { download: downloadMany, send: sendMany, combine } = many
   const forMany = useMemo(
     () => ({
+      onBatchDownload(list: Artwork[]) {
+        if (list.length > 0) downloadMany(list.map(withSizedUrls))
+      },
+      onBatchSendToTV(list: Artwork[]) {
+        const [first, ...others] = list.map(withSizedUrls)
+        if (first && others.length === 0) send(first)
+        else if (first) sendMany([first, ...others])
+      },
+      onBatchCreateCollage: (list: Artwork[]) => combine(list.map(withSizedUrls)),
       onBatchAddToCollection(list: Artwork[]) {
         if (list.length > 0) setCollected(list.map(withSizedUrls))
       },
     }),
-    [],
+    [send, downloadMany, sendMany, combine],
   )
 
   const onSelect = (event: Modifiers, image: Artwork) => {
@@ -66,6 +84,20 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
           triggerMode="selection"
           count={selection.selectedCount}
           items={[
+            getSendMenuItem(selection.getSelectedArray(), { onSendToTv: forMany.onBatchSendToTV }),
+            {
+              key: 'collage',
+              label: selection.selectedCount === 1 ? 'Create Polyptych' : 'Create Collage',
+              icon: <LayoutGrid />,
+              onClick: () => forMany.onBatchCreateCollage(selection.getSelectedArray()),
+            },
+            {
+              key: 'download',
+              label: 'Download',
+              icon: <Download />,
+              disabled: isBatchRunning,
+              onClick: () => forMany.onBatchDownload(selection.getSelectedArray()),
+            },
             {
               key: 'add-to-collection',
               label: 'Add to Collection',
@@ -90,6 +122,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
         onAddToCollection={forOne.onAddToCollection}
       />
       {one.dialogs}
+      {many.dialogs}
       <AddToCollectionModal
         isOpen={collected !== null}
         imageData={collected}
