@@ -224,6 +224,19 @@ describe('While the store refuses writes', () => {
     )
 })
 
+test('A photo that its collection lists was added, though the store is full: another try would add it twice', async () => {
+  const { library, storage, photos, append, shown } = await createStudio()
+  const [photo] = await photos(9)
+  await append([photo!])
+  const stop = refuseWrites(storage, () => true)
+  const { localArtifacts } = await append(await photos(8))
+  const { artifact } = await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
+  stop()
+  expect([localArtifacts.length, existsSync(artifact.localPath)]).toEqual([2, true])
+  expect(await shown()).toHaveLength(2)
+  expect(await library.getLocalArtifacts('system-downloads')).toHaveLength(1)
+})
+
 test('Photos keep their form and come in with one write', async () => {
   const { library, storage, pictures: imageProcessor, photos } = await createStudio()
   await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })

@@ -202,6 +202,13 @@ export class Conversions {
         ...patch(live),
       }))
     } catch (error) {
+      const state = await this.context.collections.getCollectionState(write.collectionId)
+      const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
+      if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
+        // Whoever heard of a failure would add them a second time.
+        console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
+        return state
+      }
       await this.deleteUnlisted(write, made)
       throw error
     }
