@@ -10,14 +10,17 @@ import { isLeftover } from './moveFolder'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
+export const listFolder = (path: string): Promise<Dirent[]> =>
+  readdir(path, { withFileTypes: true }).catch(nothingIfGone)
+
+/** Everything in a folder and its folders, by its way from there. */
+export const listTree = (path: string): Promise<string[]> =>
+  readdir(path, { recursive: true }).catch(nothingIfGone)
+
 /** A folder that isn't there holds nothing. */
-export async function listFolder(path: string): Promise<Dirent[]> {
-  try {
-    return await readdir(path, { withFileTypes: true })
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
-    throw error
-  }
+function nothingIfGone(error: NodeJS.ErrnoException): [] {
+  if (error.code === 'ENOENT') return []
+  throw error
 }
 
 /** The ids of the collections that have a folder in a library. */

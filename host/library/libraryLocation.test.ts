@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
-import { join } from 'node:path'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { libraryIsAway } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
@@ -181,6 +181,52 @@ describe('When the host ends in the middle of a move, the next start', () => {
     expect(restarted.folder).toBe(restarted.saveFolder)
     expect(await shownFrom(restarted, restarted.saveFolder)).toEqual(['Photo 1', 'Photo 2'])
     expect(readdirSync(restarted.next)).toEqual([])
+  })
+})
+
+describe('When the host ends after the library was copied to another disk whole, the next start', () => {
+  /** Up to the moment at which the settings are to name the new place, or the old library is to be deleted. */
+  async function cutOff(moment: 'before the settings' | 'before the deletion') {
+    let arrive = () => {}
+    const arrived = new Promise<void>((resolve) => (arrive = resolve))
+    const stop = <T>() => (arrive(), new Promise<T>(() => {}))
+    const household = await createHousehold({
+      ...otherDisks,
+      rename: (from, to) =>
+        from === collectionsIn(household.saveFolder) && dirname(from) === dirname(to)
+          ? stop()
+          : otherDisks.rename(from, to),
+    })
+    const { storage, saveFolder, next, root, move } = household
+    const write = storage.atomicWrite.bind(storage)
+    vi.spyOn(storage, 'atomicWrite').mockImplementation((key, ...rest) =>
+      key === 'appSettings' && moment === 'before the settings' ? stop() : write(key, ...rest),
+    )
+    void move()
+    await arrived
+    const restart = () => startLibrary({ root, disks: otherDisks })
+    return { saveFolder, next, restart, files: Object.keys(contentOf(saveFolder)) }
+  }
+
+  test.each(['before the settings', 'before the deletion'] as const)(
+    'goes on there, and deletes the old one: %s',
+    async (moment) => {
+      const { saveFolder, next, restart, files } = await cutOff(moment)
+      const restarted = await restart()
+      expect(restarted.settings.current().library.saveFolderPath).toBe(next)
+      expect(await shownFrom(restarted, next)).toEqual(['Photo 1', 'Photo 2'])
+      expect([readdirSync(saveFolder), Object.keys(contentOf(next))]).toEqual([[], files])
+    },
+  )
+
+  test('stays with the old one where the new disk is away, and never deletes it later', async () => {
+    const { saveFolder, next, restart } = await cutOff('before the settings')
+    const disk = join(testFolder(), 'disk')
+    renameSync(next, disk)
+    const { library, photos, pictures: imageProcessor } = await restart()
+    await library.appendToLocalCollection({ collectionId: ID, localInputs: await photos(3), imageProcessor })
+    renameSync(disk, next)
+    expect(await shownFrom(await restart(), saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
   })
 })
 

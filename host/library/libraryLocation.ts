@@ -4,7 +4,7 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
-import { collectionsFolder, listFolder } from './libraryFolder'
+import { collectionsFolder, listTree } from './libraryFolder'
 import { moveCollectionLibraryRoot } from './libraryRoot'
 import type { MovedLibrary } from './libraryRoot'
 import { migrateLegacyCollections } from './legacyCollections'
@@ -55,6 +55,7 @@ export class LibraryLocation {
     const isMove = patch.moveExistingLibrary === true && !isSameFolder(current, next)
     const moved = isMove && current && next ? await this.moveLibrary(current, next) : null
     try {
+      if (moved?.isCopy) await this.rebase.setPendingLibraryRebase(current!, next!, true)
       await settings.rejecting().updateLibraryPreferences({ ...patch, saveFolderPath: next })
     } catch (error) {
       if (moved) await this.takeBack(moved)
@@ -63,7 +64,7 @@ export class LibraryLocation {
     await this.configureUnlocked(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
-    if (moved) await this.finish(moved)
+    if (moved) await this.finish()
     return settings.current()
   }
 
@@ -96,11 +97,9 @@ export class LibraryLocation {
     })
   }
 
-  /** The old library on another disk goes last, once every path leads to the new one. */
-  private async finish(moved: MovedLibrary): Promise<void> {
+  private async finish(): Promise<void> {
     try {
       await this.rebase.completePendingLibraryRebase()
-      await moved.finish()
     } catch (error) {
       console.warn('[Library] The next start finishes the move:', messageOf(error))
     }
@@ -140,16 +139,21 @@ export class LibraryLocation {
     await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
   }
 
-  /** The host may have ended after the library had moved and before the settings said so. */
+  /** The host may have ended after the library had moved and before the settings said so, or the old one was gone. */
   private async followMovedLibrary(): Promise<void> {
     const { folder, files, settings } = this.context
     const pending = this.rebase.pending()
-    if (!pending || !isSameFolder(pending.from, folder.saveFolderPath)) return
-    const { from, to } = pending
+    if (!pending) return
+    const { from, to, isCopied } = pending
     const [here, there] = await files.withScopedAccess([from, to], () =>
-      Promise.all([listFolder(collectionsFolder(from)), listFolder(collectionsFolder(to))]),
+      Promise.all([listTree(collectionsFolder(from)), listTree(collectionsFolder(to))]),
     )
-    if (here.length > 0 || there.length === 0) return
+    const copies = new Set(there)
+    const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
+    // From now on the old library may get photos that the copy lacks: it must never be deleted for it.
+    if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
+    if (!isSameFolder(from, folder.saveFolderPath)) return
+    if (there.length === 0 || (here.length > 0 && !isWhole)) return
     folder.saveFolderPath = to
     await settings.rejecting().updateLibraryPreferences({ saveFolderPath: to })
   }

@@ -10,6 +10,8 @@ export interface PendingLibraryRebase {
   from: string
   to: string
   startedAt: string
+  /** The library lies on another disk as a whole copy, and the old one may go. */
+  isCopied?: boolean
 }
 
 export interface LocalCollectionsState {

@@ -1,10 +1,9 @@
-import { rm } from 'node:fs/promises'
 import type { FolderInspection } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { pathExists } from '../storage/pathExists'
 import { collectionsFolder, listCollections, listFolder } from './libraryFolder'
-import { bringFolder, deleteOriginal } from './moveFolder'
+import { bringFolder, deleteWhole } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 type Access = Pick<FileSystemService, 'withScopedAccess'>
@@ -28,9 +27,9 @@ export async function inspectLibraryFolder(files: Access, saveFolder: unknown): 
 
 /** A library at its new place, while there is still a way back. */
 export interface MovedLibrary {
+  /** The old one is still there. */
+  isCopy: boolean
   undo(): Promise<void>
-  /** Deletes the old library where the new one is a copy of it. */
-  finish(): Promise<void>
 }
 
 /** Null where there was nothing to move. */
@@ -47,10 +46,10 @@ export function moveCollectionLibraryRoot(
     if (!(await pathExists(from))) return null
     if ((await listFolder(to)).length > 0)
       throw new Error('The new save folder already has a Collections library.')
-    const way = await bringFolder(from, to, disks)
+    const isCopy = (await bringFolder(from, to, disks)) === 'copied'
     return {
-      undo: () => withAccess(() => (way === 'moved' ? disks.rename(to, from) : rm(to, { recursive: true }))),
-      finish: () => withAccess(async () => (way === 'copied' ? deleteOriginal(from, disks) : undefined)),
+      isCopy,
+      undo: () => withAccess(() => (isCopy ? deleteWhole(to, disks) : disks.rename(to, from))),
     }
   })
 }

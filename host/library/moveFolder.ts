@@ -86,14 +86,14 @@ export async function deleteLeftovers(target: string): Promise<void> {
 }
 
 export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await bringFolder(source, target, disks)) === 'copied') await deleteOriginal(source, disks)
+  if ((await bringFolder(source, target, disks)) === 'copied') await deleteWhole(source, disks)
 }
 
 /**
- * For a folder whose copy is complete: one that can't be deleted only takes room. It loses its name first, so that half
- * of it is never taken for the whole.
+ * For a folder of which there is another copy: one that can't be deleted only takes room. It loses its name first, so
+ * that half of it is never taken for the whole.
  */
-export async function deleteOriginal(folder: string, disks: Disks): Promise<void> {
+export async function deleteWhole(folder: string, disks: Disks): Promise<void> {
   try {
     const nameless = leftoverName(folder)
     await disks.rename(folder, nameless)

@@ -7,13 +7,15 @@ import { collectionsFolder } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord, PendingLibraryRebase } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { deleteLeftovers } from './moveFolder'
+import { deleteLeftovers, deleteWhole } from './moveFolder'
+import type { Disks } from './moveFolder'
 
 export interface RebaseContext {
   folder: LibraryFolder
   record: LibraryRecord
   manifests: Manifests
   collections: Collections
+  disks: Disks
   isoNow(): string
 }
 
@@ -29,28 +31,29 @@ export class PathRebase {
   constructor(private readonly context: RebaseContext) {}
 
   pending(): PendingLibraryRebase | null {
-    const { from, to, startedAt } = this.context.record.readState().pendingLibraryRebase ?? {}
-    return from && to ? { from, to, startedAt: startedAt ?? '' } : null
+    const { from, to, startedAt = '', isCopied } = this.context.record.readState().pendingLibraryRebase ?? {}
+    return from && to ? { from, to, startedAt, isCopied: isCopied === true } : null
   }
 
   /** Without folders there is nothing left to do. */
-  async setPendingLibraryRebase(from?: string, to?: string): Promise<void> {
-    const { record } = this.context
+  async setPendingLibraryRebase(from?: string, to?: string, isCopied = false): Promise<void> {
+    const { record, isoNow } = this.context
     const { pendingLibraryRebase: _before, ...state } = record.readState()
-    const isPending = from && to
-    await record.writeStateOrThrow(
-      isPending ? { ...state, pendingLibraryRebase: { from, to, startedAt: this.context.isoNow() } } : state,
-    )
+    const pending = from && to && { from, to, startedAt: isoNow(), ...(isCopied && { isCopied }) }
+    await record.writeStateOrThrow(pending ? { ...state, pendingLibraryRebase: pending } : state)
   }
 
   async completePendingLibraryRebase(): Promise<boolean> {
     const pending = this.pending()
     if (!pending) return false
-    const { folder } = this.context
-    const { from, to } = pending
+    const { folder, disks } = this.context
+    const { from, to, isCopied } = pending
     const hasMoved = isSameFolder(to, folder.saveFolderPath)
-    if (hasMoved) await this.rebaseCollectionPaths(from)
-    else await folder.withAccess(() => deleteLeftovers(collectionsFolder(to)), to).catch(() => {})
+    if (hasMoved) {
+      await this.rebaseCollectionPaths(from)
+      // The old library goes last, once every path leads to the new one.
+      if (isCopied) await folder.withAccess(() => deleteWhole(collectionsFolder(from), disks), from)
+    } else await folder.withAccess(() => deleteLeftovers(collectionsFolder(to)), to).catch(() => {})
     await this.setPendingLibraryRebase()
     return hasMoved
   }
