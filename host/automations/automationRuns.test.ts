@@ -107,8 +107,8 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   const { home, host, ask, create, run } = await start()
   const targets = home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } }))
   await ask('walls.connectTvs', targets)
-  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 1' as never)).not.toBeNull())
-  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 0' as never)).not.toBeNull())
+  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 1')).not.toBeNull())
+  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 0')).not.toBeNull())
   home.tvs[1]!.art.setArtMode(false)
   const everywhere = { target: { kind: 'all' } } as const
   const both = await create({
@@ -160,6 +160,8 @@ test('Each TV of a wall gets its part of a picture, and none does while one of t
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 
   home.tvs[1]!.art.setArtMode(true)
+  const { connection } = host.ofWindow.pool!.getConnection('tv 1')!
+  await soon(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
     [3, 'MY_F0003'],
