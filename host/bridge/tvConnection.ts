@@ -21,6 +21,8 @@ export const tvConnectionHandlers = (host: Host): Handlers => ({
   'tvConnection.connect': async (context, tv, token, { unlessNeeded = false } = {}) => {
     const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
     const connection = mainConnectionOf(host)
+    // Whoever asks for this TV wants it, whatever its viewer has chosen before.
+    if (host.tvLink.tokens.forgetRefusal(saved.ip)) host.ofWindow.pool?.retryOffline(saved.ip)
     try {
       if (!unlessNeeded) return await connection.connect(saved, token)
       if (connection.neededFor && !isSameTv(connection.currentTv, saved)) {

@@ -37,6 +37,18 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
 })
 
+test('whoever connects to a TV that has refused lifts this for the TVs that stay connected, too', async () => {
+  const { host, tv, ask } = await openWindow({ person: 'ask' })
+  await ask('walls.connectTvs', [{ tvKey: 'a', tv: known }])
+  await soon(() => expect(tv.pairing.asking).not.toBeNull())
+  tv.deny()
+  await soon(() => expect(host.tvLink.tokens.hasRefused(known)).toBe(true))
+  await ask('tvConnection.connect', known)
+  await soon(() => expect(tv.pairing.asking).not.toBeNull())
+  tv.allow()
+  await soon(() => expect(host.ofWindow.pool?.getConnection('a')).toBeTruthy())
+})
+
 test('a thumbnail is fetched once, kept for when the TV is off, and goes with its piece', async () => {
   const { host, desktop, tv, ask } = await openWindow({})
   await ask('tvConnection.connect', known)

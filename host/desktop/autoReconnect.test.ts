@@ -20,6 +20,8 @@ async function hostWithTv(preferences = {}) {
   let release = () => {}
   const connection = {
     inUse: false,
+    refuses: false,
+    hasRefused: () => connection.refuses,
     free: Promise.resolve(),
     whenFree: () => connection.free,
     connect: async ({ ip }: { ip: string }) => {
@@ -34,6 +36,7 @@ async function hostWithTv(preferences = {}) {
   return {
     host,
     calls,
+    refuse: () => void (connection.refuses = true),
     take: () => {
       connection.inUse = true
       connection.free = new Promise((resolve) => (release = resolve))
@@ -80,6 +83,13 @@ test.each([
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
 ])('No connection is made when %s', async (_why, preferences) => {
   const { host, calls } = await hostWithTv(preferences)
+  await host.autoReconnect.restoreAutoReconnectFromSettings({ forceReconnect: true })
+  expect(calls).toEqual([])
+})
+
+test('A TV whose viewer has said no isn’t asked again, not even after a sleep', async () => {
+  const { host, calls, refuse } = await hostWithTv()
+  refuse()
   await host.autoReconnect.restoreAutoReconnectFromSettings({ forceReconnect: true })
   expect(calls).toEqual([])
 })

@@ -48,7 +48,7 @@ export class AutoReconnect {
       this.waiting = null
 
       const connection = this.ofWindow.mainConnection
-      if (!tv || !connection) return
+      if (!tv || !connection || connection.hasRefused(tv)) return
       if (request.forced) connection.resetForWake()
       connection.setAutoReconnectEnabled(true)
       await connection.connect(tv)

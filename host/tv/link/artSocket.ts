@@ -26,6 +26,8 @@ export interface ArtSocketOptions {
  * delivers after the connection has moved on is put down to the right one.
  */
 export class ArtSocket {
+  /** Nobody has closed it: the TV was silent for too long. */
+  wentSilent = false
   private readonly waiting = new Set<FrameListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
@@ -109,8 +111,10 @@ export class ArtSocket {
       if (wasSending && !isSending) this.lastHeardAt = now()
       wasSending = isSending
       const patience = isSending ? limits.uploadConfirmation : limits.heartbeatSilent
-      if (this.answersPings && now() - this.lastHeardAt > patience) this.socket.terminate()
-      else this.socket.ping()
+      if (this.answersPings && now() - this.lastHeardAt > patience) {
+        this.wentSilent = true
+        this.socket.terminate()
+      } else this.socket.ping()
     }, limits.heartbeatInterval)
   }
 }

@@ -19,7 +19,7 @@ export interface PairingContext {
   connectLater(delayMs: number): void
   authorized(tv: TvRecord): void
   prompt: Pick<AllowPrompt, 'emitAuthorizationPrompt'>
-  tokens: Pick<TvTokenService, 'clearTokenForTV'>
+  tokens: Pick<TvTokenService, 'clearTokenForTV' | 'noteRefusal'>
   limits: Pick<TvTimeLimits, 'staleToken' | 'rePairing' | 'modelQuestion'>
   now(): number
 }
@@ -27,6 +27,8 @@ export interface PairingContext {
 /** From an open channel to a TV that lets Orvella in, or doesn't. */
 export class Pairing {
   isUsingStoredToken = false
+  /** An older TV's question whether it may let Orvella in stands on its screen. */
+  isAsking = false
   private offeredToken: string | null = null
   private authStartedAt = 0
   private sawChannelConnect = false
@@ -41,6 +43,7 @@ export class Pairing {
     this.offeredToken = offer.token
     this.authStartedAt = this.context.now()
     this.sawChannelConnect = false
+    this.isAsking = false
   }
 
   /** Answers a promise only when the TV has to be asked first. */
@@ -53,6 +56,7 @@ export class Pairing {
       case 'ms.channel.ready':
         this.staleTokenRetriedFor = null
         this.isDecided = true
+        this.isAsking = false
         return this.context.authorized(socket.tv)
       case 'ms.channel.unauthorized':
         return this.refused(socket)
@@ -64,12 +68,14 @@ export class Pairing {
 
   private async refused(socket: ArtSocket): Promise<void> {
     this.isDecided = false
+    this.isAsking = !socket.tv._is2024OrNewer
     const { lan, device, limits } = this.context
     const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
     if (!this.context.speaks(socket) || this.isDecided) return
     // An older TV says this while its viewer still has the choice.
     if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)
+    this.context.tokens.noteRefusal(socket.tv.ip)
     this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
     this.context.stopRetrying()
     this.forgetToken(socket)
@@ -82,6 +88,7 @@ export class Pairing {
    */
   private timedOut(socket: ArtSocket): void {
     this.isDecided = true
+    this.isAsking = false
     const isStaleApproval =
       this.isUsingStoredToken &&
       !this.sawChannelConnect &&

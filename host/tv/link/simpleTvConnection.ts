@@ -309,6 +309,11 @@ export class SimpleTvConnection {
     return this.mark.whenFree()
   }
 
+  /** Its viewer has said no. Only the user may ask this TV again. */
+  hasRefused(tv: TvRecord): boolean {
+    return this.services.tokens.hasRefused(tv)
+  }
+
   setTvKeyResolver(resolver: ((tv: TvRecord) => HostTvKey | null) | null): void {
     this.tvKeyResolver = resolver
   }
@@ -485,6 +490,10 @@ export class SimpleTvConnection {
     this.cleanup()
     this.failUploads()
     if (connectionState === 'pre-check') return
+    // With this an older TV says that its viewer has chosen Deny.
+    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent) {
+      this.services.tokens.noteRefusal(socket.tv.ip)
+    }
     this.updateConnectionState('disconnected')
     // A TV that drops an unpaired channel would drop the next one, too.
     const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
@@ -500,6 +509,7 @@ export class SimpleTvConnection {
 
   private authorized(tv: TvRecord): void {
     this.autoReconnectEnabled = false
+    this.services.tokens.forgetRefusal(tv.ip)
     this.profile = newTvProfile()
     this.updateConnectionState('authorized')
     this.waitingForAuthorization.forEach((settle) => settle())

@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
@@ -43,7 +44,7 @@ describe('At home', () => {
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
       limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20, gathering: 300 },
     })
-    return { pushed, tvs: home.tvs }
+    return { pushed, tvs: home.tvs, tokens: link.services.tokens }
   }
 
   const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
@@ -76,6 +77,29 @@ describe('At home', () => {
       [1, 0],
     ])
   })
+
+  test.each(['frame-2022', 'frame-2024'] as const)(
+    'a %s whose viewer has said no is asked again only when its user wants it',
+    async (kind) => {
+      const { tvs, tokens } = await start([{ kind, person: 'ask' }])
+      const [tv] = tvs
+      const questions = () => tv!.diary.events.filter(({ what }) => what === 'prompt').length
+      await pool.sync([target('a', 21)])
+      await until(() => tv!.pairing.asking !== null)
+      tv!.deny()
+      await until(() => tokens.hasRefused(tv!))
+      pool.retryOffline()
+      pool.resetForWake()
+      await pause(400)
+      expect([questions(), pool.status()[0]?.state]).toEqual([1, 'disconnected'])
+
+      tokens.forgetRefusal(tv!.ip)
+      pool.retryOffline(tv!.ip)
+      await until(() => tv!.pairing.asking !== null)
+      tv!.allow()
+      await allAuthorized()
+    },
+  )
 
   test('after a sleep all connections are made anew, and whoever needs them waits for that, but not for long', async () => {
     const { pushed, tvs } = await start([{}, {}])
@@ -150,6 +174,7 @@ describe('In its own time', () => {
     return {
       connect: vi.fn(async (_tv: TvRecord) => {}),
       disconnect: () => report('disconnected'),
+      hasRefused: () => false,
       getCurrentRotation: async () => null,
       report,
     }

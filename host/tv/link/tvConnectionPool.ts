@@ -122,8 +122,10 @@ export class TvConnectionPool {
     return [...this.entries.values()].map(({ tvKey, state, orientation }) => ({ tvKey, state, orientation }))
   }
 
-  retryOffline(): void {
+  /** All of them, or the one at this address. */
+  retryOffline(ip?: string): void {
     for (const entry of this.entries.values()) {
+      if (ip !== undefined && entry.tv.ip !== ip) continue
       if (entry.state !== 'disconnected' && entry.state !== 'error') continue
       entry.failures = 0
       void this.connect(entry)
@@ -242,6 +244,7 @@ export class TvConnectionPool {
   // Staying connected
 
   private async connect(entry: PoolEntry): Promise<void> {
+    if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
     clearTimeout(entry.reconnectTimer)
     try {
       await entry.connection.connect(entry.tv)

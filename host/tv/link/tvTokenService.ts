@@ -51,12 +51,14 @@ const storeKey = (ip: string) => `tv_token_${ip}`
 const always = () => true
 
 /**
- * Newer TVs let nobody in without a token, which they give once their viewer has chosen Allow. It is asked for
- * once, whoever needs it, and kept for thirty days.
+ * What the viewers of TVs have decided. Newer TVs let nobody in without a token, which they give once their viewer has
+ * chosen Allow. It is asked for once, whoever needs it, and kept for thirty days.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<string, TvTokenRecord>()
   private readonly acquisitionInProgress = new Map<string, Acquisition>()
+  /** Addresses of TVs whose viewer has said no. */
+  private readonly refusing = new Set<string>()
   private receiver: ((event: TokenAuthorizationEvent) => void) | null = null
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
@@ -103,6 +105,20 @@ export class TvTokenService {
     }
   }
 
+  noteRefusal(ip: string): void {
+    this.refusing.add(ip)
+  }
+
+  /** Nothing asks such a TV again by itself: its question would stand over the art. */
+  hasRefused({ ip }: { ip: string }): boolean {
+    return this.refusing.has(ip)
+  }
+
+  /** Answers whether there was one. */
+  forgetRefusal(ip: string): boolean {
+    return this.refusing.delete(ip)
+  }
+
   /** Whether the TV is being asked for a token right now. */
   isAcquiring(tv: TvRecord): boolean {
     return this.acquisitionInProgress.has(this.getCacheKey(tv))
@@ -129,7 +145,10 @@ export class TvTokenService {
   /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
   async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
     const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
-    for (const { ip } of removed) await this.clearTokenForTV(ip)
+    for (const { ip } of removed) {
+      this.forgetRefusal(ip)
+      await this.clearTokenForTV(ip)
+    }
   }
 
   isTokenValid(record: unknown): record is TvTokenRecord {
@@ -185,6 +204,7 @@ export class TvTokenService {
             finish(token)
           })
         } else if (ending !== undefined) {
+          if (ending === 'token_acquisition_rejected') this.noteRefusal(tv.ip)
           tell(ending)
           finish(null)
         }
