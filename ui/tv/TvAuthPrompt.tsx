@@ -55,8 +55,13 @@ export function TvAuthPrompt() {
       ) : (
         <CircleAlert aria-hidden className={styles.failed} />
       )}
-      <h2 id={titleId}>{shown.title}</h2>
-      <p>{shown.message}</p>
+      <div className={styles.text}>
+        <h2 id={titleId}>
+          {shown.tv?.name && <span className={styles.tv}>{shown.tv.name}</span>}
+          {shown.title}
+        </h2>
+        <p>{shown.message}</p>
+      </div>
       <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
         {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}
       </Button>

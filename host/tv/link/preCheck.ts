@@ -24,6 +24,8 @@ export interface PreCheckContext {
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has taken this one's place. */
   isWanted(): boolean
+  /** Called before the TV asks its viewer. Answers whether the user shall hear of that. */
+  asks(): () => boolean
   /** The TV's record, now with what the TV has told about itself. */
   learned(tv: TvRecord): void
 }
@@ -56,7 +58,7 @@ export async function preCheck(
   if (givenToken || !known._is2024OrNewer) return { ...result, token: givenToken }
   const stored = await during(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
-  const token = await during(context, tokens.ensureTokenForTV(known, context.isWanted))
+  const token = await during(context, tokens.ensureTokenForTV(known, context.asks()))
   if (!token) throw new Error('Failed to acquire token')
   return { ...result, token }
 }

@@ -64,6 +64,14 @@ test('the prompt for a TV that another connection pairs goes when the TV has all
   expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
 })
 
+test('of a question that the pool’s tries repeat, the user hears once', async () => {
+  const { link, tv, main } = await start([{ kind: 'frame-2024', promptMs: 30 }])
+  const { connection } = link.connection({ pooled: true })
+  for (const _try of [1, 2]) await connection.connect(first).catch(() => {})
+  expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(2)
+  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_timed_out'])
+})
+
 test('an older TV keeps the channel open until its viewer allows it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2021' }])
   await main.connection.connect(first)

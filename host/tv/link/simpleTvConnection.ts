@@ -96,6 +96,8 @@ export class SimpleTvConnection {
   private readonly mark: InUseMark
   private readonly waitingForAuthorization = new Set<() => void>()
   private attempt = 0
+  /** Since the last approval, a TV has been asked for a token. */
+  private hasAsked = false
   private socket: ArtSocket | null = null
   /** What the current TV told about itself when its attempt began. */
   private device: DeviceInformation | null = null
@@ -392,7 +394,13 @@ export class SimpleTvConnection {
         this.prompt.emitAuthorizationPrompt({ phase: 'token_waiting_for_approval', is2024OrNewer: true })
       }
     }
-    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned }
+    const asks = () => {
+      // The pool tries a TV again and again: its question is news once.
+      const isNews = !this.options.pooled || !this.hasAsked
+      this.hasAsked = true
+      return () => isNews && isWanted()
+    }
+    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned, asks }
     try {
       const ready = await preCheck(context, tv, token)
       // From here to the new socket all is one turn, so that no other attempt gets in between.
@@ -509,6 +517,7 @@ export class SimpleTvConnection {
 
   private authorized(tv: TvRecord): void {
     this.autoReconnectEnabled = false
+    this.hasAsked = false
     this.services.tokens.forgetRefusal(tv.ip)
     this.profile = newTvProfile()
     this.updateConnectionState('authorized')
