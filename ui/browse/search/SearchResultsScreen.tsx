@@ -109,7 +109,7 @@ function NothingFound(props: NothingFoundProps) {
   if (haveAllFailed) {
     return (
       <EmptyState icon={<CloudOff />} title="Couldn't reach the art sources.">
-        Check your internet connection. The search goes on by itself.
+        Check your internet connection. Orvella keeps trying.
       </EmptyState>
     )
   }
@@ -120,7 +120,7 @@ function NothingFound(props: NothingFoundProps) {
       title={hasFailed ? `${name} doesn't answer` : `${name} has nothing for “${search}”`}
       icon={hasFailed ? <CloudOff /> : <Search />}
     >
-      {hasFailed ? 'It is asked again by itself. ' : ''}Other sources have found something: choose one above.
+      {hasFailed && 'Orvella keeps trying. '}Other sources have found something: choose one above.
     </EmptyState>
   )
 }
