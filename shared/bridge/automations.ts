@@ -23,6 +23,9 @@ export interface ArtworkSnapshot {
   assetId: string | null
   localPath: string | null
   recipe?: ArtworkRecipe | CollageRecipe | null
+  /** Of a picture that was framed by hand: it is an artwork of its own. */
+  variantKey?: string | null
+  trackAsDistinctVariant?: boolean
 }
 
 /** How an artwork is spread over several TVs: one picture across them, the same on each, its own on each. */
@@ -32,7 +35,8 @@ export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string 
 
 /** A wall or all TVs ride in the parameters of the outermost action: the account knows single TVs only. */
 interface Targeted {
-  target?: AutomationTarget
+  /** Null takes away the one that was stored earlier. */
+  target?: AutomationTarget | null
 }
 
 export interface SlideshowStep {
@@ -56,7 +60,7 @@ export interface SpecificArtworkStep {
     collectionId: string
     collectionName: string | null
     artwork: ArtworkSnapshot
-    spread?: ArtworkSpread
+    spread?: ArtworkSpread | null
   }
 }
 
@@ -69,7 +73,7 @@ export interface RandomArtworkStep {
     collectionIds?: string[]
     collectionNames?: string[]
     imagePool?: ArtworkSnapshot[]
-    spread?: ArtworkSpread
+    spread?: ArtworkSpread | null
     tvName?: string | null
   }
 }

@@ -1,0 +1,105 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
+import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import type { UserCollection } from '../../collections/userCollection'
+
+type Id = string | number | null | undefined
+
+const first = <T>(...values: (T | null | undefined | '')[]): T | null =>
+  (values.find(Boolean) as T | undefined) ?? null
+const firstId = (...values: Id[]): string | null => {
+  const id = first(...values)
+  return id === null ? null : String(id)
+}
+
+const urlsOf = ({ urls }: Artwork): ArtworkSnapshot['urls'] =>
+  urls
+    ? {
+        raw: urls.raw || null,
+        full: urls.full || null,
+        regular: urls.regular || null,
+        thumb: urls.thumb || null,
+      }
+    : null
+
+/** What an automation keeps of a picture, to send it long after it was chosen. */
+export function makeArtworkSnapshot(
+  image: Artwork & Partial<Pick<ArtworkSnapshot, 'collectionId' | 'collectionName'>>,
+  collection?: Pick<UserCollection, 'id' | 'name'> | null,
+): ArtworkSnapshot {
+  const { sourceItemId, sourceImageId, remoteImageId, image_id, imageId, originalImageId, id } = image
+  const itemKey = firstId(sourceItemId, sourceImageId, remoteImageId, image_id, imageId, originalImageId, id)
+  const source = first(image.source, image.remoteImageSource, image.image_source)
+  return {
+    kind: image.isLocal || image.localPath ? 'local' : 'remote',
+    id: firstId(id, itemKey),
+    title: first(image.title, image.file_name),
+    collectionId: firstId(collection?.id, image.collectionId),
+    collectionName: first(collection?.name, image.collectionName),
+    source: source ?? 'remote',
+    sourceItemId: itemKey,
+    sourceImageId: firstId(sourceImageId, remoteImageId, image_id, itemKey),
+    remoteImageId: firstId(remoteImageId, image_id, itemKey),
+    remoteImageSource: first(image.remoteImageSource, image.source, image.image_source),
+    username: first(image.username),
+    urls: urlsOf(image),
+    full_url: first(image.full_url, image.url),
+    url: first(image.url),
+    assetId: firstId(image.assetId),
+    localPath: first(image.localPath),
+    // Without them, a picture in its mat would count as the artwork as it comes.
+    ...(image.variantKey && {
+      variantKey: image.variantKey,
+      trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
+    }),
+  }
+}
+
+export function hasUsableArtworkSource({ localPath, full_url, url, urls }: ArtworkSnapshot): boolean {
+  return [localPath, full_url, url, urls?.raw, urls?.full, urls?.regular, urls?.thumb].some((text) =>
+    text?.trim(),
+  )
+}
+
+export const isLocalSnapshot = (snapshot: ArtworkSnapshot | null): boolean =>
+  Boolean(snapshot && (snapshot.localPath || snapshot.assetId || snapshot.kind === 'local'))
+
+/** Everything that the collections show and that can be sent. */
+export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
+  collections.flatMap((collection) =>
+    getCollectionDisplayImages(collection)
+      .map((image) => makeArtworkSnapshot(image, collection))
+      .filter(hasUsableArtworkSource),
+  )
+
+/** A collection's row, as a sync takes it. */
+export function normalizeSyncRemoteImage(image: Artwork): Artwork {
+  const { id, remoteImageId, image_id, imageId, originalImageId, sourceItemId, sourceImageId, urls } = image
+  const { source, remoteImageSource, image_source, provider } = image
+  return {
+    id: first<string | number>(id, remoteImageId, image_id),
+    source: first(source, remoteImageSource, image_source, provider) ?? 'remote',
+    provider: first(provider, source, remoteImageSource, image_source) ?? 'remote',
+    sourceItemId: first<string | number>(
+      sourceItemId,
+      sourceImageId,
+      remoteImageId,
+      image_id,
+      imageId,
+      originalImageId,
+    ),
+    sourceImageId: first<string | number>(sourceImageId, remoteImageId, image_id, imageId),
+    image_id: first<string | number>(image_id, remoteImageId, sourceImageId),
+    imageId: first<string | number>(imageId, image_id, remoteImageId),
+    originalImageId: first<string | number>(originalImageId, sourceImageId, remoteImageId, image_id),
+    remoteImageId: first<string | number>(remoteImageId, image_id, imageId),
+    remoteImageSource: first(remoteImageSource, source, image_source),
+    variantKey: first(image.variantKey, image.variant_key),
+    recipe: image.recipe && typeof image.recipe === 'object' ? image.recipe : null,
+    urls: urlsOf(image),
+    full_url: first(image.full_url, image.url, urls?.full, urls?.regular),
+    url: first(image.url, image.full_url, urls?.regular, urls?.full),
+    username: first(image.username),
+    title: first(image.title),
+  } as Artwork
+}
