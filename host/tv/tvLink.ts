@@ -83,6 +83,11 @@ export function makeConnectionPool(host: Host): void {
   ofWindow.pool = new TvConnectionPool({
     makeConnection: (onEvent) => makeConnection(host, { pooled: true, onEvent }),
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
+    async ownPreview(connection, contentId) {
+      const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
+      const cache = ofWindow.thumbnailCache
+      return cache?.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date) ?? null
+    },
   })
 }
 

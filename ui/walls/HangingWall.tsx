@@ -1,42 +1,148 @@
-import { memo, useCallback, useMemo } from 'react'
+import { useCallback, useMemo, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
-import type { Wall, WallPanel } from '../../shared/bridge/settings'
+import { Eye } from 'lucide-react'
+import type { Wall } from '../../shared/bridge/settings'
+import { panelRect, splitImageAcrossWall, wallBounds, type WallRect } from '../../shared/wallGeometry'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
-import { tooltip } from '../parts/Tooltip'
-import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
+import { Segments } from '../parts/Segments'
+import { useTvLiveStates } from '../tv/useTvLiveStates'
 import type { WindowTv } from '../window/savedTvs'
-import { useStoreState } from '../window/store/appStore'
+import { Sharpening } from './art/ArtPreview'
+import { wholePictureRect, zoomedTo, type FramedArt } from './art/framedArt'
+import { HangingTv } from './art/HangingTv'
+import type { HoveredPiece } from './art/QueueStrip'
+import { useArtFraming } from './art/useArtFraming'
+import type { ChangeArt } from './art/useWallArt'
+import type { useWallDrag } from './art/useWallDrag'
+import type { SendStatuses } from './art/useWallSend'
+import {
+  activePieceOf,
+  cropTargetOf,
+  framingOf,
+  isHandedOut,
+  isMoved,
+  stagedById,
+  wholeWallPicture,
+  type WallArt,
+} from './art/wallArt'
+import { dropHint } from './art/wallDrag'
+import { WallCropBar } from './art/WallCropBar'
 import { WallCanvas } from './canvas/WallCanvas'
-import styles from './canvas/WallCanvas.module.css'
-import { WallTv } from './canvas/WallTv'
-import { tvsByKey, wallTvLabel } from './canvas/wallTv'
+import canvas from './canvas/WallCanvas.module.css'
+import { wallTvLabel } from './canvas/wallTv'
+import styles from './art/WallArt.module.css'
 
-/** The wall as it hangs, with what each TV shows now. */
-export function HangingWall({ wall, onSetUp }: { wall: Wall; onSetUp(): void }) {
-  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const byKey = useMemo(() => tvsByKey(tvs), [tvs])
+interface HangingWallProps {
+  wall: Wall
+  tvs: ReadonlyMap<string, WindowTv>
+  art: WallArt
+  change: ChangeArt
+  dragging: ReturnType<typeof useWallDrag>
+  statuses: SendStatuses
+  onSetUp(): void
+}
+
+type View = 'now' | 'after'
+
+/** The wall as it hangs, with what each TV shows now or will show. */
+export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetUp }: HangingWallProps) {
+  const { panels, gapCm, bezel } = wall
+  const { payload, target, drag } = dragging
   const live = useTvLiveStates()
   const navigate = useNavigate()
+  const [view, setView] = useState<View>('now')
+  const [hovered, hover] = useState<HoveredPiece | null>(null)
+  const { framed, hands } = useArtFraming(art, panels, change)
+
+  const whole = wholeWallPicture(art)
+  const isEach = isHandedOut(art)
+  const cropTarget = cropTargetOf(art)
+  const boxes = useMemo(
+    () =>
+      whole && art.arrangement === 'split' && panels.length > 0
+        ? splitImageAcrossWall(panels, whole.width, whole.height, art.wallFraming)
+        : [],
+    [whole, art.arrangement, art.wallFraming, panels],
+  )
   const open = useCallback(({ ip }: WindowTv) => void navigate(`/tv/${encodeURIComponent(ip)}`), [navigate])
+  const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
+
+  /** Of the pieces for one TV, the one that it is shown with. */
+  const pieceOn = (tvKey: string) => {
+    if (!isEach) return whole
+    if (tvKey === cropTarget) return activePieceOf(art, tvKey)
+    if (hovered?.tvKey === tvKey && !payload) return stagedById(art, hovered.id)
+    return view === 'after' ? stagedById(art, art.queues.get(tvKey)?.[0]) : null
+  }
+
   return (
-    <div className={styles.stage}>
-      <WallCanvas panels={wall.panels} bezel={wall.bezel}>
-        {() =>
-          wall.panels.map((panel) => (
-            <HangingTv
-              key={panel.tvKey}
-              panel={panel}
-              tv={byKey.get(panel.tvKey)}
-              live={live[panel.tvKey]}
-              gapCm={wall.gapCm}
-              onOpen={open}
-            />
-          ))
+    <div className={canvas.stage} onDragOver={(event) => drag.over(event, null)}>
+      <WallCanvas
+        panels={panels}
+        bezel={bezel}
+        onPressWall={deselect}
+        onPinch={(over, factor) =>
+          hands.pinch(over.closest<HTMLElement>('[data-tv-key]')?.dataset.tvKey, factor)
         }
+      >
+        {({ scale }) => (
+          <>
+            {framed && <WholePicture framed={framed} isOverOthers={isEach} />}
+            {panels.map((panel, index) => {
+              const { tvKey } = panel
+              const piece = pieceOn(tvKey)
+              const isCropTarget = tvKey === cropTarget
+              return (
+                <HangingTv
+                  key={tvKey}
+                  panel={panel}
+                  panels={panels}
+                  tv={tvs.get(tvKey)}
+                  live={live[tvKey]}
+                  gapCm={gapCm}
+                  scale={scale}
+                  mode={whole ? 'whole' : isEach ? 'each' : 'open'}
+                  staged={art.staged}
+                  queue={isEach ? art.queues.get(tvKey) : undefined}
+                  piece={piece}
+                  framing={isEach && piece ? framingOf(art, tvKey, piece.id) : null}
+                  box={boxes[index]}
+                  isPreview={isEach && !isCropTarget && !payload && hovered?.tvKey === tvKey}
+                  isCropTarget={isCropTarget}
+                  isFaded={cropTarget !== null && !isCropTarget}
+                  activeId={isCropTarget && piece ? piece.id : null}
+                  status={statuses[tvKey]}
+                  hint={
+                    target?.tvKey === tvKey && target.place === 'tv' ? dropHint(art, tvKey, payload) : null
+                  }
+                  dropPlace={target?.tvKey === tvKey && target.place !== 'tv' ? target.place : null}
+                  hands={hands}
+                  drag={drag}
+                  change={change}
+                  onOpen={open}
+                  onHover={hover}
+                />
+              )
+            })}
+            {framed && (
+              <WallCropBar
+                name={isEach ? wallTvLabel(tvs.get(framed.panels[0]!.tvKey)) : 'Across the wall'}
+                zoom={framed.framing.zoom}
+                isMoved={isMoved(framed.framing)}
+                onZoom={(zoom) => change((art) => framed.keep(art, zoomedTo(framed, zoom)))}
+                onReset={() => change((art) => framed.keep(art, null))}
+                onDone={isEach ? deselect : undefined}
+                {...(isEach
+                  ? { placement: 'above', at: middleOf(panelRect(framed.panels[0]!), 0) }
+                  : { placement: 'below', at: middleOf(wallBounds(panels), 1) })}
+              />
+            )}
+          </>
+        )}
       </WallCanvas>
-      {wall.panels.length === 0 && (
-        <div className={styles.nothing}>
+      {panels.length === 0 && (
+        <div className={canvas.nothing}>
           <EmptyState
             title="This wall has no TVs yet."
             action={
@@ -47,20 +153,42 @@ export function HangingWall({ wall, onSetUp }: { wall: Wall; onSetUp(): void }) 
           />
         </div>
       )}
+      {isEach && cropTarget === null && art.queues.size > 0 && (
+        <div className={styles.above}>
+          <Segments<View>
+            label="Show the TVs"
+            value={view}
+            options={[
+              { value: 'now', label: 'Now on TVs' },
+              { value: 'after', label: 'After sending' },
+            ]}
+            onChange={setView}
+          />
+        </div>
+      )}
+      {whole && panels.length > 0 && (
+        <div className={styles.above}>
+          <p role="status" className={styles.banner}>
+            <Eye aria-hidden /> Preview — not on your TVs yet
+          </p>
+        </div>
+      )}
     </div>
   )
 }
 
-interface HangingTvProps {
-  panel: WallPanel
-  tv: WindowTv | undefined
-  live: TvLiveState | undefined
-  gapCm: number
-  onOpen(tv: WindowTv): void
-}
-
-const HangingTv = memo(function HangingTv({ onOpen, ...shown }: HangingTvProps) {
-  const { tv } = shown
-  const label = tv && `Open ${wallTvLabel(tv)}`
-  return <WallTv {...shown} aria-label={label} onClick={() => tv && onOpen(tv)} {...tooltip(label)} />
+const middleOf = ({ x, y, width, height }: WallRect, down: 0 | 1) => ({
+  x: x + width / 2,
+  y: y + height * down,
 })
+
+/** Faint around the screens, so that what they leave out stays in sight. */
+function WholePicture({ framed, isOverOthers }: { framed: FramedArt; isOverOthers: boolean }) {
+  const { x, y, width, height } = wholePictureRect(framed)
+  const style = { '--x': x, '--y': y, '--w': width, '--h': height } as CSSProperties
+  return (
+    <div className={styles.around} data-over={isOverOthers || undefined} style={style}>
+      <Sharpening piece={framed.piece} />
+    </div>
+  )
+}

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Check, LayoutGrid, Trash2 } from 'lucide-react'
+import type { Artwork } from '../../shared/artwork'
 import type { Wall } from '../../shared/bridge/settings'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
@@ -10,8 +11,16 @@ import { IconButton } from '../parts/IconButton'
 import { onEnter } from '../parts/onEnter'
 import { Screen } from '../parts/Screen'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
+import type { WindowTv } from '../window/savedTvs'
+import { ArtPanel } from './art/ArtPanel'
+import { useWallArt, type OpenWallArt } from './art/useWallArt'
+import { useWallDrag } from './art/useWallDrag'
+import { useWallSend } from './art/useWallSend'
+import { isHandedOut } from './art/wallArt'
+import { sendLabel } from './art/wallSend'
+import { tvsByKey, wallTvLabel } from './canvas/wallTv'
 import { ArrangeTvs } from './editing/ArrangeTvs'
-import { useWall, type OpenWall } from './editing/useWall'
+import { useWall, type OpenWall as WallEdits } from './editing/useWall'
 import { WallInspector } from './editing/WallInspector'
 import { HangingWall } from './HangingWall'
 import { useRetryOfflineWalls } from './useRetryOfflineWalls'
@@ -34,12 +43,40 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   if (!wall) {
     return <EmptyState icon={<LayoutGrid />} title={isLoaded ? 'This wall no longer exists.' : 'Loading…'} />
   }
-  return isEditing ? <EditWall wall={wall} edits={edits} /> : <ShowWall wall={wall} edits={edits} />
+  return <OpenWall wall={wall} edits={edits} isEditing={isEditing} />
+}
+
+/** Art that lies ready stays so while the TVs are arranged. */
+function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const tvs = useMemo(() => tvsByKey(saved), [saved])
+  const openArt = useWallArt()
+  const nameOf = useCallback((tvKey: PoolTvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
+  const sending = useWallSend(wall, openArt, nameOf)
+  useArrivingArt(openArt.stage)
+  if (isEditing) return <EditWall wall={wall} edits={edits} />
+  return <ShowWall {...{ wall, edits, tvs, openArt, nameOf, sending }} />
+}
+
+/** Whoever sends art to a whole wall leads here with it. */
+function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) {
+  const { pathname, state } = useLocation() as {
+    pathname: string
+    state: { sendImages?: Artwork[]; sendImage?: Artwork } | null
+  }
+  const navigate = useNavigate()
+  useEffect(() => {
+    const arrived = state?.sendImages ?? (state?.sendImage ? [state.sendImage] : [])
+    if (arrived.length === 0) return
+    // Going back to this screen mustn't stage it all again.
+    void navigate(pathname, { replace: true, state: null })
+    void stage(arrived)
+  }, [state, stage, navigate, pathname])
 }
 
 interface WallProps {
   wall: Wall
-  edits: OpenWall
+  edits: WallEdits
 }
 
 const pathOf = ({ id }: Wall) => `/walls/${encodeURIComponent(id)}`
@@ -112,10 +149,28 @@ function EditWall({ wall, edits }: WallProps) {
   )
 }
 
-function ShowWall({ wall, edits }: WallProps) {
+interface ShowWallProps extends WallProps {
+  tvs: ReadonlyMap<PoolTvKey, WindowTv>
+  openArt: OpenWallArt
+  sending: ReturnType<typeof useWallSend>
+  nameOf(tvKey: PoolTvKey): string
+}
+
+function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps) {
+  const { art, change, preparing } = openArt
+  const { statuses, send } = sending
   const navigate = useNavigate()
   const { state } = useLocation() as { state: { renameWall?: unknown } | null }
+  const dragging = useWallDrag(change)
+  const latestSend = useRef(send)
+  useEffect(() => {
+    latestSend.current = send
+  })
+  const sendNow = useCallback(() => void latestSend.current(), [])
   const edit = () => void navigate(`${pathOf(wall)}/edit`)
+
+  const hasArt = art.staged.length > 0 || preparing.length > 0
+  const isSending = Object.values(statuses).some(({ status }) => status === 'sending')
   return (
     <Screen
       className={styles.screen}
@@ -133,7 +188,32 @@ function ShowWall({ wall, edits }: WallProps) {
         </Button>
       }
     >
-      <HangingWall wall={wall} onSetUp={edit} />
+      <div className={styles.showing}>
+        {hasArt && wall.panels.length > 0 && (
+          <ArtPanel
+            staged={art.staged}
+            arrangement={art.arrangement}
+            picked={art.picked}
+            queues={art.queues}
+            preparing={preparing}
+            sendLabel={sendLabel(art)}
+            canSend={!isSending && (!isHandedOut(art) || art.queues.size > 0)}
+            change={change}
+            drag={dragging.drag}
+            nameOf={nameOf}
+            onSend={sendNow}
+          />
+        )}
+        <HangingWall
+          wall={wall}
+          tvs={tvs}
+          art={art}
+          change={change}
+          dragging={dragging}
+          statuses={statuses}
+          onSetUp={edit}
+        />
+      </div>
     </Screen>
   )
 }

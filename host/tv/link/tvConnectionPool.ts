@@ -43,6 +43,8 @@ const defaultLimits: PoolTimeLimits = {
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
+  /** Our own preview of a piece that we sent: of portrait art, TVs hand out only a landscape strip. */
+  ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   limits?: PoolTimeLimits
   now?: () => number
 }
@@ -347,7 +349,11 @@ export class TvConnectionPool {
     return thumbnail
   }
 
-  private async fetchThumbnail({ connection }: PoolEntry, contentId: string): Promise<string | null> {
+  private async fetchThumbnail(entry: PoolEntry, contentId: string): Promise<string | null> {
+    const { connection, tv } = entry
+    const isUpright = (entry.orientation ?? tv.orientation) === 'portrait'
+    const own = isUpright && (await this.options.ownPreview?.(connection, contentId).catch(() => null))
+    if (own) return own
     const first = await connection.getThumbnail(contentId, { source: 'wall' })
     if (first) return first
     await pause(this.limits.thumbnailRetry)

@@ -9,18 +9,22 @@ import { SingleTvIcon } from '../WallIcon'
 import { connectionLook, wallTvLabel } from './wallTv'
 import styles from './WallCanvas.module.css'
 
-export interface WallTvProps extends Omit<ComponentProps<'button'>, 'children'> {
+export interface WallTvProps extends ComponentProps<'button'> {
   panel: WallPanel
   /** Undefined once the TV isn't saved any more. */
   tv: WindowTv | undefined
   live: TvLiveState | undefined
   gapCm: number
   isSelected?: boolean
+  /** Another TV is what matters now. */
+  isFaded?: boolean
   /** Takes the place of the TV's own art. */
   preview?: ReactNode
   badge?: ReactNode
   withoutPill?: boolean
   withSize?: boolean
+  /** Belongs to the TV and hangs beside its frame. */
+  children?: ReactNode
 }
 
 /** One TV as it hangs: its frame, what it shows, and a pill with its name above. */
@@ -30,11 +34,12 @@ export function WallTv({
   live,
   gapCm,
   isSelected,
+  isFaded,
   preview,
   badge,
   withoutPill,
   withSize,
-  className,
+  children,
   ...frame
 }: WallTvProps) {
   const name = wallTvLabel(tv)
@@ -42,7 +47,8 @@ export function WallTv({
   const { tone, label } = connectionLook(Boolean(tv), live?.state)
   return (
     <div
-      className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected, className)}
+      className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
+      data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >
       <button type="button" aria-label={name} {...frame} className={styles.frame}>
@@ -53,7 +59,7 @@ export function WallTv({
         {badge ??
           (isConnected && live.artMode === 'off' && (
             <span className={styles.badge}>
-              <MonitorOff aria-hidden /> Art mode off
+              <MonitorOff aria-hidden /> <span>Art mode off</span>
             </span>
           ))}
       </button>
@@ -65,6 +71,7 @@ export function WallTv({
           {withSize && <span className={styles.quiet}>{panel.sizeInches}″</span>}
         </div>
       )}
+      {children}
     </div>
   )
 }

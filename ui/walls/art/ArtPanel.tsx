@@ -1,0 +1,113 @@
+import { memo } from 'react'
+import { Trash2 } from 'lucide-react'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { Button } from '../../parts/Button'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { Spinner } from '../../parts/Spinner'
+import { ArrangementIcon } from './ArrangementIcon'
+import { Tray } from './Tray'
+import type { ChangeArt, Preparing } from './useWallArt'
+import type { WallDrag } from './useWallDrag'
+import { clearArt, isHandedOut, type Arrangement, type WallArt } from './wallArt'
+import styles from './ArtPanel.module.css'
+
+interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked' | 'queues'> {
+  preparing: readonly Preparing[]
+  sendLabel: string
+  canSend: boolean
+  change: ChangeArt
+  drag: WallDrag
+  nameOf(tvKey: PoolTvKey): string
+  onSend(): void
+}
+
+/** The art that lies ready for a wall. Not drawn anew while a piece is being moved on its TV. */
+export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
+  const { staged, arrangement, picked, queues, preparing, sendLabel, canSend, change, drag } = props
+  const isPreparing = preparing.length > 0
+  return (
+    <aside className={styles.panel} aria-label="Art for this wall">
+      <header className={styles.header}>
+        <h2>Art</h2>
+        {staged.length > 0 && (
+          <IconButton
+            small
+            label="Clear all"
+            aria-label="Clear all art"
+            icon={<Trash2 />}
+            onClick={() => change(clearArt)}
+          />
+        )}
+      </header>
+      <div className={styles.body}>
+        {isPreparing ? (
+          <PreparingArt preparing={preparing} />
+        ) : (
+          <Tray
+            staged={staged}
+            picked={picked}
+            queues={queues}
+            isHandedOut={isHandedOut({ staged, arrangement })}
+            change={change}
+            drag={drag}
+            nameOf={props.nameOf}
+          />
+        )}
+        {!isPreparing && staged.length === 1 && (
+          <Arrangements
+            chosen={arrangement}
+            onChoose={(arrangement) => change((art) => ({ ...art, arrangement }))}
+          />
+        )}
+      </div>
+      {staged.length > 0 && (
+        <Button variant="primary" disabled={!canSend} className={styles.send} onClick={props.onSend}>
+          {sendLabel}
+        </Button>
+      )}
+    </aside>
+  )
+})
+
+const PreparingArt = ({ preparing }: { preparing: readonly Preparing[] }) => (
+  <ul aria-label="Preparing art" className={styles.preparing}>
+    {preparing.map(({ key, thumbnail, isDone }) => (
+      <li key={key}>
+        <Picture src={thumbnail} alt="" />
+        {!isDone && <Spinner size={22} />}
+      </li>
+    ))}
+  </ul>
+)
+
+const arrangements: { value: Arrangement; label: string; detail: string }[] = [
+  { value: 'one', label: 'One TV', detail: 'Drag it onto a TV' },
+  { value: 'split', label: 'Across the wall', detail: 'Spans every TV' },
+  { value: 'same', label: 'Same on each', detail: 'Whole artwork on each' },
+]
+
+interface ArrangementsProps {
+  chosen: Arrangement
+  onChoose(arrangement: Arrangement): void
+}
+
+const Arrangements = ({ chosen, onChoose }: ArrangementsProps) => (
+  <div role="radiogroup" aria-label="Arrangement" className={styles.arrangements}>
+    {arrangements.map(({ value, label, detail }) => (
+      <label key={value}>
+        <input
+          type="radio"
+          name="wall-arrangement"
+          checked={value === chosen}
+          onChange={() => onChoose(value)}
+        />
+        <ArrangementIcon arrangement={value} />
+        <span>
+          {label}
+          <small>{detail}</small>
+        </span>
+      </label>
+    ))}
+  </div>
+)

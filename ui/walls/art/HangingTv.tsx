@@ -1,0 +1,146 @@
+import { memo, type KeyboardEvent } from 'react'
+import { Eye } from 'lucide-react'
+import type { Rect } from '../../../shared/frameMatting'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { splitImageAcrossWall } from '../../../shared/wallGeometry'
+import { tooltip } from '../../parts/Tooltip'
+import type { TvLiveState } from '../../tv/useTvLiveStates'
+import type { WindowTv } from '../../window/savedTvs'
+import { WallTv } from '../canvas/WallTv'
+import { wallTvLabel } from '../canvas/wallTv'
+import canvas from '../canvas/WallCanvas.module.css'
+import { ArtPreview } from './ArtPreview'
+import { queueLayout } from './queueLayout'
+import { QueueStrip, type HoveredPiece } from './QueueStrip'
+import { SendBadge } from './SendBadge'
+import type { ArtHands } from './useArtFraming'
+import type { ChangeArt } from './useWallArt'
+import type { DropTarget, WallDrag } from './useWallDrag'
+import type { SendStatus } from './useWallSend'
+import { append, stagedById, type Framing, type StagedArt } from './wallArt'
+import styles from './WallArt.module.css'
+
+export interface HangingTvProps {
+  panel: WallPanel
+  panels: readonly WallPanel[]
+  tv: WindowTv | undefined
+  live: TvLiveState | undefined
+  gapCm: number
+  /** Pixels for each centimetre. */
+  scale: number
+  /** What pressing a TV is about: its own screen, its art for the next send, or the wall's one picture. */
+  mode: 'open' | 'each' | 'whole'
+  staged: readonly StagedArt[]
+  queue: readonly string[] | undefined
+  /** What it is shown with instead of its own art. */
+  piece: StagedArt | null
+  /** How the piece sits on this one TV … */
+  framing: Framing | null
+  /** … or which part of it this TV gets. */
+  box: Rect | undefined
+  isPreview: boolean
+  isCropTarget: boolean
+  /** Another TV's art is being framed. */
+  isFaded: boolean
+  activeId: string | null
+  status: SendStatus | undefined
+  hint: string | null
+  dropPlace: DropTarget['place'] | null
+  hands: ArtHands
+  drag: WallDrag
+  change: ChangeArt
+  onOpen(tv: WindowTv): void
+  onHover(piece: HoveredPiece | null): void
+}
+
+/** A TV of the wall with what it shows, or will show. */
+export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
+  const { panel, panels, tv, mode, staged, queue, piece, framing, box, isCropTarget, status, hint } = props
+  const { hands, drag, change, onOpen } = props
+  const { tvKey } = panel
+  const name = wallTvLabel(tv)
+  const pieces = queue?.map((id) => stagedById({ staged }, id)).filter((one) => one !== null)
+  const cut = piece && framing ? splitImageAcrossWall([panel], piece.width, piece.height, framing)[0] : box
+
+  const click = () => {
+    if (mode === 'open') return tv && onOpen(tv)
+    if (mode === 'each' && !hands.endsDrag() && queue) {
+      change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
+    }
+  }
+  // Whoever can't drag picks pieces in the tray and gives them to a TV with Enter.
+  const pressKey = (event: KeyboardEvent) => {
+    hands.nudge(panel, event)
+    if (event.key !== 'Enter' || mode !== 'each') return
+    change((art) => {
+      const given = append(art, tvKey, art.picked)
+      if (given === art) return art
+      return { ...given, picked: [] }
+    })
+  }
+  const label =
+    mode === 'open'
+      ? tv && `Open ${name}`
+      : isCropTarget
+        ? 'Drag to move the art · pinch to size it'
+        : mode === 'each' && queue
+          ? 'Crop'
+          : undefined
+
+  return (
+    <WallTv
+      panel={panel}
+      tv={tv}
+      live={props.live}
+      gapCm={props.gapCm}
+      isSelected={isCropTarget}
+      withoutPill={isCropTarget}
+      isFaded={props.isFaded}
+      preview={piece && <ArtPreview piece={piece} box={cut} />}
+      badge={
+        (hint && <span className={styles.hint}>{hint}</span>) ||
+        (status && (
+          <span className={canvas.badge} role="status" data-status={status.status}>
+            <SendBadge {...status} />
+          </span>
+        )) ||
+        (props.isPreview && (
+          <span className={canvas.badge}>
+            <Eye aria-hidden /> <span>Preview</span>
+          </span>
+        )) ||
+        undefined
+      }
+      data-tv-key={tvKey}
+      data-target={hint ? '' : undefined}
+      data-art={mode === 'whole' || isCropTarget ? 'movable' : undefined}
+      aria-label={mode === 'open' && tv ? `Open ${name}` : name}
+      aria-pressed={mode === 'each' && queue ? isCropTarget : undefined}
+      draggable={mode === 'each' && Boolean(queue) && !isCropTarget}
+      onDragStart={(event) => drag.start(event, { fromTvKey: tvKey })}
+      onDragOver={(event) => mode === 'each' && drag.over(event, { tvKey, place: 'tv' })}
+      onDrop={(event) => drag.drop(event, { tvKey, place: 'tv' })}
+      onPointerDown={(event) => hands.press(panel, event)}
+      onPointerMove={hands.move}
+      onPointerUp={hands.release}
+      onPointerCancel={hands.release}
+      onKeyDown={pressKey}
+      onClick={click}
+      {...tooltip(label)}
+    >
+      {mode === 'each' && pieces && pieces.length > 0 && (
+        <QueueStrip
+          {...queueLayout(panel, panels, pieces.length, props.scale)}
+          tvKey={tvKey}
+          tvName={name}
+          pieces={pieces}
+          activeId={isCropTarget ? props.activeId : null}
+          dropPlace={props.dropPlace}
+          change={change}
+          drag={drag}
+          onHover={props.onHover}
+        />
+      )}
+    </WallTv>
+  )
+})

@@ -1,0 +1,105 @@
+import { memo, type CSSProperties } from 'react'
+import { X } from 'lucide-react'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { IconButton } from '../../parts/IconButton'
+import { localCopyUrl } from '../../parts/pictureAddress'
+import { tooltip } from '../../parts/Tooltip'
+import { TRAY_WIDTH_PX } from './ArtPreview'
+import type { QueueLayout } from './queueLayout'
+import type { ChangeArt } from './useWallArt'
+import type { DropTarget, WallDrag } from './useWallDrag'
+import { clearQueue, takeOff, type StagedArt } from './wallArt'
+import styles from './WallArt.module.css'
+
+export interface HoveredPiece {
+  tvKey: PoolTvKey
+  id: string
+}
+
+interface QueueStripProps extends QueueLayout {
+  tvKey: PoolTvKey
+  tvName: string
+  pieces: readonly StagedArt[]
+  /** The one that is being framed. */
+  activeId: string | null
+  /** Where a drag would put something now: in the queue, or at a piece's place. */
+  dropPlace: DropTarget['place'] | null
+  change: ChangeArt
+  drag: WallDrag
+  onHover(piece: HoveredPiece | null): void
+}
+
+/** What a TV will get, in order; the first is for its screen. */
+export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
+  const { tvKey, tvName, pieces, activeId, dropPlace, change, drag, onHover } = props
+  const { isInside, thumbnail, hasLabel } = props
+  const frameOnTv = (id: string) =>
+    change((art) => ({ ...art, selected: tvKey, active: new Map(art.active).set(tvKey, id) }))
+  return (
+    <div
+      role="group"
+      aria-label={`Art for ${tvName}`}
+      className={isInside ? styles.queueInside : styles.queue}
+      data-target={dropPlace !== null || undefined}
+      style={{ '--thumb-w': `${thumbnail.width}px`, '--thumb-h': `${thumbnail.height}px` } as CSSProperties}
+      onDragOver={(event) => drag.over(event, { tvKey, place: 'queue' })}
+      onDrop={(event) => drag.drop(event, { tvKey, place: 'queue' })}
+    >
+      <ol>
+        {pieces.map((piece, index) => (
+          <li
+            key={piece.id}
+            data-first={index === 0 || undefined}
+            data-active={piece.id === activeId || undefined}
+            data-target={dropPlace === index || undefined}
+            onPointerEnter={(event) => event.buttons === 0 && onHover({ tvKey, id: piece.id })}
+            onPointerLeave={() => onHover(null)}
+            onDragOver={(event) => drag.over(event, { tvKey, place: index })}
+            onDrop={(event) => drag.drop(event, { tvKey, place: index })}
+          >
+            <button
+              type="button"
+              draggable
+              aria-label={piece.name}
+              onClick={() => frameOnTv(piece.id)}
+              onDragStart={(event) => {
+                onHover(null)
+                drag.start(event, { stagedId: piece.id, fromQueue: tvKey, stackIndex: index })
+              }}
+              {...tooltip(
+                index === 0
+                  ? 'On screen after sending · click to crop'
+                  : "Into the TV's library · click to crop",
+              )}
+            >
+              <img src={localCopyUrl(piece.path, TRAY_WIDTH_PX)} alt="" draggable={false} />
+            </button>
+            <button
+              type="button"
+              aria-label={`Take ${piece.name} off ${tvName}`}
+              className={styles.takeOff}
+              onClick={() => {
+                onHover(null)
+                change((art) => takeOff(art, tvKey, piece.id))
+              }}
+            >
+              <X aria-hidden />
+            </button>
+          </li>
+        ))}
+      </ol>
+      {hasLabel && <span className={styles.count}>{pieces.length} to send</span>}
+      <IconButton
+        small
+        label="Keep this TV's art"
+        aria-label={`Keep ${tvName}'s art`}
+        icon={<X />}
+        className={styles.clear}
+        onClick={() => {
+          onHover(null)
+          change((art) => clearQueue(art, tvKey))
+        }}
+      />
+    </div>
+  )
+})

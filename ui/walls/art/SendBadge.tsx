@@ -1,0 +1,31 @@
+import { Check, CircleAlert, Clock } from 'lucide-react'
+import { Spinner } from '../../parts/Spinner'
+import type { SendStatus } from './useWallSend'
+
+const icons = {
+  waiting: <Clock aria-hidden />,
+  sending: <Spinner />,
+  done: <Check aria-hidden />,
+  failed: <CircleAlert aria-hidden />,
+}
+
+/** How far a TV's art has come. */
+export const SendBadge = ({ status, progress }: SendStatus) => (
+  <>
+    {icons[status]}
+    <span>{textOf({ status, progress })}</span>
+  </>
+)
+
+function textOf({ status, progress }: SendStatus): string {
+  switch (status) {
+    case 'waiting':
+      return 'Up next'
+    case 'sending':
+      return progress ? `Sending ${progress.index + 1} of ${progress.total}` : 'Sending'
+    case 'done':
+      return 'Sent'
+    case 'failed':
+      return "Couldn't send"
+  }
+}

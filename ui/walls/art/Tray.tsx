@@ -1,0 +1,133 @@
+import { memo, useEffect, useMemo, useRef, type DragEvent, type MouseEvent } from 'react'
+import { Check, X } from 'lucide-react'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { IconButton } from '../../parts/IconButton'
+import { localCopyUrl } from '../../parts/pictureAddress'
+import { tooltip } from '../../parts/Tooltip'
+import { TRAY_WIDTH_PX } from './ArtPreview'
+import { carryStack } from './carryStack'
+import { useMarquee } from './useMarquee'
+import type { ChangeArt } from './useWallArt'
+import type { WallDrag } from './useWallDrag'
+import { pick, pickAll, removeStaged, type StagedArt, type WallArt } from './wallArt'
+import styles from './ArtPanel.module.css'
+
+interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
+  isHandedOut: boolean
+  change: ChangeArt
+  drag: WallDrag
+  nameOf(tvKey: PoolTvKey): string
+}
+
+/** The staged pieces: picked like files in a folder, and dragged onto TVs. */
+export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf }: TrayProps) {
+  const body = useRef<HTMLUListElement>(null)
+  const { frame, ...pressing } = useMarquee(body, picked, change)
+  const latest = useRef({ staged, picked })
+  useEffect(() => {
+    latest.current = { staged, picked }
+  })
+
+  // The same for as long as the tray lives, so that picking a piece draws only that one anew.
+  const handlers = useMemo(
+    (): TileHandlers => ({
+      pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
+        change((art) => pick(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
+      remove: ({ id }) => change((art) => removeStaged(art, id)),
+      carry(piece, event) {
+        const { staged, picked } = latest.current
+        if (picked.length > 1 && picked.includes(piece.id)) {
+          carryStack(
+            event,
+            staged.filter(({ id }) => picked.includes(id)),
+          )
+          drag.start(event, { stagedIds: picked })
+        } else {
+          change((art) => pickAll(art, [piece.id]))
+          drag.start(event, { stagedId: piece.id })
+        }
+      },
+    }),
+    [change, drag],
+  )
+
+  return (
+    <>
+      {isHandedOut && (
+        <p className={styles.hint}>
+          Drag onto any TVs; each TV&apos;s art waits under it until you send. Pick several (⌘-click or drag a
+          box) to drop them together.
+        </p>
+      )}
+      <ul ref={body} className={styles.tray} {...(isHandedOut && pressing)}>
+        {staged.map((piece) => (
+          <Tile
+            key={piece.id}
+            piece={piece}
+            isPicked={isHandedOut && picked.includes(piece.id)}
+            isHandedOut={isHandedOut}
+            tvs={
+              isHandedOut
+                ? [...queues]
+                    .filter(([, ids]) => ids.includes(piece.id))
+                    .map(([tvKey]) => nameOf(tvKey))
+                    .join(', ')
+                : ''
+            }
+            handlers={handlers}
+          />
+        ))}
+        {frame && <li aria-hidden className={styles.marquee} style={frame} />}
+      </ul>
+    </>
+  )
+}
+
+interface TileHandlers {
+  pick(piece: StagedArt, event: MouseEvent): void
+  carry(piece: StagedArt, event: DragEvent): void
+  remove(piece: StagedArt): void
+}
+
+interface TileProps {
+  piece: StagedArt
+  isPicked: boolean
+  isHandedOut: boolean
+  /** The names of those that will get it. */
+  tvs: string
+  handlers: TileHandlers
+}
+
+const Tile = memo(function Tile({ piece, isPicked, isHandedOut, tvs, handlers }: TileProps) {
+  return (
+    <li className={styles.tile} data-staged={piece.id} {...tooltip(piece.name)}>
+      <button
+        type="button"
+        aria-label={piece.name}
+        aria-pressed={isPicked}
+        disabled={!isHandedOut}
+        draggable={isHandedOut}
+        className={styles.picture}
+        onClick={(event) => handlers.pick(piece, event)}
+        onDragStart={(event) => handlers.carry(piece, event)}
+      >
+        <img
+          src={localCopyUrl(piece.path, TRAY_WIDTH_PX)}
+          alt=""
+          loading="lazy"
+          decoding="async"
+          draggable={false}
+        />
+        {isPicked && <Check aria-hidden className={styles.mark} />}
+      </button>
+      <IconButton
+        small
+        label={`Remove ${piece.name}`}
+        icon={<X />}
+        className={styles.remove}
+        onClick={() => handlers.remove(piece)}
+      />
+      {tvs && <span className={styles.tvs}>{tvs}</span>}
+    </li>
+  )
+})

@@ -1,0 +1,25 @@
+import type { DragEvent } from 'react'
+import type { StagedArt } from './wallArt'
+import styles from './ArtPanel.module.css'
+
+const CENTRE_PX = 36
+
+/** Several pieces hang under the pointer as a small stack with their number. */
+export function carryStack(event: DragEvent, pieces: readonly StagedArt[]): void {
+  const stack = document.createElement('div')
+  stack.className = styles.stack!
+  for (const { id } of pieces.slice(0, 3)) {
+    // The tray's own picture is there already; a new one would come too late.
+    const shown = document.querySelector<HTMLImageElement>(`[data-staged="${id}"] img`)
+    const copy = document.createElement('img')
+    if (shown) copy.src = shown.currentSrc || shown.src
+    stack.append(copy)
+  }
+  const count = document.createElement('span')
+  count.textContent = String(pieces.length)
+  stack.append(count)
+  document.body.append(stack)
+  event.dataTransfer.setDragImage(stack, CENTRE_PX, CENTRE_PX)
+  // The browser takes its picture of it first.
+  setTimeout(() => stack.remove())
+}

@@ -1,0 +1,91 @@
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/wallGeometry'
+import {
+  activePieceOf,
+  centred,
+  cropTargetOf,
+  frame,
+  framingOf,
+  wholeWallPicture,
+  type Framing,
+  type StagedArt,
+  type WallArt,
+} from './wallArt'
+
+/** Art that can be moved and zoomed where it will hang: the picture across the wall, or one on a single TV. */
+export interface FramedArt {
+  panels: readonly WallPanel[]
+  piece: StagedArt
+  framing: Framing
+  /** Null puts it back to the middle. */
+  keep(art: WallArt, framing: Framing | null): WallArt
+}
+
+export const ART_ZOOM_MAX = 4
+export const ART_ZOOM_STEP = 0.25
+/** An arrow key moves the frame by this part of its own size. */
+const KEY_STEP = 0.05
+
+export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
+  const whole = wholeWallPicture(art)
+  if (whole) {
+    if (art.arrangement !== 'split' || panels.length === 0) return null
+    return {
+      panels,
+      piece: whole,
+      framing: art.wallFraming,
+      keep: (art, framing) => ({
+        ...art,
+        wallFraming: framing ?? clampFraming(panels, whole.width, whole.height, centred),
+      }),
+    }
+  }
+  const tvKey = cropTargetOf(art)
+  const panel = panels.find((panel) => panel.tvKey === tvKey)
+  const piece = tvKey !== null && activePieceOf(art, tvKey)
+  if (!panel || !piece) return null
+  return {
+    panels: [panel],
+    piece,
+    framing: framingOf(art, panel.tvKey, piece.id),
+    keep: (art, framing) => frame(art, panel.tvKey, piece.id, framing),
+  }
+}
+
+const clamped = ({ panels, piece }: FramedArt, framing: Framing) =>
+  clampFraming(panels, piece.width, piece.height, framing)
+
+/** The art under a pointer that has gone so many centimetres on the wall. */
+export function dragged(framed: FramedArt, dxCm: number, dyCm: number): Framing {
+  const { panels, piece, framing } = framed
+  const { scale } = wallRegionOnImage(panels, piece.width, piece.height, framing)
+  return clamped(framed, {
+    zoom: framing.zoom,
+    cx: framing.cx - (dxCm * scale) / piece.width,
+    cy: framing.cy - (dyCm * scale) / piece.height,
+  })
+}
+
+export function nudged(framed: FramedArt, [right, down]: readonly [number, number]): Framing {
+  const { panels, piece, framing } = framed
+  const { width, height } = wallRegionOnImage(panels, piece.width, piece.height, framing)
+  return clamped(framed, {
+    zoom: framing.zoom,
+    cx: framing.cx + (right * KEY_STEP * width) / piece.width,
+    cy: framing.cy + (down * KEY_STEP * height) / piece.height,
+  })
+}
+
+export const zoomedTo = (framed: FramedArt, zoom: number): Framing =>
+  clamped(framed, { ...framed.framing, zoom: Math.min(ART_ZOOM_MAX, Math.max(1, zoom)) })
+
+/** Where the whole picture lies on the wall, also beyond the screens. */
+export function wholePictureRect({ panels, piece, framing }: FramedArt): WallRect {
+  const { bounds, left, top, scale } = wallRegionOnImage(panels, piece.width, piece.height, framing)
+  return {
+    x: bounds.x - left / scale,
+    y: bounds.y - top / scale,
+    width: piece.width / scale,
+    height: piece.height / scale,
+  }
+}

@@ -1,0 +1,71 @@
+import type { Size } from '../../../shared/bridge/pictures'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { BEZEL_WIDTH_CM, panelRect } from '../../../shared/wallGeometry'
+
+const QUEUE_ROW_PX = 40
+const QUEUE_ROW_PORTRAIT_PX = 58
+export const QUEUE_GAP_PX = 10
+const QUEUE_THUMB_GAP_PX = 6
+/** Above a TV hangs its name. */
+const PILL_SPACE_PX = 28
+/** Inside a TV's frame. */
+const INSET_PX = 8
+
+export interface QueueLayout {
+  /** Below the TV, or over the bottom of its screen where another one hangs close below. */
+  isInside: boolean
+  thumbnail: Size
+  hasLabel: boolean
+}
+
+/** How a TV's queue fits below it, on a wall drawn with so many pixels for each centimetre. */
+export function queueLayout(
+  panel: WallPanel,
+  panels: readonly WallPanel[],
+  count: number,
+  scale: number,
+): QueueLayout {
+  const screen = panelRect(panel)
+  const bezel = Math.max(2, BEZEL_WIDTH_CM * scale)
+  const outer = (one: WallPanel) => {
+    const { x, y, width, height } = panelRect(one)
+    return {
+      left: x * scale - bezel,
+      top: y * scale - bezel,
+      right: (x + width) * scale + bezel,
+      bottom: (y + height) * scale + bezel,
+    }
+  }
+  const fit = (available: number, rowHeight: number) => {
+    const width = Math.round((rowHeight * screen.width) / screen.height)
+    const hasLabel = available > 2 * width + 110
+    const usable = available - (hasLabel ? 90 : 0) - 30
+    const perRow = Math.max(1, Math.floor((usable + QUEUE_THUMB_GAP_PX) / (width + QUEUE_THUMB_GAP_PX)))
+    const rows = Math.ceil(count / perRow)
+    return {
+      thumbnail: { width, height: rowHeight },
+      hasLabel,
+      height: rows * rowHeight + (rows - 1) * QUEUE_THUMB_GAP_PX,
+    }
+  }
+
+  const own = outer(panel)
+  const width = own.right - own.left
+  const rowHeight = screen.height > screen.width ? QUEUE_ROW_PORTRAIT_PX : QUEUE_ROW_PX
+  const below = fit(width, rowHeight)
+  const top = own.bottom + QUEUE_GAP_PX
+  const isTaken = panels.some((other) => {
+    if (other.tvKey === panel.tvKey) return false
+    const box = outer(other)
+    return (
+      box.left < own.right &&
+      box.right > own.left &&
+      box.top - PILL_SPACE_PX < top + below.height &&
+      box.bottom > top
+    )
+  })
+  const { thumbnail, hasLabel } = isTaken
+    ? fit(width - 2 * (bezel + INSET_PX), Math.min(rowHeight, Math.max(18, screen.height * scale * 0.22)))
+    : below
+  return { isInside: isTaken, thumbnail, hasLabel }
+}

@@ -1,0 +1,63 @@
+import type { Artwork } from '../../../shared/artwork'
+import { sentUrlOf } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { hostBridge } from '../../bridge'
+import { localFileUrl } from '../../parts/pictureAddress'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import type { StagedArt } from './wallArt'
+
+/** Stands in the tray while a picture is being fetched. */
+export function thumbnailOf(artwork: Artwork): string | null {
+  const { localPath, urls } = artwork
+  if (localPath) return localFileUrl(localPath)
+  const address =
+    urls?.thumb ||
+    urls?.small ||
+    artwork.thumb_url ||
+    artwork.thumbnail ||
+    urls?.regular ||
+    artwork.regular_url
+  return toDisplayImageUrl(address)
+}
+
+/** Fetches a copy to send; null when the artwork can't be had or read. */
+export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
+  let path: string | null = null
+  try {
+    path = await copyOf(artwork)
+    const size = path && (await hostBridge.image.getDimensions(path))
+    if (path && size && size.width > 0 && size.height > 0) {
+      return {
+        id: crypto.randomUUID(),
+        path,
+        ...size,
+        name:
+          artwork.title || artwork.username || altTextOf(artwork) || artwork.description || 'Selected art',
+        source: artwork.localPath && !artwork.image_id ? null : artwork,
+      }
+    }
+  } catch (error) {
+    console.warn('[Walls] An artwork could not be loaded:', error)
+  }
+  if (path) deleteStaged([{ path }])
+  return null
+}
+
+export function deleteStaged(pieces: readonly Pick<StagedArt, 'path'>[]): void {
+  for (const { path } of pieces) {
+    hostBridge.file
+      .deleteTemp(path)
+      .catch((error: unknown) => console.warn('[Walls] A copy stays in the temporary folder:', error))
+  }
+}
+
+async function copyOf(artwork: Artwork): Promise<string | null> {
+  const { localPath, recipe, urls, regular_url } = artwork
+  if (localPath) return hostBridge.file.copyToTemp(localPath)
+  // Its addresses lead to one of its pictures only.
+  if (isCollageRecipe(recipe)) return hostBridge.image.renderCollageRecipe(recipe)
+  const address = sentUrlOf(artwork) || urls?.regular || regular_url
+  return address ? hostBridge.image.downloadOriginal(address, null) : null
+}
+
+const altTextOf = (artwork: Artwork) => (artwork as { alt_description?: string | null }).alt_description

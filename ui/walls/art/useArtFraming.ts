@@ -1,0 +1,84 @@
+import { useEffect, useMemo, useRef, type KeyboardEvent, type PointerEvent } from 'react'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { panelRect } from '../../../shared/wallGeometry'
+import { dragged, framedArtOf, nudged, zoomedTo, type FramedArt } from './framedArt'
+import type { ChangeArt } from './useWallArt'
+import type { WallArt } from './wallArt'
+
+const dragBeginsPx = 3
+const arrows: Record<string, [right: number, down: number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+}
+
+interface Drag {
+  start: FramedArt
+  fromX: number
+  fromY: number
+  /** Pixels for each centimetre of wall. */
+  scale: number
+}
+
+/** Hands on the art of a wall: it is dragged, nudged and sized where it will hang. */
+export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change: ChangeArt) {
+  const framed = useMemo(() => framedArtOf(art, panels), [art, panels])
+  const latest = useRef(framed)
+  useEffect(() => {
+    latest.current = framed
+  })
+
+  // The same for as long as the wall is open, so that a drag draws only the TVs whose art moves.
+  const hands = useMemo(() => {
+    let drag: Drag | null = null
+    let hasDragged = false
+    const artOn = (panel: WallPanel) =>
+      latest.current?.panels.some(({ tvKey }) => tvKey === panel.tvKey) ? latest.current : null
+    return {
+      press(panel: WallPanel, event: PointerEvent<HTMLElement>) {
+        const start = event.button === 0 && artOn(panel)
+        if (!start) return
+        hasDragged = false
+        event.currentTarget.setPointerCapture(event.pointerId)
+        const { width } = event.currentTarget.parentElement!.getBoundingClientRect()
+        const { clientX: fromX, clientY: fromY } = event
+        drag = { start, fromX, fromY, scale: width / panelRect(panel).width }
+      },
+      move({ clientX, clientY }: PointerEvent) {
+        if (!drag) return
+        const { start, fromX, fromY, scale } = drag
+        const [dx, dy] = [clientX - fromX, clientY - fromY]
+        hasDragged ||= Math.hypot(dx, dy) > dragBeginsPx
+        change((art) => start.keep(art, dragged(start, dx / scale, dy / scale)))
+      },
+      release() {
+        drag = null
+      },
+      /** Whether a click only ends a drag. */
+      endsDrag() {
+        const wasDragged = hasDragged
+        hasDragged = false
+        return wasDragged
+      },
+      nudge(panel: WallPanel, event: KeyboardEvent) {
+        const framed = artOn(panel)
+        const step = arrows[event.key]
+        if (!framed || !step) return
+        event.preventDefault()
+        change((art) => framed.keep(art, nudged(framed, step)))
+      },
+      /** Answers whether there is art to size on that TV. */
+      pinch(tvKey: string | undefined, factor: number): boolean {
+        const framed = latest.current
+        if (!framed?.panels.some((panel) => panel.tvKey === tvKey)) return false
+        change((art) => framed.keep(art, zoomedTo(framed, framed.framing.zoom * factor)))
+        return true
+      },
+    }
+  }, [change])
+
+  return { framed, hands }
+}
+
+export type ArtHands = ReturnType<typeof useArtFraming>['hands']

@@ -1,0 +1,69 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Wall } from '../../../shared/bridge/settings'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { hostBridge } from '../../bridge'
+import { toUserMessage } from '../../window/toUserMessage'
+import type { OpenWallArt } from './useWallArt'
+import { recipientsOf, sendRequestOf } from './wallSend'
+
+export interface SendStatus {
+  status: 'waiting' | 'sending' | 'done' | 'failed'
+  /** Of several pictures. */
+  progress?: { index: number; total: number }
+}
+
+export type SendStatuses = Readonly<Record<PoolTvKey, SendStatus>>
+
+const marksStayMs = 1500
+const none: SendStatuses = {}
+
+/** Sends what is staged. `statuses` also follows the sends that others start, such as an automation. */
+export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
+  const [statuses, setStatuses] = useState(none)
+  const isSending = useRef(false)
+  const cleaning = useRef<number | undefined>(undefined)
+
+  useEffect(() => {
+    const stop = hostBridge.walls.onSendProgress((event) => {
+      const { tvKey, status } = event
+      const progress =
+        event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
+      setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
+    })
+    return () => {
+      stop()
+      window.clearTimeout(cleaning.current)
+    }
+  }, [])
+
+  const send = async () => {
+    const request = sendRequestOf(wall, art)
+    // Two clicks are one wish.
+    if (!request || isSending.current) return
+    isSending.current = true
+    // The marks of the send before would otherwise take these along.
+    window.clearTimeout(cleaning.current)
+    setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
+    try {
+      const results = await whileSending(() => hostBridge.walls.send(request))
+      const failed = results.filter(({ success }) => !success)
+      // Somebody has taken the TVs off the wall.
+      if (results.length === 0) toast.error('Sending failed')
+      else if (failed.length > 0) {
+        toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
+      } else {
+        toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
+        clearSent(art)
+      }
+    } catch (error) {
+      toast.error(toUserMessage(error, 'Sending failed'))
+    }
+    isSending.current = false
+    cleaning.current = window.setTimeout(() => setStatuses(none), marksStayMs)
+  }
+
+  return { statuses, send }
+}
+
+type NameOf = (tvKey: PoolTvKey) => string

@@ -1,0 +1,162 @@
+import { expect, test } from 'vitest'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { dragged, framedArtOf, zoomedTo } from './framedArt'
+import { queueLayout } from './queueLayout'
+import {
+  centred,
+  clearQueue,
+  frame,
+  noArt,
+  pick,
+  removeStaged,
+  takeOff,
+  type StagedArt,
+  type WallArt,
+} from './wallArt'
+import { drop, dropHint, type DropPlace, type WallDragPayload } from './wallDrag'
+import { recipientsOf, sendLabel, sendRequestOf } from './wallSend'
+
+const stage = (id: string): StagedArt => ({
+  id,
+  path: `/tmp/${id}.jpg`,
+  width: 4000,
+  height: 2000,
+  name: id.toUpperCase(),
+  source: { id, image_id: id, source: 'met' },
+})
+const panels: WallPanel[] = [
+  { tvKey: 'hall', x: 0, y: 0, sizeInches: 65, orientation: 'landscape' },
+  { tvKey: 'attic', x: 148.9, y: 0, sizeInches: 65, orientation: 'portrait' },
+]
+const wall = { id: 'wall', name: 'Wall', gapCm: 5, bezel: 'gray' as const, panels }
+const moved = { zoom: 2, cx: 0.5, cy: 0.5 }
+
+const artOf = (queues: Record<string, string>, staged = 'abcd'): WallArt => ({
+  ...noArt,
+  staged: [...staged].map(stage),
+  queues: new Map(Object.entries(queues).map(([tvKey, ids]) => [tvKey, [...ids]])),
+})
+const queuesOf = ({ queues }: WallArt) =>
+  Object.fromEntries([...queues].map(([tvKey, ids]) => [tvKey, ids.join('')]))
+
+const ofTray: WallDragPayload = { stagedId: 'a' }
+const several: WallDragPayload = { stagedIds: ['a', 'b', 'c'] }
+const all: WallDragPayload = { fromTvKey: 'hall' }
+const queued = (stackIndex: number, stagedId = 'abc'[stackIndex]!): WallDragPayload => ({
+  stagedId,
+  fromQueue: 'hall',
+  stackIndex,
+})
+
+test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | null, object]>([
+  ['a piece on an empty TV', ofTray, 'tv', { hall: 'b' }, 'Drop here', { hall: 'b', attic: 'a' }],
+  ['a piece on a TV with others', ofTray, 'tv', { attic: 'b' }, 'Add to stack', { attic: 'ba' }],
+  ['a piece twice', ofTray, 'tv', { attic: 'a' }, 'Already on this TV', { attic: 'a' }],
+  ['several pieces', several, 'queue', { attic: 'b' }, 'Add 2 here', { attic: 'bac' }],
+  ['several twice', several, 'tv', { attic: 'cba' }, 'Already on this TV', { attic: 'cba' }],
+  ['a queued piece', queued(0), 'tv', { hall: 'ab' }, 'Move here', { hall: 'b', attic: 'a' }],
+  ['the last queued piece', queued(0), 0, { hall: 'a', attic: 'b' }, 'Move here', { attic: 'ba' }],
+  ['a whole queue', all, 'tv', { hall: 'ab' }, 'Swap', { attic: 'ab' }],
+  ['a queue on a queue', all, 'queue', { hall: 'ab', attic: 'c' }, 'Swap', { hall: 'c', attic: 'ab' }],
+])('%s', (_, payload, place, before, hint, after) => {
+  const art = artOf(before)
+  expect(dropHint(art, 'attic', payload)).toBe(hint)
+  expect(queuesOf(drop(art, 'attic', payload, place))).toEqual(after)
+})
+
+test.each<[WallDragPayload, DropPlace, string]>([
+  [queued(0), 2, 'bca'],
+  [queued(2), 0, 'cab'],
+  [queued(0), 'queue', 'bca'],
+  [queued(1), 1, 'abc'],
+  [queued(7, 'x'), 0, 'abc'],
+  [queued(0), 'tv', 'abc'],
+  [all, 'tv', 'abc'],
+])('%j let go on its own TV at %s gives %s', (payload, place, after) => {
+  const art = artOf({ hall: 'abc' })
+  expect(dropHint(art, 'hall', payload)).toBeNull()
+  expect(queuesOf(drop(art, 'hall', payload, place))).toEqual({ hall: after })
+})
+
+test('framings go where their pieces go', () => {
+  const art = frame(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
+  const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
+  expect(framings(drop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
+  expect(framings(drop(art, 'attic', queued(0), 'tv'))).toEqual({})
+  expect(framings(clearQueue(art, 'hall'))).toEqual({})
+  const without = removeStaged(art, 'a')
+  expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
+    {},
+    { hall: 'b', attic: 'c' },
+    3,
+  ])
+  expect(queuesOf(takeOff(without, 'hall', 'b'))).toEqual({ attic: 'c' })
+})
+
+test('pieces are picked like files in a folder', () => {
+  const clicks: [string, string, string][] = [
+    ['b', '', 'b'],
+    ['d', 'range', 'bcd'],
+    ['a', 'range', 'ab'],
+    ['d', 'add', 'abd'],
+    ['a', 'add', 'bd'],
+    ['c', 'range add', 'abcd'],
+    ['c', '', 'c'],
+    ['c', '', ''],
+  ]
+  clicks.reduce((art, [id, keys, expected]) => {
+    const next = pick(art, id, { range: keys.includes('range'), add: keys.includes('add') })
+    expect(next.picked.join('')).toBe(expected)
+    return next
+  }, artOf({}))
+})
+
+test.each([
+  [artOf({}), 'Send', null],
+  [artOf({ hall: 'a', attic: 'b' }), 'Send to 2 TVs', '2 artworks'],
+  [artOf({ hall: 'a', attic: 'ab' }), 'Send 3 pieces to 2 TVs', 'A'],
+  [artOf({ hall: 'abc' }), 'Send 3 pieces to 1 TV', 'A'],
+  [{ ...artOf({}, 'a'), arrangement: 'same' as const }, 'Send to Wall', 'A'],
+])('a send of %# says what it does', (art, label, name) => {
+  expect([sendLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
+})
+
+test('a piece that was moved on its TV is sent as a cut of its own', () => {
+  const art = frame(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
+  const request = sendRequestOf(wall, art)!
+  expect(recipientsOf(request)).toEqual(['attic', 'hall'])
+  expect(request.assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
+    ['attic', '/tmp/b.jpg'],
+    ['attic', '/tmp/a.jpg'],
+    ['hall', '/tmp/a.jpg'],
+  ])
+  const [, plain, cut] = request.assignments!
+  expect(plain!.artwork).toBe(art.staged[0]!.source)
+  expect(cut!.artwork).toMatchObject({
+    trackAsDistinctVariant: true,
+    recipe: { orientationMode: 'landscape', cropPct: { widthPct: 0.4445, heightPct: 0.5 } },
+  })
+})
+
+test('art follows the pointer and never leaves the screen', () => {
+  const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
+  const framed = framedArtOf(art, panels)!
+  // At the picture's full height, a screen shows 3556 of its 4000 pixels.
+  expect(dragged(framed, 5, 30).cy).toBe(0.5)
+  expect(dragged(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
+  expect(dragged(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)
+  expect([zoomedTo(framed, 4.15).zoom, zoomedTo(framed, 0.85)]).toEqual([4, centred])
+  expect(framedArtOf({ ...art, selected: 'attic' }, panels)).toBeNull()
+})
+
+test('a queue hangs below its TV, unless another one is in the way', () => {
+  const above = panels[0]!
+  const below = { ...above, tvKey: 'below', y: 86 }
+  const free = { isInside: false, thumbnail: { width: 71, height: 40 }, hasLabel: true }
+  expect(queueLayout(above, panels, 2, 2)).toMatchObject(free)
+  expect(queueLayout(above, [above, below], 2, 3)).toMatchObject({ ...free, isInside: true })
+  expect(queueLayout(above, [above, below], 2, 0.5)).toMatchObject({
+    thumbnail: { width: 32, height: 18 },
+    hasLabel: false,
+  })
+})

@@ -1,0 +1,77 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { WallAssignment, WallSendRequest } from '../../../shared/bridge/scenesAndWalls'
+import type { Wall, WallPanel } from '../../../shared/bridge/settings'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { splitImageAcrossWall } from '../../../shared/wallGeometry'
+import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
+import {
+  centred,
+  framingKey,
+  isMoved,
+  stagedById,
+  wholeWallPicture,
+  type Framing,
+  type StagedArt,
+  type WallArt,
+} from './wallArt'
+
+const tvs = (count: number) => (count === 1 ? '1 TV' : `${count} TVs`)
+
+export function sendLabel(art: WallArt): string {
+  if (wholeWallPicture(art)) return 'Send to Wall'
+  const count = art.queues.size
+  const pieces = [...art.queues.values()].flat().length
+  if (count === 0) return 'Send'
+  return pieces === count ? `Send to ${tvs(count)}` : `Send ${pieces} pieces to ${tvs(count)}`
+}
+
+/** What the host is asked to send; null while no TV is to get anything. */
+export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
+  const request = { wallId: wall.id, panels: wall.panels, setupName: setupNameOf(art) }
+  const picture = wholeWallPicture(art)
+  if (picture) {
+    return {
+      ...request,
+      mode: art.arrangement === 'split' ? 'split' : 'same',
+      imagePath: picture.path,
+      framing: art.wallFraming,
+      artwork: picture.source,
+    }
+  }
+  const assignments = [...art.queues].flatMap(([tvKey, ids]) => {
+    const panel = wall.panels.find((panel) => panel.tvKey === tvKey)
+    return ids.flatMap((id): WallAssignment[] => {
+      const piece = stagedById(art, id)
+      if (!piece || !panel) return []
+      const framing = art.framings.get(framingKey(tvKey, id)) ?? null
+      return [{ tvKey, imagePath: piece.path, framing, artwork: asCut(piece, panel, framing ?? centred) }]
+    })
+  })
+  return assignments.length > 0 ? { ...request, mode: 'assign', assignments } : null
+}
+
+export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRequest): PoolTvKey[] => [
+  ...new Set((mode === 'assign' ? assignments : panels).map(({ tvKey }) => tvKey)),
+]
+
+/** A piece that was moved or zoomed by hand is an artwork of its own, as if the crop dialog had made it. */
+function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork | null {
+  if (!source || !isMoved(framing)) return source
+  const box = splitImageAcrossWall([panel], width, height, framing)[0]!
+  const cropSelection = {
+    xPct: box.left / width,
+    yPct: box.top / height,
+    widthPct: box.width / width,
+    heightPct: box.height / height,
+  }
+  return attachArtworkRecipe(source, { orientationMode: panel.orientation, cropSelection })
+}
+
+/** The name of the one picture that everybody will see first, else how many there are. */
+function setupNameOf(art: WallArt): string {
+  const picture = wholeWallPicture(art)
+  const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))
+  const names = new Set(shown.flatMap((piece) => piece?.name || []))
+  const [name] = names
+  return names.size === 1 ? name! : `${names.size || 'Several'} artworks`
+}
