@@ -1,9 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
+import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
+import { photoOfFile } from '../collage/collagePictures'
+import type { CollageEntryState } from '../collage/openCollage'
 import { CropAdjustModal } from '../framing/crop/CropAdjustModal'
 import { ImageStaging } from './ImageStaging'
 import { deleteCopies, toStagedFile, type StagedFile } from './stagedFiles'
@@ -27,6 +30,7 @@ export function PhotoImport() {
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
   const sequence = useCropSequence()
+  const go = useGo()
   const seen = useRef(request?.at)
 
   useEffect(() => hostBridge.menu.onQuickUpload(() => requestPhotoImport()), [requestPhotoImport])
@@ -57,11 +61,19 @@ export function PhotoImport() {
     const files = staged.files.toSpliced(index, 1)
     setStaged(files.length > 0 ? { ...staged, files } : null)
   }
-  const start = (choice: StagingChoice, isAutomatic: boolean) => {
-    sequence.start(choice, isAutomatic)
-    const used = new Set(choice.files?.map(({ path }) => path))
+  const handOn = (files: readonly StagedFile[] = []) => {
+    const used = new Set(files.map(({ path }) => path))
     deleteCopies(staged?.files.filter(({ path }) => !used.has(path)))
     setStaged(null)
+  }
+  const start = (choice: StagingChoice, isAutomatic: boolean) => {
+    sequence.start(choice, isAutomatic)
+    handOn(choice.files)
+  }
+  const combine = (files: StagedFile[]) => {
+    const images = files.map(({ path, name }) => photoOfFile(path, name))
+    go('/collage', { state: { images, spread: images.length === 1 } satisfies CollageEntryState })
+    handOn(files)
   }
   return (
     <>
@@ -73,6 +85,7 @@ export function PhotoImport() {
         onRemoveFile={removeFile}
         onSelectManual={(choice) => start(choice, false)}
         onSelectAuto={(choice) => start(choice, true)}
+        onSelectCollage={combine}
         onClose={() => {
           deleteCopies(staged?.files)
           setStaged(null)
