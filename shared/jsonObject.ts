@@ -12,6 +12,18 @@ export function parseObject(text: unknown): JsonObject {
 
 export const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
+/** A record whose members of these names are texts: a number becomes one, anything else is left out. */
+export function withTexts<T extends object>(record: T, names: readonly (keyof T)[]): T {
+  const odd = names.filter((name) => record[name] != null && typeof record[name] !== 'string')
+  if (odd.length === 0) return record
+  const copy = { ...record }
+  for (const name of odd) {
+    if (typeof record[name] === 'number') copy[name] = String(record[name]) as T[keyof T]
+    else delete copy[name]
+  }
+  return copy
+}
+
 /** The first value that is there, as a whole number in the way TVs write them: 5 or "5". */
 export function wholeNumber(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)

@@ -5,7 +5,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject } from '../../shared/jsonObject'
+import { isObject, withTexts } from '../../shared/jsonObject'
 
 const DEFAULT_COLLECTION_NAME = 'Collection'
 const DEFAULT_COLLECTION_EMOJI = '🖼️'
@@ -37,7 +37,13 @@ export const createDefaultCollectionState = (collectionId: string): CollectionSt
 })
 
 export function normalizeCollectionState(stored: LooseState, collectionId: string): CollectionState {
-  const state = { ...createDefaultCollectionState(collectionId), ...(stored as Partial<CollectionState>) }
+  const known = withTexts({ ...stored } as Partial<CollectionState>, [
+    'name',
+    'emoji',
+    'description',
+    'color',
+  ])
+  const state = { ...createDefaultCollectionState(collectionId), ...known }
   return {
     ...state,
     collectionId,

@@ -109,6 +109,20 @@ describe('The list of collections', () => {
     expect(listed[3]!.updatedAt).toBeTypeOf('number')
   })
 
+  test('holds texts, whatever a manifest has for them', async () => {
+    const saveFolder = testFolder()
+    const odd = { name: 2024, emoji: { a: 1 }, description: ['b'], color: null } as never
+    await leaveLibrary(saveFolder, { a: { ...(odd as object), photos: [] } })
+    const { library } = await startLibrary({ saveFolder })
+    expect((await library.getCollectionSummaries())[1]).toMatchObject({
+      name: '2024',
+      emoji: '🖼️',
+      description: '',
+    })
+    const { a } = await library.getCollectionStates(['a'])
+    expect(a).toMatchObject({ name: '2024', emoji: null, description: '' })
+  })
+
   test('is read without writing anything', async () => {
     const { library, saveFolder } = await withHolidays()
     const before = contentOf(saveFolder)

@@ -3,6 +3,7 @@ import { StoreProvider } from 'easy-peasy'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { AccountUser } from '../window/account/accountUser'
+import { sessionStore } from '../window/account/sessionStore'
 import { createAppStore } from '../window/store/appStore'
 import { initialsOf, UserAvatar } from './UserAvatar'
 
@@ -16,6 +17,24 @@ test.each<[string, Partial<AccountUser>]>([
   ['?', {}],
 ])('initials %s', (initials, user) => {
   expect(initialsOf({ id: '1', ...user })).toBe(initials)
+})
+
+test('a name that is no text is drawn as one, or left out', () => {
+  const store = createAppStore()
+  const odd = {
+    id: '1',
+    email: 'anna@home.example',
+    user_metadata: { full_name: { first: 'Anna' }, name: 7 },
+  }
+  localStorage.setItem('auth_user', JSON.stringify(odd))
+  store.getActions().auth.setUser(odd as never)
+  render(
+    <StoreProvider store={store}>
+      <UserAvatar onClick={() => {}} />
+    </StoreProvider>,
+  )
+  expect(screen.getAllByText('7')).toHaveLength(2)
+  expect(sessionStore.getUser()).toEqual({ ...odd, user_metadata: { name: '7' } })
 })
 
 test('a photo that fails gives way to initials until there is another one', () => {

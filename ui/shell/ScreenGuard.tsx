@@ -4,31 +4,39 @@ import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 
 interface ScreenGuardProps {
+  part?: 'screen' | 'sidebar' | 'title bar'
   /** Going elsewhere leaves the failure behind. */
-  place: string
+  place?: string
   children: ReactNode
 }
 
-/** A screen that fails takes neither the window nor the way out of it along. */
+/** A part of the window that fails takes neither the others nor the way out of it along. */
 export class ScreenGuard extends Component<ScreenGuardProps, { failedAt: string | null }> {
   override state = { failedAt: null }
 
-  static getDerivedStateFromProps({ place }: ScreenGuardProps, { failedAt }: { failedAt: string | null }) {
+  static getDerivedStateFromProps(
+    { place = '' }: ScreenGuardProps,
+    { failedAt }: { failedAt: string | null },
+  ) {
     return failedAt !== null && failedAt !== place ? { failedAt: null } : null
   }
 
   override componentDidCatch(error: unknown) {
-    console.error('A screen failed:', error)
-    this.setState({ failedAt: this.props.place })
+    const { part = 'screen', place = '' } = this.props
+    console.error(`A ${part} failed:`, error)
+    this.setState({ failedAt: place })
   }
 
   override render() {
-    if (this.state.failedAt === null) return this.props.children
+    const { part = 'screen', children } = this.props
+    if (this.state.failedAt === null) return children
+    const again = <Button onClick={() => this.setState({ failedAt: null })}>Try Again</Button>
+    if (part === 'title bar') return again
     return (
       <EmptyState
         icon={<TriangleAlert />}
-        title="This screen ran into a problem"
-        action={<Button onClick={() => this.setState({ failedAt: null })}>Try Again</Button>}
+        title={`${part === 'screen' ? 'This' : 'The'} ${part} ran into a problem`}
+        action={again}
       >
         The rest of Orvella still works.
       </EmptyState>

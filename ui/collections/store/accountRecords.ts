@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { withTexts } from '../../../shared/jsonObject'
 import { MirroredRows, type LibraryFile } from '../../../shared/mirroredRows'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -55,12 +56,13 @@ export function toUserCollection(
   known: Artwork[] = [],
 ): UserCollection {
   const images = rows?.images ?? known
+  const { name, emoji, description, color } = withTexts(row, ['name', 'emoji', 'description', 'color'])
   return {
     id: row.id,
-    name: row.name || '',
-    emoji: row.emoji || defaultCollection.emoji,
-    description: row.description || '',
-    color: row.color || defaultCollection.color,
+    name: name || '',
+    emoji: emoji || defaultCollection.emoji,
+    description: description || '',
+    color: color || defaultCollection.color,
     images,
     remoteImages: images,
     localArtifacts: [],

@@ -236,6 +236,14 @@ test('a list that names no owners hands nobody’s collections to the next user'
   expect(collections()).toEqual([])
 })
 
+test('a collection’s name and emoji are texts, whatever the account has for them', async () => {
+  await signIn(ada)
+  const rows = [{ id: 'a', name: 2024, emoji: { a: 1 } }]
+  server.fault('GET /api/user-collections', { body: { json: rows }, times: 1 })
+  await actions().loadUserCollections()
+  expect(collections()).toMatchObject([{ name: '2024', emoji: '🖼️' }])
+})
+
 test('a library that fails to answer takes no photo out of sight', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)

@@ -4,6 +4,7 @@ import { useMainConnection } from '../../tv/mainConnection'
 import { useGo, usePlace } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
 import { UserAvatar } from '../../account/UserAvatar'
+import { ScreenGuard } from '../ScreenGuard'
 import { SyncCard } from './cards/SyncCard'
 import { UpdateCard } from './cards/UpdateCard'
 import { WhatsNewCard } from './cards/WhatsNewCard'
@@ -15,11 +16,19 @@ import { TvSections } from './TvSections'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
-export function Sidebar() {
+export const Sidebar = () => (
+  <aside className={styles.sidebar}>
+    <ScreenGuard part="sidebar">
+      <Sections />
+    </ScreenGuard>
+  </aside>
+)
+
+function Sections() {
   const connection = useMainConnection()
   const [isCollapsed, toggle] = useCollapsed('connections')
   return (
-    <aside className={styles.sidebar}>
+    <>
       <nav aria-label="Orvella" className={styles.sections}>
         <Navigation />
         <TvSections connection={connection} />
@@ -32,7 +41,7 @@ export function Sidebar() {
         <SyncCard connection={connection} />
       </div>
       <Footer />
-    </aside>
+    </>
   )
 }
 

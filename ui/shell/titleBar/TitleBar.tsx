@@ -5,16 +5,25 @@ import { classes } from '../../parts/classes'
 import { hasWindowButtonsInside } from '../../window/computer'
 import { useGo } from '../../window/place'
 import { useStoreActions } from '../../window/store/appStore'
+import { ScreenGuard } from '../ScreenGuard'
 import { GlobalSearch } from './GlobalSearch'
 import { HistoryButtons } from './HistoryButtons'
 import styles from './TitleBar.module.css'
 
-export function TitleBar() {
+export const TitleBar = () => (
+  <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+    <ScreenGuard part="title bar">
+      <Tools />
+    </ScreenGuard>
+  </header>
+)
+
+function Tools() {
   const go = useGo()
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const searchArea = useRef<HTMLDivElement>(null)
   return (
-    <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
+    <>
       <div className={styles.start}>
         <button type="button" aria-label="Go to home" className={styles.logo} onClick={() => go('/')}>
           <img src="/icon.svg" alt="Orvella" />
@@ -32,6 +41,6 @@ export function TitleBar() {
         {/* The desktop's own menu button stands here. */}
         <span data-desktop-menu="" className={styles.menuRoom} />
       </div>
-    </header>
+    </>
   )
 }

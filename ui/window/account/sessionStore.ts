@@ -1,7 +1,7 @@
 import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
 import type { HostBridge } from '../../../shared/bridge'
 import { hostBridge } from '../../bridge'
-import type { AccountUser } from './accountUser'
+import { readableUser, type AccountUser } from './accountUser'
 
 export interface Session {
   accessToken: string | null
@@ -51,7 +51,8 @@ export class SessionStore {
 
   getUser(): AccountUser | null {
     try {
-      return JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
+      const user = JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
+      return user && readableUser(user)
     } catch {
       return null
     }

@@ -3,7 +3,7 @@ import { authService } from '../account/authService'
 import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
 import { sessionStore } from '../account/sessionStore'
 import type { SignInResult } from '../account/signInCallback'
-import type { AccountUser, SessionResponse } from '../account/accountUser'
+import { readableUser, type AccountUser, type SessionResponse } from '../account/accountUser'
 import { serverText } from '../requestFailure'
 import type { StoreModel } from './storeModel'
 
@@ -103,7 +103,7 @@ export const auth = (): Auth => ({
   isEmailVerified: computed(({ user }) => user?.email_confirmed_at != null),
 
   setUser: action((state, user) => {
-    state.user = user
+    state.user = user && readableUser(user)
     state.isAuthenticated = user !== null
   }),
   setLoading: action((state, isLoading) => {
