@@ -18,7 +18,7 @@ beforeAll(async () => {
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
   orvella = await openOrvella({
     tvs: [
-      { name: 'Salon', person: 'allows' },
+      { name: 'Salon', person: 'allows', pieces: 300, answers: { change_matte: { delayMs: 20 } } },
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
@@ -125,6 +125,30 @@ it('photos for an upright TV go there while Home shows another one', async () =>
   const [lake, birch] = hallway!.pieces.slice(-2)
   for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
+})
+
+it('a photo for another TV waits until 199 pieces have their mats', async () => {
+  const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
+  const before = hallway!.pieces.length
+  const takeMats = salon!.pieces.filter(({ contentId, width }) => contentId < 'SAM' && width === 3840)
+  const pieces = takeMats.slice(0, 199)
+  await drop([await photo('dunes.jpg', 3840, 2160)])
+  await press(/^Hallway/)
+  await press(/^Salon/)
+  await eventually(async () => expect(await dialog().count()).toBe(1))
+  const mats = orvella.page.evaluate(
+    (ids) => hostBridge.tvArt.applyMatteBulk(ids, 'shadowbox_polar'),
+    pieces.map(({ contentId }) => contentId),
+  )
+  await press(/^Salon/)
+  await press(/^Hallway/)
+  await says('Waiting for new mats on Salon...')
+  await press('Send')
+  await says('Sent to')
+  await orvella.page.getByText('Not now').click()
+  expect(await mats).toMatchObject({ failed: [] })
+  expect(pieces.filter(({ matteId }) => matteId === 'shadowbox_polar')).toHaveLength(199)
+  expect(hallway!.pieces).toHaveLength(before + 1)
 })
 
 it('a sent photo is known by its own place, one out of a mail by a copy', { timeout: 120_000 }, async () => {
