@@ -47,6 +47,7 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
     showTile: (id: string) =>
       page.evaluate(async (selector) => {
         const area = document.querySelector('.main-content')!
+        if (!document.querySelector(selector)) document.querySelector('[data-zoom-grid]')!.scrollIntoView()
         while (!document.querySelector(selector)) {
           area.scrollTop += area.clientHeight
           await new Promise(requestAnimationFrame)

@@ -104,8 +104,9 @@ export function usePicturesInSight(
 
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
   const { view, pinched } = seen
+  const isZoomed = layout.tileWidth !== seen.layout.tileWidth
   // At its beginning a grid stays there.
-  const anchor = pinched ?? (view.top > 0 ? firstInSight(seen) : null)
+  const anchor = pinched ?? (view.top <= 0 ? null : isZoomed ? middleOfSight(seen) : firstInSight(seen))
   if (!anchor) return view.top
   const place = ids.indexOf(anchor.id)
   if (place < 0) return view.top
@@ -118,6 +119,12 @@ function firstInSight({ layout, ids, view }: Seen): Anchor | null {
   const inSight = picturesWithin(layout, view.top, view.top + view.height)
   const place = inSight.find((one) => (layout.tops[one]! + layout.bottoms[one]!) / 2 > view.top) ?? inSight[0]
   return place === undefined ? null : { id: ids[place]!, part: 0, y: layout.tops[place]! - view.top }
+}
+
+const middleOfSight = (seen: Seen) => {
+  const { layout, view } = seen
+  const width = leftOf(layout, layout.columns - 1) + layout.tileWidth
+  return anchorAt(seen, { x: width / 2, y: view.top + view.height / 2 })
 }
 
 function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {

@@ -1,0 +1,105 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor, within } from '@testing-library/react'
+import { useState } from 'react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { ContextMenuItem } from '../../../shared/bridge/application'
+import type { ArtworkPresence } from '../../../shared/bridge/sending'
+import { toCollectionImage } from '../../collections/collectionImages'
+import type { UserCollection } from '../../collections/userCollection'
+import { openTestWindow } from '../../window/testWindow'
+import { ArtGrid } from './ArtGrid'
+
+beforeEach(() => {
+  class Observer {
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('ResizeObserver', Observer)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+const picture = (id: number, more: Artwork = {}): Artwork => ({
+  ...{ id, source: 'met', title: `Picture ${id}`, width: 4, height: 3 },
+  ...more,
+})
+const tile = (id: number) => screen.getByRole('button', { name: `Picture ${id}` }).parentElement!
+
+test('a right click speaks of all that are selected, or selects the picture under it', async () => {
+  const menus: ContextMenuItem[][] = []
+  const selected = new Set<unknown>([1, 2, 3])
+  const onSelect = vi.fn()
+  const onBatchAddToCollection = vi.fn()
+  const images = [1, 2, 3, 4].map((id) => picture(id))
+  openTestWindow(
+    <ArtGrid
+      images={images}
+      getImageUrl={() => '/a.jpg'}
+      isSelected={({ id }) => selected.has(id)}
+      {...{ onSelect, onAddToCollection: vi.fn(), onBatchAddToCollection }}
+    />,
+    {
+      bridge: {
+        contextMenu: { show: (items) => (menus.push(items), 'add-to-collection') },
+        tvTracking: { getStatuses: () => [] },
+      },
+    },
+  )
+  fireEvent.contextMenu(tile(2))
+  await waitFor(() => expect(onBatchAddToCollection).toHaveBeenCalledWith(images.slice(0, 3)))
+  expect(menus[0]).toEqual([{ id: 'add-to-collection', label: 'Add 3 Images to Collection…' }])
+  expect(onSelect).not.toHaveBeenCalled()
+
+  fireEvent.contextMenu(tile(4), { ctrlKey: true })
+  expect(onSelect).toHaveBeenCalledWith({ shiftKey: false, metaKey: false, ctrlKey: false }, images[3])
+  await waitFor(() => expect(menus[1]).toEqual([{ id: 'add-to-collection', label: 'Add to Collection…' }]))
+})
+
+test('a picture tells which collections and TVs have it, and new results wear no marks of earlier ones', async () => {
+  const asked: { images: Artwork[]; answer(names: string[]): void }[] = []
+  const getStatuses = (images: Artwork[] = []) =>
+    new Promise<ArtworkPresence[]>((resolve) => {
+      const answer = (names: string[]) =>
+        resolve(images.map((_, i) => ({ tvs: names[i] ? [{ tvKey: 'a', name: names[i] }] : [] })) as never)
+      asked.push({ images, answer })
+    })
+  const collections = ['🌊', '🌲', '🌙', '🔥', '🏡'].map(
+    (emoji, i) =>
+      ({
+        ...{ id: `c${i}`, name: `Room ${i}`, emoji, type: 'remote' },
+        images: [toCollectionImage({ id: `row${i}`, image_id: 1, image_source: 'met' })],
+      }) as UserCollection,
+  )
+  let show = (_images: Artwork[]) => {}
+  function Screen() {
+    const [images, setImages] = useState([picture(1), picture(2)])
+    show = setImages
+    return <ArtGrid images={images} getImageUrl={() => '/a.jpg'} />
+  }
+  const { fire, place } = openTestWindow(<Screen />, {
+    bridge: { tvTracking: { getStatuses } },
+    prepare: (store) => store.getActions().userCollections.setCollections(collections),
+  })
+  const first = within(tile(1))
+  expect(first.getAllByRole('button', { name: /^Open Room/ })).toHaveLength(3)
+  expect(first.getByRole('img', { name: '2 more collections' }).textContent).toBe('+2')
+  expect(within(tile(2)).queryByRole('button', { name: /^Open/ })).toBeNull()
+
+  // The later question counts, whichever is answered first.
+  await act(() => fire('tvTracking.onChange', { updatedAt: 1 }))
+  await act(async () => asked[1]!.answer(['', 'Hallway']))
+  await act(async () => asked[0]!.answer(['Attic', 'Attic']))
+  expect(within(tile(2)).getByRole('button', { name: 'Hallway' })).toBeTruthy()
+  expect(screen.queryByRole('button', { name: 'Attic' })).toBeNull()
+
+  act(() => show([picture(7), picture(8)]))
+  expect(screen.queryByRole('button', { name: 'Hallway' })).toBeNull()
+  act(() => show([picture(2), picture(1)]))
+  expect(within(tile(2)).getByRole('button', { name: 'Hallway' })).toBeTruthy()
+
+  fireEvent.click(within(tile(1)).getByRole('button', { name: 'Open Room 1' }))
+  expect(place()).toEqual({ path: '/collections', state: { viewUserCollection: 'c1' } })
+})

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { layOutColumns, picturesTouching } from './columnLayout'
+import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './gridColumns'
+
+test.each([
+  [null, 1650, 4],
+  [null, 559, 1],
+  [8, 700, 3],
+  [8, 1900, 8],
+  [1, 1200, 2],
+  [1, 700, 1],
+  [8, 250, 1],
+])('somebody who chose %s columns gets, %i px wide, %i', (chosen, gridWidth, columns) => {
+  expect(effectiveColumns(chosen, { autoColumns: autoColumnsFor(gridWidth), gridWidth })).toBe(columns)
+})
+
+test('before any grid has told its width, everything can be chosen', () => {
+  expect(effectiveColumns(null, { autoColumns: null, gridWidth: null })).toBeNull()
+  expect(mostColumns({ autoColumns: null, gridWidth: null })).toBe(8)
+})
+
+test.each([
+  ['abc', null],
+  ['', null],
+  [null, null],
+  ['3.6', 4],
+  [99, 8],
+  [-1, 1],
+])('%j columns are read as %s', (stored, columns) => {
+  expect(normalizeColumns(stored)).toBe(columns)
+})
+
+test('the order reads across the columns, and a drag touches pictures, not the gaps between them', () => {
+  // Three columns of 200, with 32 between them.
+  const layout = layOutColumns(664, 3, [2, 1, 1, 1, 1, 1, 1])
+  const touch = (left: number, top: number, right: number, bottom: number) =>
+    picturesTouching(layout, { left, top, right, bottom })
+  expect(touch(0, 0, 199, 5000)).toEqual([0, 3, 6])
+  expect(touch(0, 101, 700, 131)).toEqual([1, 2])
+  expect(touch(201, 0, 231, 5000)).toEqual([])
+  expect(touch(0, 133, 700, 133)).toEqual([1, 2, 3])
+  expect(layout.height).toBe(100 + 32 + 200 + 32 + 200)
+})

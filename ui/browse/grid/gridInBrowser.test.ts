@@ -1,0 +1,155 @@
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { openSamplesPage } from '../../../bench/samplesPage'
+
+let page: Page
+let showTile: (id: string) => Promise<void>
+let close: () => Promise<void>
+
+beforeAll(async () => {
+  ;({ page, showTile, close } = await openSamplesPage({ tiles: 5000 }))
+})
+afterAll(() => close())
+
+const tile = '[data-id="tile-90"]'
+
+const columns = () =>
+  page
+    .locator('[data-zoom-grid]')
+    .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
+
+/** Where the picture is, and how the grid is drawn. */
+const look = () =>
+  page.evaluate((selector) => {
+    const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()
+    return {
+      x: left + width / 2,
+      y: top + height / 2,
+      drawn: document.querySelector<HTMLElement>('[data-zoom-grid]')!.style.transform,
+    }
+  }, tile)
+
+const settled = () =>
+  page.waitForFunction(() => {
+    const grid = document.querySelector<HTMLElement>('[data-zoom-grid]')!
+    return !grid.style.transform && grid.getAnimations({ subtree: true }).length === 0
+  })
+
+/** As a trackpad sends it: a wheel with the control key. */
+const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number }) =>
+  page.evaluate(
+    ([target, deltaY, clientX, clientY]) => {
+      const event = new WheelEvent('wheel', {
+        deltaY,
+        clientX,
+        clientY,
+        ctrlKey: true,
+        bubbles: true,
+        cancelable: true,
+      })
+      document.querySelector(target)!.dispatchEvent(event)
+      return event.defaultPrevented
+    },
+    [target, deltaY, x, y] as const,
+  )
+
+test('a pinch settles on whole columns and keeps the picture under the fingers', async () => {
+  await showTile('tile-90')
+  const before = await look()
+  expect(await columns()).toBe(5)
+  expect(await pinch(tile, -14, before)).toBe(true)
+  expect((await look()).drawn).toMatch(/^scale\(1\.15/)
+  await settled()
+  expect(await columns()).toBe(4)
+  expect(Math.abs((await look()).y - before.y)).toBeLessThan(2)
+})
+
+test('a small pinch changes nothing', async () => {
+  const before = await look()
+  await pinch(tile, -3, before)
+  await settled()
+  expect(await look()).toEqual(before)
+  expect(await columns()).toBe(4)
+})
+
+const scrolledTo = () => page.evaluate(() => document.querySelector('.main-content')!.scrollTop)
+
+test('other columns leave in sight what was in its middle, deep in a long list', async () => {
+  await showTile('tile-1000')
+  /** How far each picture is from the middle of the window. */
+  const distances = () =>
+    page.evaluate(() => {
+      const x = innerWidth / 2
+      const y = innerHeight / 2
+      return [...document.querySelectorAll<HTMLElement>('[data-zoom-grid] [data-id]')].map((tile) => {
+        const { left, right, top, bottom } = tile.getBoundingClientRect()
+        const way = Math.hypot(Math.max(left - x, 0, x - right), Math.max(top - y, 0, y - bottom))
+        return { id: tile.dataset.id, way: Math.round(way) }
+      })
+    })
+  for (const size of ['Smaller', 'Larger', 'Larger', 'Smaller']) {
+    const [nearest] = (await distances()).sort((one, other) => one.way - other.way)
+    const before = await columns()
+    await page.getByLabel(`${size} thumbnails`).evaluate((button: HTMLElement) => button.click())
+    await settled()
+    expect(await columns()).not.toBe(before)
+    expect((await distances()).find(({ id }) => id === nearest!.id)?.way).toBeLessThan(450)
+  }
+})
+
+test('a drag over three screens selects all that it touches, and keeps what it leaves behind', async () => {
+  await showTile('tile-40')
+  const { left, top, right } = await page.locator('[data-id="tile-40"]').evaluate((element) => {
+    const { left, top, right } = element.getBoundingClientRect()
+    return { left, top, right }
+  })
+  const isSelected = (id: string) => page.locator(`[data-id="${id}"]`).getAttribute('aria-pressed')
+  const start = await scrolledTo()
+  await page.mouse.move(left + 5, top + 5)
+  await page.mouse.down()
+  await page.mouse.move(right, 899, { steps: 5 })
+  await page.waitForFunction((end) => document.querySelector('.main-content')!.scrollTop > end, start + 2700)
+  await page.mouse.move(right, 200)
+  await page.mouse.up()
+
+  const step = await columns()
+  const inColumn = await page.evaluate(() =>
+    [...document.querySelectorAll<HTMLElement>('[aria-pressed="true"][data-id]')].map(({ dataset }) =>
+      Number(dataset.id!.slice('tile-'.length)),
+    ),
+  )
+  const last = Math.max(...inColumn)
+  const length = (last - 40) / step + 1
+  expect(length).toBeGreaterThan(8)
+  await expect.poll(() => page.getByText(`${length} Selected`).count()).toBe(1)
+  await showTile('tile-40')
+  expect(await isSelected('tile-40')).toBe('true')
+  expect(await isSelected('tile-41')).toBe('false')
+})
+
+test('the Tab key follows the list across the columns, by way of what can be done with a picture', async () => {
+  await showTile('tile-0')
+  await page.locator('[data-id="tile-0"]').focus()
+  const next = async (key: string) => {
+    await page.keyboard.press(key)
+    return page.evaluate(() => {
+      const { dataset, ariaLabel } = document.activeElement as HTMLElement
+      return dataset.id ?? ariaLabel
+    })
+  }
+  expect([await next('Tab'), await next('Tab'), await next('Tab')]).toEqual(['Preview', 'tile-1', 'Preview'])
+  expect(await next('ArrowDown')).toBe(`tile-${1 + (await columns())}`)
+  expect(await next('End')).toBe('tile-4999')
+  expect(await next('ArrowLeft')).toBe('tile-4998')
+})
+
+test('a pinch over a dialog leaves the grid alone', async () => {
+  await showTile('tile-90')
+  await page
+    .locator('[data-zoom-item]', { has: page.locator(tile) })
+    .getByLabel('Preview')
+    .click()
+  expect(await pinch('[role="dialog"]', -30, { x: 500, y: 300 })).toBe(false)
+  expect((await look()).drawn).toBe('')
+  await page.keyboard.press('Escape')
+})

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import { gridMenuItems } from './gridMenu'
+
+const all = {
+  ...{ onPreview: 1, onDownload: 1, onBatchDownload: 1, onSendToTV: 1, onBatchSendToTV: 1 },
+  ...{ onAddToCollection: 1, onBatchAddToCollection: 1, onBatchCreateCollage: 1, onEditCollage: 1 },
+  ...{ onRemove: 1, onBatchRemove: 1 },
+}
+const collage = (span: unknown) =>
+  ({ recipe: { kind: 'collage', cells: [], collage: { span } } }) as unknown as Artwork
+
+test.each<[string, Artwork[], object, string[]]>([
+  [
+    'one picture',
+    [{}],
+    all,
+    [
+      ...['Preview', 'Send to…', 'Download', 'Add to Collection…', 'Create Polyptych…', '-'],
+      'Remove from Collection',
+    ],
+  ],
+  [
+    'three pictures',
+    [{}, {}, {}],
+    all,
+    [
+      ...[
+        'Send to…',
+        'Download 3 Images',
+        'Add 3 Images to Collection…',
+        'Create Collage from 3 Images…',
+        '-',
+      ],
+      'Remove 3 Images from Collection',
+    ],
+  ],
+  ['a collage', [collage(null)], { onEditCollage: 1, onBatchCreateCollage: 1 }, ['Edit Collage…']],
+  ['a polyptych', [collage({})], { onEditCollage: 1 }, ['Edit Polyptych…']],
+  ['a file, without any action', [{ localPath: '/a.jpg' }], {}, ['Show in Folder']],
+  ['a painting that can only go', [{}], { onRemove: 1, removeLabel: 'Delete Painting' }, ['Delete Painting']],
+  ['several where only one can be sent', [{}, {}], { onSendToTV: 1 }, []],
+])('the menu of %s', (_, targets, offered, labels) => {
+  const items = gridMenuItems(targets, { id: 'send-to', label: 'Send to…' }, offered)
+  expect(items.map((item) => ('label' in item ? item.label : '-'))).toEqual(labels)
+})
