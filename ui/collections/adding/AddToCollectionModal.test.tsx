@@ -1,0 +1,158 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import { openTestWindow } from '../../window/testWindow'
+import { toCollectionImage } from '../collectionImages'
+import type { UserCollection } from '../userCollection'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { AddToCollectionModal, type AddToCollectionModalProps } from './AddToCollectionModal'
+import { toCollectionImageData } from './collectionImageData'
+
+const collection = (id: string, more: Partial<UserCollection> = {}) =>
+  ({
+    ...{ id, name: id, emoji: '🌊', color: '#4ECDC4', type: 'remote', userId: 'u1' },
+    ...{ images: [], remoteImages: [], localArtifacts: [], ...more },
+  }) as unknown as UserCollection
+
+const sea: Artwork = { id: 7, source: 'met', title: 'Sea' }
+const photo: Artwork = { id: 'p', isLocal: true, localPath: '/p.jpg', preserveLocalAsset: true }
+
+let told: string[]
+
+beforeEach(() => {
+  told = []
+  const note = (text: unknown) => String(told.push(text as string))
+  vi.spyOn(toast, 'success').mockImplementation(note)
+  vi.spyOn(toast, 'error').mockImplementation(note)
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+function open(props: Partial<AddToCollectionModalProps>, collections = [collection('Trips')]) {
+  const [onClose, onSuccess] = [vi.fn(), vi.fn()]
+  const window = openTestWindow(
+    <AddToCollectionModal isOpen imageData={sea} {...{ onClose, onSuccess }} {...props} />,
+    {
+      bridge: { collections: { getDesktopStates: () => ({}) } },
+      prepare(store) {
+        const { auth, userCollections } = store.getActions()
+        auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
+        userCollections.setCollections(collections)
+        userCollections.setHasLoaded(true)
+      },
+    },
+  )
+  return { ...window, onClose, onSuccess }
+}
+const rows = () => screen.getAllByRole('listitem').map((row) => row.querySelector('button')?.textContent)
+
+const bulk = (added: number, duplicates: number, errors = 0) => ({ added, duplicates, errors })
+test.each([
+  ['one picture', sea, {}, ['Image added to collection'], { closes: true, succeeds: true }],
+  ['one that is there', sea, new Error('Image already exists'), [], { closes: true, succeeds: false }],
+  ['one in vain', sea, new Error('Out of space'), ['Out of space'], { closes: false, succeeds: false }],
+  [
+    'two, one known',
+    [sea, sea],
+    bulk(1, 1),
+    ['1 image added to collection'],
+    { closes: true, succeeds: true },
+  ],
+  ['three known', [sea, sea, sea], bulk(0, 3), [], { closes: true, succeeds: false }],
+  [
+    'two in vain',
+    [sea, sea],
+    bulk(0, 0, 2),
+    ['Some images failed to add'],
+    { closes: false, succeeds: false },
+  ],
+  [
+    'two to nowhere',
+    [sea, sea],
+    new Error(''),
+    ['Failed to add to collection'],
+    { closes: false, succeeds: false },
+  ],
+])('adding %s', async (_, imageData, answer, texts, { closes, succeeds }) => {
+  const reply = () => (answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer as never))
+  const one = vi.spyOn(userCollectionsApi, 'addImageToCollection').mockImplementation(reply)
+  const many = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockImplementation(reply)
+  const { onClose, onSuccess } = open({ imageData })
+  fireEvent.click(screen.getByText('Trips'))
+  await waitFor(() => expect([...one.mock.results, ...many.mock.results]).toHaveLength(1))
+  await waitFor(() => expect(screen.getByText('Trips').closest('button')!.ariaBusy).toBe('false'))
+  expect(told).toEqual(texts)
+  expect(onClose).toHaveBeenCalledTimes(closes ? 1 : 0)
+  expect(onSuccess).toHaveBeenCalledTimes(succeeds ? 1 : 0)
+})
+
+test('the list marks what has the picture, and offers what may take it', () => {
+  const images = [toCollectionImage({ id: 'row', image_id: 7, image_source: 'met' })]
+  const collections = [
+    collection('Trips', { images, remoteImages: images }),
+    collection('Shared', { isPublic: true }),
+    collection('Gone', { missingFromAccount: 'deleted' }),
+    collection(' Downloads ', { isSystemCollection: true }),
+  ]
+  open({}, collections)
+  expect(screen.getAllByLabelText('Has it already')).toHaveLength(1)
+  expect(rows()).toEqual([
+    ...['Create New Collection', expect.stringContaining('Trips')],
+    ...[expect.stringContaining('Shared'), expect.stringContaining('Deleted from your account')],
+  ])
+  cleanup()
+  open({ imageData: [photo] }, collections)
+  expect(rows()).toHaveLength(3)
+  cleanup()
+  const onSelectCollection = vi.fn()
+  const { callsTo, onClose } = open({ mode: 'select', onSelectCollection }, collections)
+  expect(rows()).toHaveLength(3)
+  fireEvent.click(screen.getByText('Trips'))
+  expect(onSelectCollection).toHaveBeenCalledWith(collections[0])
+  expect(onClose).toHaveBeenCalled()
+  expect(callsTo('collections.getDesktopStates')).toEqual([])
+})
+
+test('a list that could not be loaded is not an empty one', () => {
+  const { store } = open({}, [])
+  expect(screen.getByText('No collections yet')).toBeTruthy()
+  vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
+  act(() => {
+    const { setHasLoaded, setLastLoadFailureAt } = store.getActions().userCollections
+    setLastLoadFailureAt(Date.now())
+    setHasLoaded(false)
+  })
+  expect(screen.getByText("Couldn't load collections. Try again.")).toBeTruthy()
+  expect(screen.queryByText('No collections yet')).toBeNull()
+})
+
+const copy = {
+  isLocal: true,
+  localPath: '/c.jpg',
+  remoteImageId: '3',
+  remoteImageSource: 'wikimedia',
+} as const
+test.each<[string, Artwork, Artwork]>([
+  [
+    'a plain copy of a catalogue picture, as that picture',
+    { ...copy, id: '/c.jpg' },
+    { id: '3', image_id: '3', source: 'wikimedia', isLocal: false, localPath: null },
+  ],
+  [
+    'the same, cropped, as its file',
+    { ...copy, id: '/c.jpg', processingMode: 'crop' },
+    { id: '/c.jpg', isLocal: true, localPath: '/c.jpg', processingMode: 'crop', remoteImageId: '3' },
+  ],
+  [
+    "a chart's picture, with its own address as the regular size",
+    { id: 1, image_id: 9, source_name: 'met', url: 'u', regular_url: 'r', thumb_url: 't' },
+    { id: 9, source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
+  ],
+])('a collection gets %s', (_, item, record) => {
+  expect(toCollectionImageData(item)).toMatchObject(record)
+})
