@@ -1,7 +1,7 @@
 import type { ListedWallSetup, Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { PIECE_GONE, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
+import { OFFLINE, PIECE_LOST, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
 import { isOnTv } from '../walls/wallSends'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { discardThumbnails } from '../walls/wallSetupService'
@@ -46,9 +46,9 @@ export const wallsHandlers = (host: Host): Handlers => {
         setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
           try {
             const connection = ofWindow.pool?.getConnection(tvKey)?.connection
-            if (!connection) throw new Error('Not connected')
+            if (!connection) throw new Error(OFFLINE)
             const hasPiece = await tvHasPiece(connection, piece)
-            if (hasPiece === false) throw new Error(PIECE_GONE)
+            if (hasPiece === false) throw new Error(PIECE_LOST)
             await selectPiece(connection, piece, hasPiece !== null)
             return { tvKey, success: true }
           } catch (error) {

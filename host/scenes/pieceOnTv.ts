@@ -1,3 +1,5 @@
+import { messageOf } from '../../shared/messageOf'
+import { NOT_CONNECTED } from '../../shared/notConnected'
 import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 
@@ -8,7 +10,9 @@ export interface SavedPiece extends Piece {
   categoryId: string | null
 }
 
-export const PIECE_GONE = "This piece is no longer on the TV, and where it came from isn't known."
+/** Said of a TV that can't be asked, or that answers nothing. */
+export const OFFLINE = 'Not connected'
+export const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
 /** Null when the TV's library can't be read, which says nothing of the piece. */
 export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
@@ -22,6 +26,11 @@ export async function selectPiece(
   { contentId, categoryId }: SavedPiece,
   hasAnswered: boolean,
 ): Promise<void> {
-  const answer = await connection.selectImage(contentId, categoryId)
-  if (!answer && !hasAnswered) throw new Error('Not connected')
+  let answer
+  try {
+    answer = await connection.selectImage(contentId, categoryId)
+  } catch (error) {
+    throw messageOf(error) === NOT_CONNECTED ? new Error(OFFLINE) : error
+  }
+  if (!answer && !hasAnswered) throw new Error(OFFLINE)
 }

@@ -26,7 +26,7 @@ const panels: WallPanel[] = [
 async function openWall(...tvs: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
-  const window = openTestWindow(home.lan)
+  const window = openTestWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
   onTestFinished(() => {
     window.close()
     home.stop()
@@ -133,4 +133,27 @@ test('each TV gets its own pictures and shows the first; the others keep theirs'
   const [status] = (await ask('tvTracking.getStatuses', [hills])) as { tvs: unknown[] }[]
   expect(status!.tvs).toHaveLength(1)
   expect(host.testBuildReporter.recentSends).toHaveLength(3)
+})
+
+test('a recent send is put back without sending anything, except what has gone', async () => {
+  const { tvs, send, setups, ask } = await openWall()
+  const first = await send({ imagePath: await gradient(), setupName: 'First' })
+  await send({ mode: 'same', imagePath: await gradient(800, 600), setupName: 'Second' })
+  const pieces = () => tvs.map(({ gallery }) => gallery.pieces.length)
+  const [left, middle, right] = tvs as [SimulatedTv, SimulatedTv, SimulatedTv]
+
+  // The phone's picture gets the id of the piece that it takes the place of.
+  middle.deletePiece('MY_F0003')
+  await middle.receivePicture(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
+  right.setPower('off')
+  const before = pieces()
+  const { id } = (await setups()).find(({ name }) => name === 'First')!
+  expect(await ask('walls.showSetup', id)).toEqual([
+    { tvKey: 'left', success: true },
+    { tvKey: 'middle', success: false, error: expect.stringContaining('no longer on the TV') },
+    { tvKey: 'right', success: false, error: 'Not connected' },
+  ])
+  expect(left.gallery.current).toBe((first[0] as { contentId: string }).contentId)
+  expect(middle.gallery.current).toBe('MY_F0004')
+  expect(pieces()).toEqual(before)
 })

@@ -10,6 +10,7 @@ import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { WindowServices } from '../desktop/windowServices'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { ImageLibraryService } from '../images/imageLibraryService'
+import { OFFLINE } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
@@ -29,6 +30,8 @@ export interface SentToTv {
   success: true
   contentId: string | null
   categoryId: string | null
+  /** The date under which the TV lists the piece, where it tells. */
+  version: string | null
   thumbPath: string | null
 }
 
@@ -129,7 +132,7 @@ export class WallSends {
   private async upload(tvKey: PoolTvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
     const { ofWindow, settings, onProgress } = this.context
     const pooled = ofWindow.pool?.getConnection(tvKey)
-    if (!pooled) return this.failed(tvKey, 'Not connected')
+    if (!pooled) return this.failed(tvKey, OFFLINE)
     // The pool's record is from when the TV joined, mostly before it told how it hangs.
     const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
     const recipient = { tvKey, connection: pooled.connection, tv }
@@ -161,6 +164,7 @@ export class WallSends {
         return {
           contentId: result.content_id || null,
           categoryId: result.category_id || null,
+          version: result.version ?? null,
           thumbPath: await thumbnail,
         }
       } catch (error) {

@@ -20,7 +20,7 @@ function createSetups() {
   }
   const shown = (tvKey: string, contentId: string): SendOutcome => {
     const thumbPath = thumbnail(`${tvKey} ${contentId}`)
-    return { tvKey, success: true, contentId, categoryId: null, thumbPath }
+    return { tvKey, success: true, contentId, categoryId: null, version: null, thumbPath }
   }
   const send = (contentId: string, wallId = 'wall') =>
     setups.recordSend({

@@ -139,11 +139,11 @@ export class WallSetupService {
       () => false,
     )
     return Promise.all(
-      sent.map(async ({ tvKey, contentId, categoryId, thumbPath }, index) => {
+      sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, index) => {
         const thumb = join(folder, `${index}.jpg`)
         const isKept = thumbPath && hasFolder && (await moveFile(thumbPath, thumb))
         if (!isKept) removeQuietly(thumbPath)
-        return { tvKey, contentId, categoryId, thumb: isKept ? thumb : null }
+        return { tvKey, contentId, categoryId, version, thumb: isKept ? thumb : null }
       }),
     )
   }

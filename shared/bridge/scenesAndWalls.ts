@@ -18,6 +18,8 @@ export interface SceneItem {
   /** Null for a piece that the first showing has still to upload. */
   contentId: string | null
   categoryId: string | null
+  /** The date under which the TV lists the piece. With its id alone, a later piece could pass for it. */
+  version?: string | null
   thumb: string | null
   thumbUrl: string | null
   source: SceneItemSource | null
@@ -131,6 +133,10 @@ export type WallSendProgress = { tvKey: PoolTvKey } & (
   | { status: 'failed'; error: string }
 )
 
+export type WallSetupPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version' | 'thumb'> & {
+  contentId: string
+}
+
 /** A wall's recent send. */
 export interface WallSetup {
   id: string
@@ -138,7 +144,7 @@ export interface WallSetup {
   name: string
   createdAt: string
   shownAt: string | null
-  tvs: { tvKey: PoolTvKey; contentId: string; categoryId: string | null; thumb: string | null }[]
+  tvs: WallSetupPiece[]
 }
 
 /** A scene of a wall, listed before its recent sends. */
