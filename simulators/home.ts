@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import type { ArrangedWall } from './livingRoom/hanging'
 import { answerRoom } from './livingRoom/routes'
 import { HomeNetwork } from './network'
 import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
@@ -15,13 +16,15 @@ export interface HomeOptions {
   folder?: string
   /** The page of the simulated account server, to which the home's page leads. */
   accountPage?: string
+  /** How the home's page hangs the TVs; without it in a row. */
+  wall?: () => ArrangedWall | undefined
 }
 
 /**
  * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
  * under `address`, and people see there what hangs on the wall.
  */
-export async function startHome({ tvs: options = [{}], folder, accountPage }: HomeOptions = {}) {
+export async function startHome({ tvs: options = [{}], folder, accountPage, wall }: HomeOptions = {}) {
   const network = new HomeNetwork()
   await network.open()
   const tvs = options.map((tv, i) => {
@@ -39,7 +42,7 @@ export async function startHome({ tvs: options = [{}], folder, accountPage }: Ho
     if (comesFromElsewhere(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.serveMap(response)
     else
-      answerRoom({ tvs, accountPage }, request, response).catch((error: unknown) =>
+      answerRoom({ tvs, accountPage, wall }, request, response).catch((error: unknown) =>
         response.writeHead(500).end(String(error)),
       )
   })

@@ -19,7 +19,7 @@ const { folder } = parseArgs({ options: { folder: { type: 'string' } } }).values
 const tvs: TvOptions[] = [
   { kind: 'frame-2024', name: 'Living Room' },
   { kind: 'frame-2022', name: 'Hallway', hangs: 'portrait' },
-  { kind: 'frame-2019', name: 'Bedroom' },
+  { kind: 'frame-2019', name: 'Bedroom', device: { modelName: 'QE55LS03R' } },
   { kind: 'samsung-2025', name: 'Kitchen', device: { modelName: 'QE43Q60F' } },
 ]
 const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
@@ -37,6 +37,7 @@ const [home, chat, feed] = await Promise.all([
     tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
     folder: folder && join(folder, 'tvs'),
     accountPage: account.origin,
+    wall: () => account.person(guest.email).walls[0],
   }),
   startChatServer(),
   startFeedServer(),

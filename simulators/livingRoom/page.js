@@ -10,6 +10,7 @@ let chosen = null
 
 new EventSource('/changes').onmessage = ({ data }) => {
   room = JSON.parse(data)
+  hangWall()
   room.tvs.forEach(drawTv)
   account.hidden = !room.accountPage
   account.href = room.accountPage ?? ''
@@ -21,11 +22,35 @@ function command(number, body) {
   return fetch(`/tvs/${number}`, { method: 'POST', body: JSON.stringify(body) })
 }
 
+/** To scale, and as large as the room lets it. */
+function hangWall() {
+  const places = room.tvs.map(({ place }) => place)
+  const left = Math.min(...places.map(({ x }) => x))
+  const top = Math.min(...places.map(({ y }) => y))
+  wall.style.setProperty('--left', left)
+  wall.style.setProperty('--top', top)
+  wall.style.setProperty('--width', Math.max(...places.map(({ x, width }) => x + width)) - left)
+  wall.style.setProperty('--height', Math.max(...places.map(({ y, height }) => y + height)) - top)
+}
+
+/** Whether another TV hangs where this one's label would be. */
+function isCovered({ x, y, width, height }) {
+  const bottom = y + height
+  return room.tvs.some(
+    ({ place }) =>
+      place.y > y &&
+      place.y < bottom + 40 &&
+      place.y + place.height > bottom &&
+      place.x < x + width &&
+      place.x + place.width > x,
+  )
+}
+
 function drawTv(tv, number) {
   const element = wall.children[number] ?? hang(number)
   const find = (selector) => element.querySelector(selector)
-  element.style.setProperty('--cm', tv.width)
-  element.style.setProperty('--shape', `${tv.width} / ${tv.height}`)
+  for (const [side, cm] of Object.entries(tv.place)) element.style.setProperty(`--tv-${side}`, cm)
+  element.toggleAttribute('data-covered', isCovered(tv.place))
   find('.frame').classList.toggle('wooden', tv.framed)
   element.dataset.shows = tv.power !== 'on' ? 'nothing' : tv.artMode ? 'art' : 'programme'
 
@@ -156,6 +181,7 @@ function drawRemote() {
         { ...does('delete', { do: 'delete', id: tv.piece?.id }), ...(!tv.piece && { disabled: '' }) },
         ['Delete this piece'],
       ),
+      make('button', does('phone', { do: 'receive' }), ['Picture from a phone']),
       make('button', does('move', { do: 'move', ip: nextAddress(tv.ip) }), ['New address']),
       make('button', does('forget', { do: 'forget' }), ['Forget who was allowed']),
     ]),

@@ -1,11 +1,14 @@
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createRequire } from 'node:module'
+import { pictureOf } from '../art/gallery'
+import { works } from '../art/works'
 import type { AnswerPlan, TvBehaviour } from '../tv/behaviour'
 import type { Power, SimulatedTv } from '../tv/simulatedTv'
 import page from './page.html?raw'
 import script from './page.js?raw'
 import style from './page.css?raw'
+import { hangAll, type ArrangedWall } from './hanging'
 import { choices, viewOf } from './view'
 
 /** What may be done to a TV from outside, as the JSON body of a POST to "/tvs/<number>". */
@@ -18,11 +21,14 @@ type Command =
   | { do: 'behave'; behaviour: Partial<TvBehaviour> }
   | { do: 'plan'; question: string; plan: AnswerPlan; times?: number }
   | { do: 'delete'; id: string }
+  | { do: 'receive' }
 
 interface Room {
   tvs: SimulatedTv[]
   /** Where the page leads to, beside the TVs. */
   accountPage?: string
+  /** How some of the TVs hang together, as far as anybody has arranged them. */
+  wall?: () => ArrangedWall | undefined
 }
 
 const files: Record<string, [type: string, content: string]> = {
@@ -53,7 +59,7 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
     response.end(await readFile(path))
   } else if (pathname === '/changes') tellChanges(room, response)
   else if (tv && request.method === 'POST') {
-    carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
+    await carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
     response.writeHead(204).end()
   } else {
     const piece = tv?.gallery.find(contentId)
@@ -63,7 +69,7 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
   }
 }
 
-function carryOut(tv: SimulatedTv, command: Command) {
+function carryOut(tv: SimulatedTv, command: Command): unknown {
   switch (command.do) {
     case 'allow':
       return tv.allow()
@@ -86,18 +92,38 @@ function carryOut(tv: SimulatedTv, command: Command) {
       return tv.next(command.question, command.plan, command.times)
     case 'delete':
       return tv.deletePiece(command.id)
+    case 'receive':
+      return sendFromPhone(tv)
   }
 }
 
+/** Somebody else at home sends a picture that the TV doesn't have yet. */
+async function sendFromPhone(tv: SimulatedTv) {
+  const upright = tv.behaviour.hangs === 'portrait'
+  const size = upright ? { width: 2160, height: 3840 } : { width: 3840, height: 2160 }
+  const hanging = new Set(tv.gallery.pieces.map(({ work }) => work))
+  const others = works.filter(({ id, width, height }) => !hanging.has(id) && height > width === upright)
+  const work = others[Math.floor(Math.random() * others.length)] ?? works[0]!
+  await tv.receivePicture(await pictureOf(work, size))
+}
+
+/** The wall may be arranged anew at any time, and no TV hears of it. */
+const LOOK_AT_WALL_MS = 1000
+
 /** Sends the whole room at once and after every change; changes that come close together are told as one. */
-function tellChanges({ tvs, accountPage }: Room, response: ServerResponse) {
+function tellChanges({ tvs, accountPage, wall }: Room, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined
+  let told = ''
   const tell = () => {
     waiting = undefined
-    response.write(`data: ${JSON.stringify({ choices, accountPage, tvs: tvs.map(viewOf) })}\n\n`)
+    const places = hangAll(tvs, wall?.())
+    const room = JSON.stringify({ choices, accountPage, tvs: tvs.map((tv, i) => viewOf(tv, places[i]!)) })
+    if (room !== told) response.write(`data: ${room}\n\n`)
+    told = room
   }
   tell()
+  const looking = wall && setInterval(tell, LOOK_AT_WALL_MS)
   const ends = tvs.map((tv) =>
     tv.diary.watch(() => {
       waiting ??= setTimeout(tell, 50)
@@ -105,6 +131,7 @@ function tellChanges({ tvs, accountPage }: Room, response: ServerResponse) {
   )
   response.on('close', () => {
     clearTimeout(waiting)
+    clearInterval(looking)
     for (const end of ends) end()
   })
 }

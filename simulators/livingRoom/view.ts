@@ -1,29 +1,21 @@
 import { thumbnailFaults, uploadFaults } from '../tv/behaviour'
 import { matteColours } from '../tv/requests'
 import type { SimulatedTv } from '../tv/simulatedTv'
+import type { Place } from './hanging'
 
 const DIARY_LINES = 40
 
-/** Width and height of a panel in centimetres, from the inches in the model's name. */
-function panel(tv: SimulatedTv): [number, number] {
-  const inches = Number(/\d{2}/.exec(tv.behaviour.device.modelName ?? '')?.[0] ?? 55)
-  const [long, short] = [inches * 2.214, inches * 1.245]
-  return tv.behaviour.hangs === 'portrait' ? [short, long] : [long, short]
-}
-
 /** What the page of the living room shows of one TV. */
-export function viewOf(tv: SimulatedTv) {
+export function viewOf(tv: SimulatedTv, place: Place) {
   const { gallery, art, behaviour, pairing, diary } = tv
   const piece = gallery.find(gallery.current)
   const [matte = 'none', colour = ''] = (piece?.matteId ?? 'none').split('_')
-  const [width, height] = panel(tv)
   return {
     name: tv.name,
     ip: tv.ip,
     model: behaviour.device.modelName,
     year: 2000 + Number(/^\d+(?=_)/.exec(behaviour.device.model ?? '')?.[0] ?? 0),
-    width,
-    height,
+    place,
     framed: behaviour.device.FrameTVSupport === 'true',
     power: tv.power,
     artMode: art.artMode,

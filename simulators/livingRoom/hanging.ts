@@ -1,0 +1,51 @@
+import type { SimulatedTv } from '../tv/simulatedTv'
+
+/** A screen on the wall of the room, in centimetres. */
+export interface Place {
+  x: number
+  y: number
+  width: number
+  height: number
+}
+
+/** A wall as its owner has arranged it; the account keeps whatever it was sent. */
+export type ArrangedWall = Record<string, unknown>
+
+/** Between the screens of two TVs that hang as close as their frames let them. */
+const GAP_CM = 5
+/** Between a wall and TVs that don't belong to it. */
+const APART_CM = 45
+const DIAGONAL = Math.hypot(16, 9)
+
+function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
+  const [long, short] = [16, 9].map((side) => (inches * 2.54 * side) / DIAGONAL) as [number, number]
+  return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
+}
+
+/** From the model's name. */
+const inchesOf = ({ behaviour }: SimulatedTv) =>
+  Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
+
+/** The TVs as they hang: those of the wall in its arrangement, the others beside it in a row. */
+export function hangAll(tvs: readonly SimulatedTv[], wall?: ArrangedWall): Place[] {
+  const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []
+  const places = tvs.map((tv): Place | null => {
+    const panel = panels.find(({ tvKey }) => [tv.id, tv.ip, `manual:${tv.ip}`].includes(String(tvKey)))
+    if (!panel) return null
+    const size = screenOf(Number(panel.sizeInches) || inchesOf(tv), tv.behaviour.hangs)
+    return { x: Number(panel.x) || 0, y: Number(panel.y) || 0, ...size }
+  })
+  const onWall = places.filter((place) => place !== null)
+  const middle =
+    onWall.length > 0
+      ? (Math.min(...onWall.map(({ y }) => y)) + Math.max(...onWall.map(({ y, height }) => y + height))) / 2
+      : 0
+  let right = onWall.length > 0 ? Math.max(...onWall.map(({ x, width }) => x + width)) + APART_CM : 0
+  return places.map((place, index) => {
+    if (place) return place
+    const size = screenOf(inchesOf(tvs[index]!), tvs[index]!.behaviour.hangs)
+    const x = right
+    right += size.width + (onWall.length > 0 ? APART_CM : GAP_CM)
+    return { x, y: middle - size.height / 2, ...size }
+  })
+}
