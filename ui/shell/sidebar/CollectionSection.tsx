@@ -34,7 +34,8 @@ export function CollectionSection() {
 
   useEffect(() => {
     if (isResolved && !hasLoaded && !isLoading) void loadUserCollections()
-  }, [isResolved, hasLoaded, isLoading, loadUserCollections])
+    // A user whose session is refused after a failure leaves nothing behind but that it is forgotten.
+  }, [isResolved, hasLoaded, hasFailed, isLoading, loadUserCollections])
 
   const create = () => (mayCreate ? setCreating(true) : go('/auth'))
 

@@ -107,6 +107,25 @@ test('without the account the library is listed, and another try completes the l
   await waitFor(() => expect(screen.queryByText(/Try again/)).toBeNull())
 })
 
+test('once the session is refused after a failure, the sidebar lists what a guest sees', async () => {
+  const evening = { id: 'local-1', name: 'Evening', isLocalOnly: true } as CollectionSummary
+  vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
+  const { store } = openTestWindow(<CollectionSection />, {
+    bridge: {
+      collections: { getSummaries: () => [evening], getDesktopStates: () => ({}) },
+      auth: { clearSessionUser: () => ({ ok: true }) },
+    },
+    prepare: (store) => {
+      store.getActions().auth.setUser({ id: 'anna' })
+      store.getActions().auth.setResolvedSession(true)
+    },
+  })
+  await screen.findByText("Couldn't load collections. Try again.")
+  await act(() => store.getActions().auth.forgetUser())
+  await waitFor(() => expect(screen.queryByText('Loading collections...')).toBeNull())
+  expect(screen.getByRole('link', { name: /Evening/ })).toBeTruthy()
+})
+
 test('a section stays closed at the next start', async () => {
   await openTvs()
   fireEvent.click(screen.getByRole('button', { name: 'My TVs' }))
