@@ -6,6 +6,7 @@ import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
 import { serverText } from '../window/requestFailure'
+import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeForm.module.css'
 
 interface ChangeFormProps {
@@ -40,7 +41,7 @@ export function ChangeForm(props: ChangeFormProps) {
       toast.success(success)
       leave()
     } catch (failure) {
-      const text = serverText(failure) ?? ((failure instanceof Error && failure.message) || fallback)
+      const text = serverText(failure) ?? toUserMessage(failure, fallback)
       setError(text)
       toast.error(text)
     }

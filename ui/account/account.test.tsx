@@ -49,7 +49,15 @@ test('a deleted account leaves nothing behind', async () => {
   expect(told).toHaveBeenCalledWith('Try again tomorrow.')
   expect(store.getState().auth.user).toEqual(anna)
 
-  remove.mockResolvedValueOnce({ success: true })
+  remove.mockRestore()
+  vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(
+    new Response('<!doctype html><title>Welcome to our hotel</title>'),
+  )
+  await confirm()
+  expect(told).toHaveBeenLastCalledWith('Failed to delete account. Please try again.')
+  expect(store.getState().auth.user).toEqual(anna)
+
+  vi.spyOn(authService, 'deleteAccount').mockResolvedValueOnce({ success: true })
   await confirm()
   expect(store.getState().auth.user).toBeNull()
   expect(store.getState().userCollections.collections).toEqual([])

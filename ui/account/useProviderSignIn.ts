@@ -2,12 +2,12 @@ import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
 import type { SignInProvider } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
+import { signInMessage } from '../window/toUserMessage'
 import { useStoreActions } from '../window/store/appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 
-const say = (error: unknown, fallback: string) =>
-  toast.error((error instanceof Error && error.message) || fallback)
+const say = (error: unknown, fallback: string) => toast.error(signInMessage(error, fallback))
 
 /**
  * Signs in with Google or Apple. The user does that elsewhere; what comes of it arrives here while the screen is

@@ -13,7 +13,9 @@ test.each<[string, unknown, string]>([
   ['nothing', undefined, 'Try again.'],
   ['an error without a message', new Error(''), 'Try again.'],
   ['a record that says nothing', { code: 7 }, 'Try again.'],
-  ['an error of the window', new TypeError('No picture'), 'No picture'],
+  ['an error of the window', new Error('No picture'), 'No picture'],
+  ['a mistake of the window', new TypeError("Cannot read properties of null (reading 'id')"), 'Try again.'],
+  ['work that nobody waits for', new DOMException('signal is aborted', 'AbortError'), 'Try again.'],
   [
     'a failure of the host, with the name of its kind',
     new Error(

@@ -27,6 +27,7 @@ const reporting = /slack|webhook|invalid_blocks|failed to send diagnostic report
 
 /** The sentence that a user reads about any failure: of the host, of the account server, or a plain text. */
 export function toUserMessage(error: unknown, fallback = 'Something went wrong.'): string {
+  if (isForDevelopers(error)) return fallback
   const text = withoutTransportPrefix(serverText(error) ?? textOf(error))
     .replace(/^[a-z]+error:\s*/i, '')
     .trim()
@@ -36,6 +37,14 @@ export function toUserMessage(error: unknown, fallback = 'Something went wrong.'
   if (bareStatus.test(text)) return fallback
   return reporting.test(text) ? 'Failed to send diagnostic report.' : text
 }
+
+/** A mistake of the window itself, or work that has been given up. */
+const isForDevelopers = (error: unknown) =>
+  error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')
+
+/** What a user reads of a sign-in that failed: the server's own words, if it has any. */
+export const signInMessage = (error: unknown, fallback: string): string =>
+  serverText(error, 'message') ?? toUserMessage(error, fallback)
 
 /** The host's reason where the user can do something about it, else the sentence of whoever asked. */
 export function mendableReason(error: unknown, otherwise: string): string {

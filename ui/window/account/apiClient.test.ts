@@ -134,6 +134,7 @@ test.each([
   ['silent', { silent: 'at once' }, /too long/],
   ['silent half-way', { silent: 'in the body' }, /too long/],
   ['broken', { breaks: true }, /can't be reached/],
+  ["hotel's", { body: 'html', status: 200 }, /can't be reached/],
   ['failing', { status: 500 }, /^Request failed with status code 500$/],
 ] as const)('a %s server fails the request in time', async (_, fault, message) => {
   const { api } = await openWindow(null, 'silent' in fault ? 60 : 5000)

@@ -134,6 +134,8 @@ export class ApiClient {
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
     const { ok, status, text } = await this.fetchText(request, headers, signIn)
+    // The network of a hotel answers in place of the server until somebody has signed in there.
+    if (ok && /^\s*</.test(text)) throw new RequestFailure(outOfReach, method, path)
     const body = parse(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
@@ -163,13 +165,15 @@ export class ApiClient {
           ? 'Nobody waits for this answer any more.'
           : timeout.aborted
             ? "Orvella's server takes too long to answer. Try again in a moment."
-            : "Orvella's server can't be reached. Check your internet connection."
+            : outOfReach
       throw new RequestFailure(reason, method, path)
     }
   }
 }
 
-/** Not every answer is JSON: an empty one, or a page that somebody has put in between. */
+const outOfReach = "Orvella's server can't be reached. Check your internet connection."
+
+/** Not every answer is JSON: an empty one, or an error's page. */
 function parse(text: string): unknown {
   try {
     return JSON.parse(text)

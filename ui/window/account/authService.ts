@@ -127,7 +127,8 @@ export class AuthService {
 
   /** Keeps the session and the user of a completed sign-in. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
-    if (response.session || response.user) this.sessions.begin()
+    requireSignIn(response)
+    this.sessions.begin()
     this.saveSession(response.session)
     return this.saveLinkedUser(response)
   }
@@ -144,7 +145,7 @@ export class AuthService {
         const user = typeof result.user === 'object' ? result.user : null
         const saved = this.saveAuthResponse({ ...result, user })
         if (saved.user) return saved
-        if (result.session.access_token && result.session.refresh_token) return this.getProfile()
+        if (result.session.access_token && result.session.refresh_token) return this.askWhoItIs()
       }
       if (result.provider === 'apple' && result.authorizationCode && result.identityToken) {
         return this.exchangeNativeAppleSignIn(result)
@@ -152,7 +153,7 @@ export class AuthService {
       if (result.accessToken && result.refreshToken) {
         this.sessions.begin()
         this.saveSession({ access_token: result.accessToken, refresh_token: result.refreshToken })
-        return this.getProfile()
+        return this.askWhoItIs()
       }
       throw new Error('Missing tokens in OAuth callback')
     })
@@ -194,8 +195,22 @@ export class AuthService {
     return forThisSignIn(this.sessions)(step)
   }
 
+  /** Without its user a sign-in has failed, and leaves nothing that the next start would take for one. */
+  private async askWhoItIs(): Promise<SessionResponse> {
+    const { signIn } = this.sessions
+    try {
+      const profile = await this.getProfile()
+      requireSignIn(profile)
+      return profile
+    } catch (error) {
+      if (!signIn.aborted) this.clearSession()
+      throw error
+    }
+  }
+
   /** Without a session the account waits for the confirmation of its email address. */
   private keepSignIn(response: SessionResponse): SessionResponse {
+    requireSignIn(response)
     const { session, user } = response
     this.sessions.begin()
     if (session?.refresh_token) {
@@ -214,6 +229,12 @@ export class AuthService {
     this.saveUser(user)
     return { ...response, user }
   }
+}
+
+/** Whatever else the server answers, nobody is signed in by it. */
+function requireSignIn(response: SessionResponse | null): asserts response {
+  if (response?.session || response?.user) return
+  throw new TypeError("The account server's answer has neither a session nor a user in it")
 }
 
 export const authService = new AuthService()

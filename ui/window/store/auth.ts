@@ -4,7 +4,7 @@ import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
 import { sessionStore } from '../account/sessionStore'
 import type { SignInResult } from '../account/signInCallback'
 import { readableUser, type AccountUser, type SessionResponse } from '../account/accountUser'
-import { serverText } from '../requestFailure'
+import { signInMessage } from '../toUserMessage'
 import type { StoreModel } from './storeModel'
 
 type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Promise<Result>>
@@ -75,7 +75,7 @@ function signIn<Payload>(
       } catch (error) {
         // It may have got as far as to replace the tokens of whoever was signed in.
         if (previousId && !authService.getUser()) await actions.forgetUser()
-        actions.setError(serverText(error, 'message') ?? ((error as Error).message || fallback))
+        actions.setError(signInMessage(error, fallback))
         throw error
       } finally {
         actions.setResolvedSession(true)

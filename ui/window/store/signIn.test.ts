@@ -90,6 +90,25 @@ test('a refused sign-in says why, and leaves nobody waiting', async () => {
   })
 })
 
+const unreachable = "Orvella's server can't be reached. Check your internet connection."
+test.each([
+  ["a hotel's page", { body: 'html', status: 200 }, unreachable],
+  ['nothing', { body: 'empty' }, null],
+  ['something without a session', { body: 'ok' }, null],
+  ['no record', { body: { json: null } }, null],
+  ['a bare refusal', { status: 502 }, null],
+] as const)('%s in answer to a sign-in is a failure, told in words', async (_, fault, text) => {
+  server.fault('/api/auth/*', fault)
+  await expect(actions().login(ada)).rejects.toThrow()
+  expect(auth()).toMatchObject({ user: null, error: text ?? 'Login failed' })
+  await expect(actions().signup(ada)).rejects.toThrow()
+  expect(auth()).toMatchObject({ user: null, error: text ?? 'Signup failed' })
+  const apple = { provider: 'apple', authorizationCode: 'code', identityToken: 'token' } as const
+  await expect(actions().handleOAuthCallback(apple)).rejects.toThrow()
+  expect(auth()).toMatchObject({ user: null, error: text ?? 'OAuth failed' })
+  expect([sessionStore.getAccessToken(), sessionStore.getRefreshToken()]).toEqual([null, null])
+})
+
 test("half a sign-in doesn't leave one user's name over another one's account", async () => {
   await actions().login(bea)
   const accessToken = sessionStore.getAccessToken()
@@ -99,7 +118,7 @@ test("half a sign-in doesn't leave one user's name over another one's account", 
   await expect(actions().handleOAuthCallback({ accessToken, refreshToken })).rejects.toThrow()
   expect(auth().user).toBeNull()
   await restart()
-  expect(auth().user?.email).toBe(bea.email)
+  expect([auth().user, sessionStore.getRefreshToken()]).toEqual([null, null])
 })
 
 test('a start shows the user before the server has been asked, and offline too', async () => {
