@@ -1,0 +1,87 @@
+import { useRef, useState, type CSSProperties } from 'react'
+import { Ellipsis } from 'lucide-react'
+import type { Schedule } from '../../shared/bridge/automations'
+import type { Wall } from '../../shared/bridge/settings'
+import { classes } from '../parts/classes'
+import { IconButton } from '../parts/IconButton'
+import { Menu } from '../parts/Menu'
+import type { WindowTv } from '../window/savedTvs'
+import {
+  automationActionPill,
+  describeAutomationAction,
+  describeAutomationSchedule,
+  describeAutomationTarget,
+} from './automationSummaries'
+import { automationRunType } from './automationRunType'
+import { scheduleActionIcon } from './scheduleActionIcon'
+import styles from './AutomationCard.module.css'
+
+interface AutomationCardProps {
+  schedule: Schedule
+  collections: ReadonlyMap<string, { name: string }>
+  tvs: readonly WindowTv[]
+  walls: readonly Wall[]
+  isRunning: boolean
+  onEdit(): void
+  onRun(): void
+  onToggle(): void
+  onDelete(): void
+}
+
+export function AutomationCard(props: AutomationCardProps) {
+  const { schedule, collections, tvs, walls, isRunning, onEdit, onRun, onToggle, onDelete } = props
+  const { name, enabled, action, storageScope, lastRunStatus, lastError } = schedule
+  const [isMenuOpen, setMenuOpen] = useState(false)
+  const menuButton = useRef<HTMLButtonElement>(null)
+  const { color, label } = automationActionPill(schedule)
+  const Icon = scheduleActionIcon(action.type)
+  return (
+    <article
+      className={classes(styles.card, !enabled && styles.inactive)}
+      style={{ '--tint': color } as CSSProperties}
+    >
+      <header className={styles.header}>
+        <span className={styles.pill}>
+          <Icon aria-hidden /> {label}
+        </span>
+        {storageScope === 'local' && <span className={styles.pill}>This Mac</span>}
+        <IconButton
+          ref={menuButton}
+          small
+          label="Automation actions"
+          icon={<Ellipsis />}
+          className={styles.menuButton}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          onClick={() => setMenuOpen(!isMenuOpen)}
+        />
+      </header>
+      <h3 className={styles.name}>
+        <button type="button" onClick={onEdit}>
+          {name}
+        </button>
+      </h3>
+      <p>{describeAutomationSchedule(schedule)}</p>
+      <p>{describeAutomationAction(schedule, collections)}</p>
+      <p>{describeAutomationTarget(schedule, tvs, walls)}</p>
+      {lastRunStatus === 'failed' && lastError && <p className={styles.failed}>{lastError}</p>}
+      <Menu
+        isOpen={isMenuOpen}
+        anchor={menuButton}
+        label="Automation actions"
+        onClose={() => setMenuOpen(false)}
+        items={[
+          { key: 'edit', label: 'Edit', onClick: onEdit },
+          { key: 'run', label: isRunning ? 'Running...' : 'Run Now', disabled: isRunning, onClick: onRun },
+          {
+            key: 'toggle',
+            label: enabled ? 'Pause' : 'Enable',
+            hidden: enabled && automationRunType(schedule) === 'manual',
+            onClick: onToggle,
+          },
+          { key: 'delete', label: 'Delete', danger: true, separatorBefore: true, onClick: onDelete },
+        ]}
+      />
+    </article>
+  )
+}

@@ -1,0 +1,188 @@
+import { useCallback, useEffect, useMemo, useState } from 'react'
+import { CalendarClock, Plus } from 'lucide-react'
+import toast from 'react-hot-toast'
+import type { Schedule } from '../../shared/bridge/automations'
+import { hostBridge } from '../bridge'
+import { filterPickableCollections } from '../collections/pickableCollections'
+import { useCollections } from '../collections/useCollections'
+import { Button } from '../parts/Button'
+import { EmptyState } from '../parts/EmptyState'
+import { Screen } from '../parts/Screen'
+import { Spinner } from '../parts/Spinner'
+import { tvDisplayName } from '../window/savedTvs'
+import { useStoreState } from '../window/store/appStore'
+import { toUserMessage } from '../window/toUserMessage'
+import { AutomationCard } from './AutomationCard'
+import { automationRunType } from './automationRunType'
+import type { AutomationFormState } from './form/formState'
+import { collectionsById } from './form/scheduleRecord'
+import { saveAutomation } from './saveAutomation'
+import { SchedulerModal } from './wizard/SchedulerModal'
+import styles from './AutomationsScreen.module.css'
+
+/** What the wizard is open for. */
+type Edited = { schedule: Schedule | null }
+
+export function AutomationsScreen() {
+  const { automations, isLoading, reload } = useAutomations()
+  const { collections: all } = useCollections()
+  const collections = useMemo(() => filterPickableCollections(all), [all])
+  const byId = useMemo(() => collectionsById(collections), [collections])
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const walls = useStoreState((state) => state.walls.items)
+  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const orientationMode = useStoreState((state) => state.orientationMode.value)
+  const primary = primaryIp ? tvs.find(({ ip }) => ip === primaryIp) : undefined
+  const primaryTvName = primary ? tvDisplayName(primary) : null
+
+  const [edited, setEdited] = useState<Edited | null>(null)
+  const [runningId, setRunningId] = useState<string | null>(null)
+
+  const create = () => {
+    if (primaryIp) setEdited({ schedule: null })
+    else toast.error('Set a primary TV before creating automations')
+  }
+  const save = async (form: AutomationFormState, id: string | null) => {
+    if (!(await saveAutomation(form, id, { collections, orientationMode, primaryTvName }))) return
+    setEdited(null)
+    await reload()
+  }
+  const runNow = async ({ id }: Schedule) => {
+    setRunningId(id)
+    await attempt(() => hostBridge.scheduler.runNow(id), 'Automation run started', 'Failed to run automation')
+    setRunningId(null)
+    await reload()
+  }
+  const toggle = async ({ id, enabled }: Schedule) => {
+    const done = enabled ? 'Automation paused' : 'Automation enabled'
+    const change = () => hostBridge.scheduler.update(id, { enabled: !enabled })
+    if (await attempt(change, done, 'Failed to update automation')) await reload()
+  }
+  const remove = async ({ id, name }: Schedule) => {
+    const isConfirmed = await hostBridge.dialog.confirm({
+      type: 'question',
+      title: 'Delete automation?',
+      message: `Delete "${name}"?`,
+      detail: 'This removes the automation and stops future runs.',
+      buttons: ['Cancel', 'Delete'],
+      defaultId: 1,
+      cancelId: 0,
+    })
+    if (!isConfirmed) return
+    const change = () => hostBridge.scheduler.delete(id)
+    if (await attempt(change, 'Automation deleted', 'Failed to delete automation')) await reload()
+  }
+
+  return (
+    <Screen
+      title="Automations"
+      actions={
+        automations.length > 0 && (
+          <Button variant="primary" icon={<Plus />} onClick={create}>
+            Create Automation
+          </Button>
+        )
+      }
+    >
+      {isLoading ? (
+        <p className={styles.loading}>
+          <Spinner /> Loading automations...
+        </p>
+      ) : automations.length === 0 ? (
+        <EmptyState
+          icon={<CalendarClock />}
+          title="Build your first automation"
+          action={
+            <Button variant="primary" icon={<Plus />} onClick={create}>
+              Create Automation
+            </Button>
+          }
+        >
+          Create repeating actions for your primary TV, like collection syncs, slideshow changes, or display
+          tweaks.
+          {!primaryIp && (
+            <p className={styles.hint}>
+              Choose a primary TV in the TV details screen before creating automations
+            </p>
+          )}
+        </EmptyState>
+      ) : (
+        sectionsOf(automations).map(([title, records]) => (
+          <section key={title} className={styles.section}>
+            <h2>
+              {title} <span>{records.length}</span>
+            </h2>
+            <ul className={styles.cards}>
+              {records.map((schedule) => (
+                <li key={schedule.id}>
+                  <AutomationCard
+                    schedule={schedule}
+                    collections={byId}
+                    tvs={tvs}
+                    walls={walls}
+                    isRunning={schedule.id === runningId}
+                    onEdit={() => setEdited({ schedule })}
+                    onRun={() => void runNow(schedule)}
+                    onToggle={() => void toggle(schedule)}
+                    onDelete={() => void remove(schedule)}
+                  />
+                </li>
+              ))}
+            </ul>
+          </section>
+        ))
+      )}
+      <SchedulerModal
+        isOpen={edited !== null}
+        schedule={edited?.schedule ?? null}
+        collections={collections}
+        primaryTvName={primaryTvName}
+        selectedTVs={tvs}
+        onSave={save}
+        onClose={() => setEdited(null)}
+      />
+    </Screen>
+  )
+}
+
+/** After a sign-in the account's automations are there too, after a sign-out they have gone. */
+function useAutomations() {
+  const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
+  const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
+  const [automations, setAutomations] = useState<Schedule[]>([])
+  const [isLoading, setLoading] = useState(true)
+  const reload = useCallback(async () => {
+    try {
+      const list = await hostBridge.scheduler.getSchedules()
+      setAutomations(Array.isArray(list) ? list : [])
+    } catch (error) {
+      console.error('Failed to load automations:', error)
+      toast.error('Failed to load automations')
+    }
+    setLoading(false)
+  }, [])
+  useEffect(() => {
+    if (hasResolvedSession) void reload()
+  }, [hasResolvedSession, isAuthenticated, reload])
+  return { automations, isLoading, reload }
+}
+
+async function attempt(work: () => Promise<unknown>, done: string, failure: string): Promise<boolean> {
+  try {
+    await work()
+    toast.success(done)
+    return true
+  } catch (error) {
+    console.error(`${failure}:`, error)
+    toast.error(toUserMessage(error, failure))
+    return false
+  }
+}
+
+function sectionsOf(automations: Schedule[]): [title: string, records: Schedule[]][] {
+  const sectionOf = (schedule: Schedule) =>
+    !schedule.enabled ? 'Inactive' : automationRunType(schedule) === 'manual' ? 'Manual' : 'Scheduled'
+  return ['Manual', 'Scheduled', 'Inactive']
+    .map((title): [string, Schedule[]] => [title, automations.filter((one) => sectionOf(one) === title)])
+    .filter(([, records]) => records.length > 0)
+}

@@ -1,0 +1,134 @@
+import { Check, LayoutGrid, Tv } from 'lucide-react'
+import type { Wall } from '../../../shared/bridge/settings'
+import { ChoiceRow } from '../../parts/ChoiceRow'
+import { classes } from '../../parts/classes'
+import { SingleTvIcon } from '../../walls/WallIcon'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import type { AutomationFormState } from '../form/formState'
+import { showsScenesOnly } from './nextRules'
+import styles from './AutomationTargetList.module.css'
+
+interface TargetProps {
+  form: AutomationFormState
+  tvs: readonly WindowTv[]
+  walls: readonly Wall[]
+  change(changes: Partial<AutomationFormState>): void
+}
+
+type Mark = 'current' | 'covered' | null
+
+/** Where the automation runs: one TV, a wall, or all of them. */
+export function TargetPage(props: TargetProps) {
+  const { form, tvs } = props
+  const { multiTarget, targetType, targetDeviceKey, targetTvName } = form
+  const isGone =
+    !multiTarget &&
+    targetType === 'specific-tv' &&
+    targetDeviceKey !== '' &&
+    !tvs.some((tv) => tvKeyOf(tv) === targetDeviceKey)
+  return (
+    <>
+      {showsScenesOnly(form) ? (
+        <p className={styles.note}>A scene goes to its own TVs, so there is nothing to choose here.</p>
+      ) : tvs.length === 0 ? (
+        <p className={styles.note}>
+          No TVs available. Add a Samsung Frame TV in Settings, then come back here.
+        </p>
+      ) : (
+        <AutomationTargetList {...props} />
+      )}
+      {isGone && (
+        <p className={styles.note}>
+          The previously selected TV{targetTvName && ` (${targetTvName})`} is no longer available. Choose
+          another TV to continue.
+        </p>
+      )}
+    </>
+  )
+}
+
+function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
+  const { multiTarget, targetType, targetDeviceKey } = form
+  const onWalls = new Set(walls.flatMap(({ panels }) => panels.map(({ tvKey }) => tvKey as string)))
+
+  const row = (tv: WindowTv, isCovered = false) => {
+    const tvKey = tvKeyOf(tv)
+    const isCurrent = !multiTarget && targetType === 'specific-tv' && tvKey === targetDeviceKey
+    const name = tvDisplayName(tv)
+    return (
+      <TargetRow
+        key={tvKey ?? name}
+        icon={<SingleTvIcon orientation={tv.orientation} />}
+        name={name}
+        mark={isCurrent ? 'current' : isCovered ? 'covered' : null}
+        disabled={!tvKey}
+        onClick={() =>
+          change({
+            multiTarget: null,
+            targetType: 'specific-tv',
+            targetDeviceKey: tvKey ?? '',
+            targetTvName: name,
+          })
+        }
+      />
+    )
+  }
+
+  return (
+    <ul className={styles.list}>
+      {tvs.filter((tv) => !onWalls.has(tvKeyOf(tv) ?? '')).map((tv) => row(tv))}
+      {walls.map(({ id, name, panels }) => {
+        const isTarget = multiTarget?.kind === 'wall' && multiTarget.wallId === id
+        const hanging = panels.flatMap(({ tvKey }) => tvs.find((tv) => tvKeyOf(tv) === tvKey) ?? [])
+        return (
+          <li key={id}>
+            <ul className={styles.list}>
+              <TargetRow
+                icon={<LayoutGrid />}
+                name={name}
+                mark={isTarget ? 'current' : null}
+                onClick={() => change({ multiTarget: { kind: 'wall', wallId: id, wallName: name || null } })}
+              />
+              <li>
+                <ul className={classes(styles.list, styles.ofWall)}>
+                  {hanging.map((tv) => row(tv, isTarget))}
+                </ul>
+              </li>
+            </ul>
+          </li>
+        )
+      })}
+      {tvs.length > 1 && (
+        <TargetRow
+          icon={<Tv />}
+          name="All TVs"
+          mark={multiTarget?.kind === 'all' ? 'current' : null}
+          onClick={() => change({ multiTarget: { kind: 'all' } })}
+        />
+      )}
+    </ul>
+  )
+}
+
+interface TargetRowProps {
+  icon: React.ReactNode
+  name: string
+  mark: Mark
+  disabled?: boolean
+  onClick(): void
+}
+
+function TargetRow({ icon, name, mark, disabled, onClick }: TargetRowProps) {
+  return (
+    <li className={classes(styles.row, mark && styles[mark])}>
+      <ChoiceRow
+        icon={icon}
+        name={name}
+        disabled={disabled}
+        aria-pressed={mark === 'current'}
+        onClick={onClick}
+      />
+      {mark && <Check className={styles.check} aria-hidden />}
+    </li>
+  )
+}

@@ -1,0 +1,57 @@
+import { HardDrive } from 'lucide-react'
+import type { CSSProperties } from 'react'
+import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
+import type { UserCollection } from '../../collections/userCollection'
+import { classes } from '../../parts/classes'
+import { tooltip } from '../../parts/Tooltip'
+import styles from './CollectionCards.module.css'
+
+interface CollectionCardsProps {
+  label: string
+  collections: readonly UserCollection[]
+  isChosen(id: string): boolean
+  onChoose(id: string): void
+}
+
+export const tintOf = ({ color }: Pick<UserCollection, 'color'>) =>
+  ({ '--tint': color || '#4E637D' }) as CSSProperties
+
+export function CollectionCards({ label, collections, isChosen, onChoose }: CollectionCardsProps) {
+  return (
+    <section>
+      <h3 className={styles.label}>{label}</h3>
+      {collections.length === 0 ? (
+        <p className={styles.note}>
+          No collections yet. Create or save a collection first, then come back here.
+        </p>
+      ) : (
+        <ul className={styles.cards}>
+          {collections.map((collection) => {
+            const id = String(collection.id)
+            const isOn = isChosen(id)
+            return (
+              <li key={id}>
+                <button
+                  type="button"
+                  aria-pressed={isOn}
+                  className={classes(styles.card, isOn && styles.chosen)}
+                  style={tintOf(collection)}
+                  onClick={() => onChoose(id)}
+                >
+                  <span aria-hidden>{collection.emoji || '🖼️'}</span>
+                  <span className={styles.name}>{collection.name}</span>
+                  {collection.isLocalOnly && (
+                    <span role="img" aria-label="Local collection" {...tooltip('Local collection')}>
+                      <HardDrive />
+                    </span>
+                  )}
+                  <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
+                </button>
+              </li>
+            )
+          })}
+        </ul>
+      )}
+    </section>
+  )
+}

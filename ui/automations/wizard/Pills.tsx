@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react'
+import { classes } from '../../parts/classes'
+import styles from './Pills.module.css'
+
+interface Pill {
+  value: string
+  label: string
+}
+
+interface PillsProps {
+  label: string
+  options: readonly Pill[]
+  isChosen(value: string): boolean
+  onChoose(value: string): void
+  /** Below the pills: what the choice means. */
+  children?: ReactNode
+}
+
+/** A choice among more than fit into one row. */
+export function Pills({ label, options, isChosen, onChoose, children }: PillsProps) {
+  return (
+    <section>
+      <h3 className={styles.label}>{label}</h3>
+      <div role="group" aria-label={label} className={styles.pills}>
+        {options.map((option) => (
+          <button
+            key={option.value}
+            type="button"
+            aria-pressed={isChosen(option.value)}
+            className={classes(styles.pill, isChosen(option.value) && styles.chosen)}
+            onClick={() => onChoose(option.value)}
+          >
+            {option.label}
+          </button>
+        ))}
+      </div>
+      {children}
+    </section>
+  )
+}

@@ -1,0 +1,117 @@
+import { weekdayOptions } from '../../../shared/automationTiming'
+import { TextField } from '../../parts/TextField'
+import type { AutomationFormState } from '../form/formState'
+import { Pills } from './Pills'
+import styles from './SchedulerModal.module.css'
+
+interface SchedulePageProps {
+  form: AutomationFormState
+  change(changes: Partial<AutomationFormState>): void
+}
+
+const runs = [
+  { value: 'manual', label: 'When I Run It' },
+  { value: 'recurring', label: 'Recurring' },
+  { value: 'one-time', label: 'One Time' },
+] as const
+
+const interval = (minutes: string, label: string) => ({
+  value: minutes,
+  label,
+  scheduleKind: 'interval' as const,
+})
+const repeatOptions = [
+  interval('2', '2 min'),
+  interval('5', '5 min'),
+  interval('15', '15 min'),
+  interval('30', '30 min'),
+  interval('60', 'Hourly'),
+  { value: 'daily', label: 'Daily', scheduleKind: 'daily' as const },
+  { value: 'weekly', label: 'Weekly', scheduleKind: 'weekly' as const },
+]
+
+const weekdayPresets = [
+  { label: 'Weekdays', value: '1,2,3,4,5' },
+  { label: 'Weekends', value: '0,6' },
+]
+const days = weekdayOptions.map(({ label, value }) => ({ label: label.slice(0, 3), value }))
+
+export function SchedulePage({ form, change }: SchedulePageProps) {
+  const chosenRun = form.scheduled ? form.runType : 'manual'
+  return (
+    <>
+      <Pills
+        label="Runs"
+        options={runs}
+        isChosen={(value) => value === chosenRun}
+        onChoose={(value) =>
+          change({ scheduled: value !== 'manual', runType: value as AutomationFormState['runType'] })
+        }
+      >
+        {!form.scheduled && (
+          <p className={styles.hint}>It runs when you click Run Now, or from the menu bar.</p>
+        )}
+      </Pills>
+      {form.scheduled && form.runType === 'recurring' && <Recurring form={form} change={change} />}
+      {form.scheduled && form.runType === 'one-time' && (
+        <div className={styles.moment}>
+          <TextField
+            label="On"
+            type="date"
+            value={form.oneTimeDate}
+            onChange={(oneTimeDate) => change({ oneTimeDate })}
+          />
+          <TextField
+            label="At"
+            type="time"
+            value={form.oneTimeTime}
+            onChange={(oneTimeTime) => change({ oneTimeTime })}
+          />
+        </div>
+      )}
+    </>
+  )
+}
+
+function Recurring({ form, change }: SchedulePageProps) {
+  const { scheduleKind, intervalMinutes, weekdays, weekday } = form
+  const shown = scheduleKind === 'interval' ? intervalMinutes || '60' : scheduleKind
+  const chosenDays = weekdays.length > 0 ? weekdays : [weekday || '1']
+  const changeDays = (next: string[]) => change({ weekdays: next, weekday: next[0] ?? weekday })
+  const toggleDay = (day: string) =>
+    changeDays(weekdays.includes(day) ? weekdays.filter((one) => one !== day) : [...weekdays, day].sort())
+  return (
+    <>
+      <Pills
+        label="Repeats"
+        options={repeatOptions}
+        isChosen={(value) => value === shown}
+        onChoose={(value) => {
+          const { scheduleKind } = repeatOptions.find((option) => option.value === value)!
+          change({ scheduleKind, ...(scheduleKind === 'interval' && { intervalMinutes: value }) })
+        }}
+      />
+      {scheduleKind === 'weekly' && (
+        <>
+          <Pills
+            label="On"
+            options={days}
+            isChosen={(day) => chosenDays.includes(day)}
+            onChoose={toggleDay}
+          />
+          <Pills
+            label="Or at once"
+            options={weekdayPresets}
+            isChosen={(preset) => chosenDays.join(',') === preset}
+            onChoose={(preset) => changeDays(preset.split(','))}
+          />
+        </>
+      )}
+      {(scheduleKind === 'daily' || scheduleKind === 'weekly') && (
+        <div className={styles.moment}>
+          <TextField label="At" type="time" value={form.time} onChange={(time) => change({ time })} />
+        </div>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,220 @@
+import { useEffect, useMemo, useRef, useState, type FormEvent } from 'react'
+import { ChevronRight } from 'lucide-react'
+import type { Schedule } from '../../../shared/bridge/automations'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
+import type { UserCollection } from '../../collections/userCollection'
+import { hostBridge } from '../../bridge'
+import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { Dialog } from '../../parts/Dialog'
+import { TextField } from '../../parts/TextField'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../window/store/appStore'
+import { createAutomationFormState, type AutomationFormState } from '../form/formState'
+import { scheduleToFormState } from '../form/scheduleRecord'
+import { ActionPage } from './ActionPage'
+import { TargetPage } from './AutomationTargetList'
+import { activeView, changeForm, type Editing } from './editing'
+import { isActionReady, isTargetReady, isTimingReady, poolOf } from './nextRules'
+import { ReviewSentence } from './ReviewSentence'
+import { SchedulePage } from './SchedulePage'
+import styles from './SchedulerModal.module.css'
+
+export interface SchedulerModalProps {
+  isOpen: boolean
+  /** The one that is edited; null for a new one. */
+  schedule: Schedule | null
+  collections: readonly UserCollection[]
+  primaryTvName: string | null
+  selectedTVs: readonly WindowTv[]
+  /** Settles when the form is stored, or when its user knows why it isn't. */
+  onSave(form: AutomationFormState, id: string | null): Promise<unknown>
+  onClose(): void
+}
+
+export const automationWizardSteps = ['Action', 'Choose TV', 'Schedule'] as const
+const lastPage = automationWizardSteps.length - 1
+
+/** Makes an automation, or changes one: what it does, where, and when. */
+export function SchedulerModal(props: SchedulerModalProps) {
+  const { isOpen, schedule, onClose } = props
+  // Set up when it opens or gets another record, and not while its user is at work.
+  const [openings, setOpenings] = useState(0)
+  const [wasOpen, setWasOpen] = useState(false)
+  if (isOpen !== wasOpen) {
+    setWasOpen(isOpen)
+    if (isOpen) setOpenings(openings + 1)
+  }
+  return (
+    <Dialog
+      isOpen={isOpen}
+      size="large"
+      title={schedule ? 'Edit Automation' : 'New Automation'}
+      onClose={onClose}
+    >
+      <Wizard key={`${openings} ${schedule?.id ?? ''}`} {...props} />
+    </Dialog>
+  )
+}
+
+function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onClose }: SchedulerModalProps) {
+  const walls = useStoreState((state) => state.walls.items)
+  const scenes = useScenes()
+  const [editing, setEditing] = useState(() => begin(schedule, selectedTVs))
+  const [page, setPage] = useState(0)
+  const [isSaving, setSaving] = useState(false)
+  const [isNameMissing, setNameMissing] = useState(false)
+  const nameField = useRef<HTMLInputElement>(null)
+  const body = useRef<HTMLDivElement>(null)
+  useEffect(() => body.current?.scrollTo(0, 0), [page])
+
+  const form = { ...editing.form, primaryTvName }
+  const view = { ...activeView(editing), primaryTvName }
+  const change = (changes: Partial<AutomationFormState>) => setEditing((now) => changeForm(now, changes))
+  // It may hold thousands of pictures, so not at each key that is pressed.
+  const { selectedCollectionIds } = view
+  const pool = useMemo(
+    () => poolOf({ selectedCollectionIds }, collections),
+    [selectedCollectionIds, collections],
+  )
+  const isReady = [
+    isActionReady(form, view, pool),
+    isTargetReady(form, walls, selectedTVs),
+    isTimingReady(form),
+  ]
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault()
+    if (isSaving) return
+    if (!form.name.trim()) {
+      setNameMissing(true)
+      nameField.current?.focus()
+      return
+    }
+    if (page < lastPage) {
+      if (isReady[page]) setPage(page + 1)
+      return
+    }
+    setSaving(true)
+    await onSave(form, schedule?.id ?? null).finally(() => setSaving(false))
+  }
+
+  return (
+    <form className={styles.wizard} onSubmit={(event) => void submit(event)}>
+      <TextField
+        ref={nameField}
+        label="Name"
+        hideLabel
+        autoFocus
+        placeholder="Enter a title..."
+        value={form.name}
+        error={isNameMissing && !form.name.trim() ? 'Give the automation a name' : null}
+        onChange={(name) => {
+          change({ name })
+          if (name.trim()) setNameMissing(false)
+        }}
+      />
+      <Progress page={page} onChoose={schedule ? setPage : null} />
+      <div ref={body} className={styles.page}>
+        {page === 0 && (
+          <ActionPage
+            editing={{ ...editing, form }}
+            isNew={!schedule}
+            tvs={selectedTVs}
+            walls={walls}
+            scenes={scenes}
+            collections={collections}
+            onEditing={setEditing}
+            change={change}
+          />
+        )}
+        {page === 1 && <TargetPage form={form} tvs={selectedTVs} walls={walls} change={change} />}
+        {page === lastPage && (
+          <>
+            <SchedulePage form={form} change={change} />
+            <ReviewSentence
+              form={form}
+              pool={pool}
+              collections={collections}
+              walls={walls}
+              tvs={selectedTVs}
+            />
+          </>
+        )}
+      </div>
+      <footer className={styles.actions}>
+        <Button onClick={page === 0 ? onClose : () => setPage(page - 1)}>
+          {page === 0 ? 'Cancel' : 'Back'}
+        </Button>
+        <Button type="submit" variant="primary" busy={isSaving} disabled={page < lastPage && !isReady[page]}>
+          {page < lastPage
+            ? 'Next Step'
+            : isSaving
+              ? 'Saving...'
+              : schedule
+                ? 'Save Automation'
+                : 'Create Automation'}
+        </Button>
+      </footer>
+    </form>
+  )
+}
+
+/** A home with one TV leaves nothing to choose. */
+function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
+  if (schedule) {
+    const form = scheduleToFormState(schedule)
+    return { form, activeStep: 0, recordSteps: 1 + form.extraSteps.length }
+  }
+  const [tv, ...others] = tvs
+  const tvKey = others.length === 0 ? tvKeyOf(tv) : null
+  const target = tv &&
+    tvKey && { targetType: 'specific-tv' as const, targetDeviceKey: tvKey, targetTvName: tvDisplayName(tv) }
+  return { form: { ...createAutomationFormState(), ...target }, activeStep: 0, recordSteps: 0 }
+}
+
+function useScenes(): Scene[] {
+  const [scenes, setScenes] = useState<Scene[]>([])
+  useEffect(() => {
+    let isShown = true
+    hostBridge.scenes.list().then(
+      (list) => isShown && setScenes(Array.isArray(list) ? list : []),
+      () => {},
+    )
+    return () => {
+      isShown = false
+    }
+  }, [])
+  return scenes
+}
+
+function Progress({ page, onChoose }: { page: number; onChoose: ((page: number) => void) | null }) {
+  return (
+    <ol className={styles.progress}>
+      {automationWizardSteps.map((title, index) => {
+        const state = index === page ? styles.current : index < page && styles.done
+        const content = (
+          <>
+            <span className={styles.number}>{index + 1}</span> {title}
+          </>
+        )
+        return (
+          <li
+            key={title}
+            className={classes(styles.stage, state)}
+            aria-current={index === page ? 'step' : undefined}
+          >
+            {onChoose ? (
+              <button type="button" onClick={() => onChoose(index)}>
+                {content}
+              </button>
+            ) : (
+              <span>{content}</span>
+            )}
+            {index < lastPage && <ChevronRight aria-hidden />}
+          </li>
+        )
+      })}
+    </ol>
+  )
+}
