@@ -74,16 +74,7 @@ export function AutomationsScreen() {
   }
 
   return (
-    <Screen
-      title="Automations"
-      actions={
-        automations.length > 0 && (
-          <Button variant="primary" icon={<Plus />} onClick={create}>
-            Create Automation
-          </Button>
-        )
-      }
-    >
+    <Screen title="Automations">
       {isLoading ? (
         <p className={styles.loading}>
           <Spinner /> Loading automations...
@@ -107,30 +98,35 @@ export function AutomationsScreen() {
           )}
         </EmptyState>
       ) : (
-        sectionsOf(automations).map(([title, records]) => (
-          <section key={title} className={styles.section}>
-            <h2>
-              {title} <span>{records.length}</span>
-            </h2>
-            <ul className={styles.cards}>
-              {records.map((schedule) => (
-                <li key={schedule.id}>
-                  <AutomationCard
-                    schedule={schedule}
-                    collections={byId}
-                    tvs={tvs}
-                    walls={walls}
-                    isRunning={schedule.id === runningId}
-                    onEdit={() => setEdited({ schedule })}
-                    onRun={() => void runNow(schedule)}
-                    onToggle={() => void toggle(schedule)}
-                    onDelete={() => void remove(schedule)}
-                  />
-                </li>
-              ))}
-            </ul>
-          </section>
-        ))
+        <>
+          <button type="button" className={styles.create} onClick={create}>
+            <Plus aria-hidden /> Create Automation
+          </button>
+          {sectionsOf(automations).map(([title, records]) => (
+            <section key={title} className={styles.section}>
+              <h2>
+                {title} <span>{records.length}</span>
+              </h2>
+              <ul className={styles.cards}>
+                {records.map((schedule) => (
+                  <li key={schedule.id}>
+                    <AutomationCard
+                      schedule={schedule}
+                      collections={byId}
+                      tvs={tvs}
+                      walls={walls}
+                      isRunning={schedule.id === runningId}
+                      onEdit={() => setEdited({ schedule })}
+                      onRun={() => void runNow(schedule)}
+                      onToggle={() => void toggle(schedule)}
+                      onDelete={() => void remove(schedule)}
+                    />
+                  </li>
+                ))}
+              </ul>
+            </section>
+          ))}
+        </>
       )}
       <SchedulerModal
         isOpen={edited !== null}

@@ -34,6 +34,7 @@ const weekdayPresets = [
   { label: 'Weekdays', value: '1,2,3,4,5' },
   { label: 'Weekends', value: '0,6' },
 ]
+const isPreset = (value: string) => value.includes(',')
 const days = weekdayOptions.map(({ label, value }) => ({ label: label.slice(0, 3), value }))
 
 export function SchedulePage({ form, change }: SchedulePageProps) {
@@ -92,20 +93,12 @@ function Recurring({ form, change }: SchedulePageProps) {
         }}
       />
       {scheduleKind === 'weekly' && (
-        <>
-          <Pills
-            label="On"
-            options={days}
-            isChosen={(day) => chosenDays.includes(day)}
-            onChoose={toggleDay}
-          />
-          <Pills
-            label="Or at once"
-            options={weekdayPresets}
-            isChosen={(preset) => chosenDays.join(',') === preset}
-            onChoose={(preset) => changeDays(preset.split(','))}
-          />
-        </>
+        <Pills
+          label="On"
+          options={[...weekdayPresets, ...days]}
+          isChosen={(value) => (isPreset(value) ? chosenDays.join() === value : chosenDays.includes(value))}
+          onChoose={(value) => (isPreset(value) ? changeDays(value.split(',')) : toggleDay(value))}
+        />
       )}
       {(scheduleKind === 'daily' || scheduleKind === 'weekly') && (
         <div className={styles.moment}>

@@ -66,7 +66,9 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  useEffect(() => body.current?.scrollTo(0, 0), [page])
+  useEffect(() => {
+    body.current?.scrollTo(0, 0)
+  }, [page])
 
   const form = { ...editing.form, primaryTvName }
   const view = { ...activeView(editing), primaryTvName }
@@ -129,19 +131,11 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
           />
         )}
         {page === 1 && <TargetPage form={form} tvs={selectedTVs} walls={walls} change={change} />}
-        {page === lastPage && (
-          <>
-            <SchedulePage form={form} change={change} />
-            <ReviewSentence
-              form={form}
-              pool={pool}
-              collections={collections}
-              walls={walls}
-              tvs={selectedTVs}
-            />
-          </>
-        )}
+        {page === lastPage && <SchedulePage form={form} change={change} />}
       </div>
+      {page === lastPage && (
+        <ReviewSentence form={form} pool={pool} collections={collections} walls={walls} tvs={selectedTVs} />
+      )}
       <footer className={styles.actions}>
         <Button onClick={page === 0 ? onClose : () => setPage(page - 1)}>
           {page === 0 ? 'Cancel' : 'Back'}
