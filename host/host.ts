@@ -14,6 +14,7 @@ import { SignInCallbacks } from './account/signInCallbacks'
 import { StartupTvPreferences } from './account/startupTvPreferences'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { RotationStateService } from './automations/rotationStateService'
+import { homeClock } from './automations/scheduleTimers'
 import { schedulerLog } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { PageStorage } from './bridge/pageStorage'
@@ -114,8 +115,11 @@ export function createHost(ground: Ground) {
     storage,
     errorLog,
     rotation,
+    clock: ground.lan.clock && homeClock(ground.lan.clock),
     log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
   })
+  // What was skipped counts as slept.
+  ground.lan.clock?.onSet(() => scheduler.resume())
   const tray = new Tray()
   const wallSync: WallSyncPort = wallSyncStandIn
   const scenes: ScenesPort = scenesStandIn

@@ -24,8 +24,15 @@ export interface LanUdpSocket {
   close(): void
 }
 
+/** The time in a simulated home, which its page can set forward. */
+export interface HomeClock {
+  now(): number
+  onSet(listener: () => void): void
+}
+
 export interface Lan {
   readonly kind: 'real' | 'simulated'
+  readonly clock?: HomeClock
   /** IPv4 interfaces only; none when the system doesn't tell. */
   interfaces(): LanInterface[]
   /**

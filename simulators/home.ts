@@ -42,7 +42,7 @@ export async function startHome({ tvs: options = [{}], folder, accountPage, wall
     if (comesFromElsewhere(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.serveMap(response)
     else
-      answerRoom({ tvs, accountPage, wall }, request, response).catch((error: unknown) =>
+      answerRoom({ tvs, accountPage, wall, clock: network }, request, response).catch((error: unknown) =>
         response.writeHead(500).end(String(error)),
       )
   })
@@ -53,6 +53,8 @@ export async function startHome({ tvs: options = [{}], folder, accountPage, wall
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     lan: network.lan,
+    /** Goes on to a time of day, such as "07:59". */
+    setClock: (time: string) => network.setClock(time),
     tvs,
     stop() {
       if (!running) return

@@ -35,9 +35,15 @@ export class HomeNetwork {
   private readonly socket = createSocket('udp4')
   private port = 0
   private lastLine = ''
+  private clockAhead = 0
+  private readonly clockWatchers: (() => void)[] = []
 
   readonly lan = {
     kind: 'simulated' as const,
+    clock: {
+      now: () => this.now(),
+      onSet: (listener: () => void) => void this.clockWatchers.push(listener),
+    },
     interfaces: () => [COMPUTER],
     tcp: (host: string, port: number): Address | null => {
       const found = this.find(host)
@@ -77,6 +83,21 @@ export class HomeNetwork {
     this.changed()
   }
 
+  now(): number {
+    return Date.now() + this.clockAhead
+  }
+
+  /** Goes on to this time of day; one that has passed is tomorrow's. */
+  setClock(time: string) {
+    const [hours = 0, minutes = 0] = time.split(':').map(Number)
+    const moment = new Date(this.now())
+    moment.setHours(hours, minutes, 0, 0)
+    if (moment.getTime() <= this.now()) moment.setDate(moment.getDate() + 1)
+    this.clockAhead = moment.getTime() - Date.now()
+    this.changed()
+    this.clockWatchers.forEach((watcher) => watcher())
+  }
+
   /** To be called when a host may have another address or other ports. */
   changed() {
     const line = this.mapLine()
@@ -97,7 +118,7 @@ export class HomeNetwork {
     const hosts = Object.fromEntries(
       [...this.hosts].map((host) => [host.ip, { ports: host.ports, arp: this.arpText(host.ip) }]),
     )
-    return `${JSON.stringify({ interfaces: [COMPUTER], udpPort: this.port, hosts })}\n`
+    return `${JSON.stringify({ interfaces: [COMPUTER], udpPort: this.port, hosts, clockAhead: this.clockAhead })}\n`
   }
 
   private find(ip: string) {

@@ -182,3 +182,19 @@ test('A TV that can’t be reached fails the run with its reason, and the next r
   home.tvs[1]!.setPower('on')
   expect(await run(dim)).toMatchObject({ ok: true })
 })
+
+test('At its time an automation runs by itself; what the clock skips counts as slept', async () => {
+  const { home, create } = await start()
+  const tv = home.tvs[1]!
+  const dim = { type: 'set-brightness', params: { value: 1 } } as const
+  const recurring = { scheduled: true, runType: 'recurring' } as const
+  await create(dim, { ...recurring, cronExpression: '0 22 * * *' })
+  await create({ ...dim, params: { value: 9 } }, { ...recurring, cronExpression: '0 8 * * *' })
+  home.setClock('21:59')
+  home.setClock('08:30')
+  home.setClock('21:59')
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(tv.requests('set_brightness')).toEqual([])
+  home.setClock('22:00')
+  await soon(() => expect(tv.art.settings.brightness).toBe('1'))
+})

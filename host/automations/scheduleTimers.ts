@@ -16,6 +16,9 @@ export const realClock: Clock = {
   },
 }
 
+/** Waits by the real time, and tells that of a simulated home. */
+export const homeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
+
 /** The longest wait that timers take. */
 const MAX_TIMEOUT_MS = 2_147_483_647
 /** A recurring time that is further past was slept through. */

@@ -17,6 +17,8 @@ interface HomeMap {
   udpPort: number
   /** By address. A port that isn't named is the same on both sides. */
   hosts: Record<string, { ports: Record<string, number>; arp: string }>
+  /** How far the home's clock has been set forward, in milliseconds. */
+  clockAhead?: number
 }
 
 export interface SimulatedLan extends Lan {
@@ -32,6 +34,8 @@ const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
  */
 export async function createSimulatedLan(address: string | null): Promise<SimulatedLan> {
   let map = EMPTY
+  let clockAhead = 0
+  const clockWatchers: (() => void)[] = []
   let closed = false
   let request: ClientRequest | undefined
   let retry: NodeJS.Timeout | undefined
@@ -50,6 +54,10 @@ export async function createSimulatedLan(address: string | null): Promise<Simula
       lines.on('line', (line) => {
         map = JSON.parse(line) as HomeMap
         settled()
+        if (map.clockAhead !== undefined && map.clockAhead !== clockAhead) {
+          clockAhead = map.clockAhead
+          clockWatchers.forEach((watcher) => watcher())
+        }
         // Following the home is no reason to keep the process alive.
         response.socket.unref()
       })
@@ -60,6 +68,10 @@ export async function createSimulatedLan(address: string | null): Promise<Simula
 
   return {
     kind: 'simulated',
+    clock: {
+      now: () => Date.now() + clockAhead,
+      onSet: (listener) => void clockWatchers.push(listener),
+    },
     interfaces: () => map.interfaces,
     tcp(host, port) {
       const found = Object.hasOwn(map.hosts, host) && map.hosts[host]

@@ -3,6 +3,7 @@
 const wall = document.querySelector('.wall')
 const remote = document.querySelector('.remote')
 const account = document.querySelector('.account')
+const clock = document.querySelector('.clock input')
 const blank = document.querySelector('#tv')
 
 let room = { tvs: [], choices: {} }
@@ -12,11 +13,18 @@ new EventSource('/changes').onmessage = ({ data }) => {
   room = JSON.parse(data)
   hangWall()
   room.tvs.forEach(drawTv)
+  if (document.activeElement !== clock) clock.value = room.time
   account.hidden = !room.accountPage
   account.href = room.accountPage ?? ''
   // A list that someone is choosing from would close if it were drawn anew.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
+
+// Each digit that is typed is a time of its own: only the one that is left there counts.
+clock.onblur = () => {
+  if (clock.value && clock.value !== room.time) fetch('/clock', { method: 'POST', body: clock.value })
+}
+clock.onkeydown = ({ key }) => key === 'Enter' && clock.blur()
 
 function command(number, body) {
   return fetch(`/tvs/${number}`, { method: 'POST', body: JSON.stringify(body) })

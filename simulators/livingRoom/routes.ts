@@ -24,6 +24,7 @@ type Command =
   | { do: 'receive' }
 
 interface Room {
+  clock: { now(): number; setClock(time: string): void }
   tvs: SimulatedTv[]
   /** Where the page leads to, beside the TVs. */
   accountPage?: string
@@ -58,7 +59,10 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
     response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'max-age=86400' })
     response.end(await readFile(path))
   } else if (pathname === '/changes') tellChanges(room, response)
-  else if (tv && request.method === 'POST') {
+  else if (pathname === '/clock' && request.method === 'POST') {
+    room.clock.setClock(await bodyOf(request))
+    response.writeHead(204).end()
+  } else if (tv && request.method === 'POST') {
     await carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
     response.writeHead(204).end()
   } else {
@@ -107,23 +111,32 @@ async function sendFromPhone(tv: SimulatedTv) {
   await tv.receivePicture(await pictureOf(work, size))
 }
 
-/** The wall may be arranged anew at any time, and no TV hears of it. */
-const LOOK_AT_WALL_MS = 1000
+/** The wall may be arranged anew at any time, and the clock goes on: no TV hears of it. */
+const LOOK_MS = 1000
+
+const timeOf = (moment: Date) =>
+  [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 
 /** Sends the whole room at once and after every change; changes that come close together are told as one. */
-function tellChanges({ tvs, accountPage, wall }: Room, response: ServerResponse) {
+function tellChanges({ tvs, accountPage, wall, clock }: Room, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined
   let told = ''
   const tell = () => {
     waiting = undefined
     const places = hangAll(tvs, wall?.())
-    const room = JSON.stringify({ choices, accountPage, tvs: tvs.map((tv, i) => viewOf(tv, places[i]!)) })
+    const time = timeOf(new Date(clock.now()))
+    const room = JSON.stringify({
+      time,
+      choices,
+      accountPage,
+      tvs: tvs.map((tv, i) => viewOf(tv, places[i]!)),
+    })
     if (room !== told) response.write(`data: ${room}\n\n`)
     told = room
   }
   tell()
-  const looking = wall && setInterval(tell, LOOK_AT_WALL_MS)
+  const looking = setInterval(tell, LOOK_MS)
   const ends = tvs.map((tv) =>
     tv.diary.watch(() => {
       waiting ??= setTimeout(tell, 50)
