@@ -49,6 +49,7 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
+import { ExchangedAddresses } from './tv/exchangedAddresses'
 import { createTvLink } from './tv/tvLink'
 import { WallSends } from './walls/wallSends'
 import { WallSetupService } from './walls/wallSetupService'
@@ -177,6 +178,12 @@ export function createHost(ground: Ground) {
       deleteFileQuietly: library.deleteFileQuietly,
     }),
     tvLink,
+    exchangedAddresses: new ExchangedAddresses({
+      settings,
+      accountState,
+      pushes,
+      books: () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
+    }),
     ledger,
     tracking,
     cloudRecord,

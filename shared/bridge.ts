@@ -163,6 +163,8 @@ export const bridgeGroups = {
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
     replaceWalls: request<(walls?: Wall[]) => AppSettings>(),
+    /** Two saved TVs have each other's address now. */
+    onAddressesExchanged: event<[left: string, right: string]>(),
   },
 
   assistant: {

@@ -73,8 +73,8 @@ export function createActionExecutor(host: Host): ActionExecutor {
         log(connectionEvents[step], { tv, connectionState })
       },
     } as const
-    return borrowMainConnection(ofWindow, tv, borrower, (connection) =>
-      runOnTv(host, { schedule, source, tv, connection, log }),
+    return borrowMainConnection(ofWindow, tv, borrower, (connection, connectedTv) =>
+      runOnTv(host, { schedule, source, tv: connectedTv, connection, log }),
     )
   }
 

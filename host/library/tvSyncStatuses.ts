@@ -5,6 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord, LocalCollectionsState } from './libraryRecord'
 import { ownMember } from './libraryRecord'
+import { withExchanged } from '../storage/withExchanged'
 
 type Statuses = DeepReadonly<LocalCollectionsState['tvSync']>
 
@@ -83,6 +84,15 @@ export class TvSyncStatuses {
       if (count > 0) await this.writeStatuses(swept)
       return count
     })
+  }
+
+  /** For two TVs that have taken each other's addresses. */
+  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
+    return this.record.runExclusive(() =>
+      this.writeStatuses(
+        mapValues(this.record.readState().tvSync, (statuses) => withExchanged(statuses, left, right)),
+      ),
+    )
   }
 
   private writeStatuses(tvSync: Statuses): Promise<void> {

@@ -5,6 +5,7 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import { isSamePiece } from '../tv/art/samePiece'
 import type { TrackingState } from './trackingRecord'
+import { withExchanged } from '../storage/withExchanged'
 
 /** A TV may list a piece only some time after it has got it. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
@@ -73,6 +74,19 @@ export function withoutMissing(
   const left = withoutPresences(state, tvKey, gone)
   if (Object.keys(replaced).length === 0) return left
   return { ...left, replaced: { ...state.replaced, [tvKey]: { ...state.replaced?.[tvKey], ...replaced } } }
+}
+
+/** What was tracked on one TV is on the other, and the other way round. */
+export function withExchangedTvs(state: TrackingState, left: HostTvKey, right: HostTvKey): TrackingState {
+  const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
+    const tvs = Object.entries(withExchanged(artwork.tvs, left, right))
+    return [key, { ...artwork, tvs: Object.fromEntries(tvs.map(([tvKey, on]) => [tvKey, { ...on, tvKey }])) }]
+  })
+  return {
+    artworks: Object.fromEntries(artworks) as TrackingState['artworks'],
+    contentIndex: withExchanged(state.contentIndex, left, right),
+    replaced: withExchanged(state.replaced ?? {}, left, right),
+  }
 }
 
 export const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>

@@ -9,7 +9,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../../shared/jsonObject'
 import { snapshotOf } from './artworkSnapshot'
-import { withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
+import { withExchangedTvs, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
 import {
   getPresentArtworksFromState,
   getSourcePresenceFromState,
@@ -142,6 +142,11 @@ export class TvArtworkTrackingService {
     const tvKey = this.getTvKey(tv)
     const ours = tvKey && this.state().replaced?.[tvKey]?.[contentId]
     return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
+  }
+
+  /** For two TVs that have taken each other's addresses. */
+  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
+    return this.changes.run(() => this.change((state) => withExchangedTvs(state, left, right)))
   }
 
   async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {

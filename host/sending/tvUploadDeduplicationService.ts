@@ -4,6 +4,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { computeFileHash } from '../storage/fileHash'
 import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../../shared/jsonObject'
+import { withExchanged } from '../storage/withExchanged'
 
 /** A file that was sent to a TV, as the TV knows it. */
 export interface DedupEntry {
@@ -74,6 +75,13 @@ export class TvUploadDeduplicationService {
   removeByContentIds(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     const gone = new Set(contentIds)
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
+  }
+
+  /** For two TVs that have taken each other's addresses. */
+  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
+    return this.changes.run(() =>
+      this.storage.atomicWrite(LEDGER_KEY, withExchanged(this.ledger(), left, right), isObject),
+    )
   }
 
   private removeWhere(

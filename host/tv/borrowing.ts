@@ -29,7 +29,7 @@ export async function borrowMainConnection<T>(
   ofWindow: Pick<WindowServices, 'mainConnection'>,
   tv: SavedTv,
   borrower: Borrower,
-  work: (connection: Borrowed) => Promise<T>,
+  work: (connection: Borrowed, tv: SavedTv) => Promise<T>,
 ): Promise<T> {
   const { reason, waitsAs, noWindow, notOnTv, onStep } = borrower
   const connection = ofWindow.mainConnection
@@ -52,7 +52,8 @@ export async function borrowMainConnection<T>(
       await waitForScheduledTvAuthorization(connection)
       onStep?.('authorized', borrowed())
     }
-    return work(borrowed)
+    // The router may have given it another address meanwhile.
+    return work(borrowed, { ...tv, ip: borrowed().currentTv!.ip })
   }
   return connection.whileInUse(reason, connectAndWork, isOnTv() ? {} : { waitsAs })
 }

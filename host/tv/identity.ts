@@ -15,11 +15,16 @@ export function getTvIdentityKey(tv: TvIdentity | null | undefined): HostTvKey |
   return (tv && (deviceIdOf(tv) || tv.ip)) || null
 }
 
-/** Saved records carry no device id, so ids tell two TVs apart only when both records have one. */
+/** The key of a TV that gave no device id when it was saved. */
+export const isAddedByAddress = ({ deviceKey }: TvIdentity): boolean =>
+  Boolean(deviceKey?.startsWith('manual:'))
+
+/** Ids tell two TVs apart only when both records have one. */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   if (!left || !right) return false
-  const leftId = deviceIdOf(left)
-  const rightId = deviceIdOf(right)
+  const [leftId, rightId] = [left, right].map(
+    (tv) => deviceIdOf(tv) ?? (isAddedByAddress(tv) ? null : tv.deviceKey),
+  )
   if (leftId && rightId) return leftId === rightId
   return Boolean(left.ip) && left.ip === right.ip
 }
@@ -29,11 +34,17 @@ export function buildTvDeviceKey(tv: TvIdentity | null | undefined): TvDeviceKey
 }
 
 /**
- * The host's own record of a TV that the window names. The window may know a device id that the saved record
- * lacks; a host key made from it would be forgotten at the next start, and the TV's records with it.
+ * The host's own record of a TV that the window names, also when the TV has got another address since. The window may
+ * know a device id that the saved record lacks; a host key made from it would be forgotten at the next start, and the
+ * TV's records with it.
  */
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
-  return savedTvs.find((saved) => saved.ip && saved.ip === tv.ip) ?? tv
+  const deviceKey = buildTvDeviceKey(tv)
+  return (
+    savedTvs.find((saved) => saved.ip && saved.deviceKey === deviceKey) ??
+    savedTvs.find((saved) => saved.ip && saved.ip === tv.ip) ??
+    tv
+  )
 }
 
 /** The window names a saved TV in its pool, and on its walls, by the key that the account has for it. */

@@ -48,10 +48,11 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
 
 /** A connection that knows TVs by the host's keys, also one that was saved only after it was connected. */
 export function makeConnection(
-  { tvLink, settings }: Pick<Host, 'tvLink' | 'settings'>,
+  { tvLink, settings, exchangedAddresses }: Pick<Host, 'tvLink' | 'settings' | 'exchangedAddresses'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
-  const connection = new SimpleTvConnection(tvLink, options)
+  const whereIs = exchangedAddresses.whereIs.bind(exchangedAddresses)
+  const connection = new SimpleTvConnection(tvLink, { ...options, whereIs })
   connection.setTvKeyResolver((tv) => getTvIdentityKey(asSavedTv(tv, settings.current().tv.selectedTVs)))
   return connection
 }

@@ -8,7 +8,7 @@ import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in step with the host for as long as the window lives. */
 export function AppEffects() {
-  const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
+  const { loadSelectedTVs: loadTvs, followExchange } = useStoreActions((actions) => actions.tvManagement)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
   const { loadUser, setUser, forgetUser, resyncMainProcessSession } = useStoreActions(
     (actions) => actions.auth,
@@ -32,6 +32,11 @@ export function AppEffects() {
   }, [loadWalls])
 
   useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
+
+  useEffect(
+    () => hostBridge?.settings.onAddressesExchanged((...ips) => void followExchange(ips)),
+    [followExchange],
+  )
 
   // The host merges the TVs of whoever signs in with its own.
   useEffect(() => {

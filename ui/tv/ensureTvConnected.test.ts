@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectionStatus } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
+import { appStore } from '../window/store/appStore'
 import { isConnectionInUse, withConnectionInUse } from './connectionInUse'
 import { ensureTvConnected, whileConnectedTo } from './ensureTvConnected'
 
@@ -107,6 +108,18 @@ test('a connection that is taken while the TV asks its viewer is brought back', 
   now.state = 'authorized'
   await vi.advanceTimersByTimeAsync(1000)
   expect(await ensured).toEqual({ tv: tvs[0] })
+})
+
+test('a TV that turns out to have another address is reached there', async () => {
+  const tv = { ip: '10.0.0.1', deviceKey: 'a device id' }
+  const { callsTo } = host(status('disconnected', null), status('authorized', '10.0.0.2'))
+  const ensured = ensureTvConnected([tv])
+  await vi.advanceTimersByTimeAsync(100)
+  // The host has told of the exchange.
+  appStore.getActions().tvManagement.setSelectedTVs([{ ...tv, ip: '10.0.0.2' }])
+  await vi.advanceTimersByTimeAsync(500)
+  expect(await ensured).toMatchObject({ tv: { deviceKey: 'a device id' } })
+  expect(callsTo('tvConnection.connect')).toHaveLength(1)
 })
 
 test('the connection is in use until the last of several works has ended, also badly', async () => {

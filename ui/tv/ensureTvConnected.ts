@@ -76,8 +76,8 @@ async function othersAreDone(tv: WindowTv, { onWaiting }: ConnectingOptions): Pr
   let shown: string | undefined
   const tell = onWaiting ?? ((text) => (shown = toast.loading(text, { id: shown })))
   for (;;) {
-    const { status } = await getSendTargetStatus([tv])
-    if (!status?.neededFor || status.ip === tv.ip) break
+    const { tv: now, status } = await getSendTargetStatus([tv])
+    if (!status?.neededFor || status.ip === now?.ip) break
     tell(waitingText(status))
     await nextNews()
   }
@@ -94,14 +94,14 @@ async function connect(
 ): Promise<boolean> {
   let end: number | null = null
   for (;;) {
-    const { isAuthorized, status } = await getSendTargetStatus([tv])
+    const { tv: now, isAuthorized, status } = await getSendTargetStatus([tv])
     if (isAuthorized) return true
     if (!mayConnect) throw new Error('The TV has gone')
     if (end !== null && Date.now() >= end) {
       throw new Error('Connection timeout - please accept on your TV')
     }
     // An approved connection to another TV doesn't count: somebody has taken it there meanwhile.
-    if (end === null || status?.ip !== tv.ip) {
+    if (end === null || status?.ip !== now?.ip) {
       if (end === null) onConnecting?.(tv)
       const { reason } = await hostBridge.tvConnection.connect(tv, null, { unlessNeeded: true })
       if (reason === 'needed') return false

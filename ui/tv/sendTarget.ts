@@ -2,7 +2,8 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
-import type { WindowTv } from '../window/savedTvs'
+import { isSameTv, type WindowTv } from '../window/savedTvs'
+import { appStore } from '../window/store/appStore'
 import { normalizeOrientation } from './tvOrientation'
 
 interface TargetWishes {
@@ -37,8 +38,14 @@ export async function getSendTargetStatus(
   } catch (error) {
     console.warn('Failed to read TV connection status:', error)
   }
-  const tv = resolveSendTargetTv(tvs, { connectedIp: status?.ip, chosenIp })
+  const tv = resolveSendTargetTv(tvs.map(withAddressByNow), { connectedIp: status?.ip, chosenIp })
   return { tv, isAuthorized: tv !== null && status?.state === 'authorized' && status.ip === tv.ip, status }
+}
+
+/** Whoever has begun before the router exchanged two TVs' addresses still means the same TV. */
+function withAddressByNow(tv: WindowTv): WindowTv {
+  const saved = appStore.getState().tvManagement.selectedTVs.find((other) => isSameTv(other, tv))
+  return saved && saved.ip !== tv.ip ? { ...tv, ip: saved.ip } : tv
 }
 
 export const couldNotConnectMessage = (tv: WindowTv | null | undefined): string =>

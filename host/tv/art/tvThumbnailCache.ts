@@ -1,5 +1,5 @@
 import { mkdirSync, type Dirent } from 'node:fs'
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CachedThumbnail } from '../../../shared/bridge/tv'
 import { SerialQueue } from '../../../shared/serialQueue'
@@ -95,6 +95,22 @@ export class TvThumbnailCache {
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
     }
+  }
+
+  /** For two TVs that have taken each other's addresses. */
+  async exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
+    const [ofLeft, ofRight] = [this.folderOf(left), this.folderOf(right)]
+    const between = `${ofLeft}-moving`
+    const moves = [
+      [ofLeft, between],
+      [ofRight, ofLeft],
+      [between, ofRight],
+    ] as const
+    await this.changes.run(async () => {
+      this.contents.clear()
+      // A TV without a folder has no thumbnails yet.
+      for (const [from, to] of moves) await rename(from, to).catch(() => {})
+    })
   }
 
   async clearCache(): Promise<boolean> {

@@ -1,6 +1,7 @@
 import type { Lan, LanInterface } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
+import { withExchanged } from '../../storage/withExchanged'
 
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
@@ -27,6 +28,11 @@ export class WakeOnLanService {
     const known = this.known()
     if (known[ip] !== canonical) void this.storage.atomicWrite(STORAGE_KEY, { ...known, [ip]: canonical })
     return canonical
+  }
+
+  /** For two TVs that have taken each other's addresses. */
+  async exchangeAddresses(left: string, right: string): Promise<void> {
+    await this.storage.atomicWrite(STORAGE_KEY, withExchanged(this.known(), left, right))
   }
 
   async resolveAndRememberMac(ip: string): Promise<string | null> {

@@ -28,6 +28,8 @@ export interface PreCheckContext {
   asks(): () => boolean
   /** The TV's record, now with what the TV has told about itself. */
   learned(tv: TvRecord): void
+  /** Where the TV is when another saved one, with this device id, answers at its address; else null. */
+  whereIs(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
 }
 
 export interface PreCheckResult {
@@ -45,9 +47,16 @@ export async function preCheck(
   context: PreCheckContext,
   tv: TvRecord,
   givenToken: string | null,
+  isMoved = false,
 ): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
   const { info: diagnostics, device } = await reach(context, tv)
+  const rightful = await during(context, context.whereIs(tv, textOf(device?.id)))
+  if (rightful) {
+    if (isMoved || rightful.ip === tv.ip) throw new TvUnreachableError(tv.ip)
+    context.learned(rightful)
+    return preCheck(context, rightful, givenToken, true)
+  }
   const model = await during(context, detectModel(lan, tv, device, limits.modelQuestion))
   // The caller's record keeps what was found out about its TV.
   Object.assign(tv, model)

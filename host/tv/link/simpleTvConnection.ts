@@ -31,7 +31,7 @@ import { InUseMark, type UseOptions } from './inUseMark'
 import { dispatchFrame, type DispatchContext } from './messageDispatch'
 import type { OwnRequests } from './ownRequests'
 import { Pairing } from './pairing'
-import { preCheck } from './preCheck'
+import { preCheck, type PreCheckContext } from './preCheck'
 import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
@@ -68,6 +68,7 @@ export interface TvConnectionOptions {
   /** One of many, beside the main connection. What concerns the whole application stays with that one. */
   pooled?: boolean
   onEvent?: (...event: TvConnectionEvent) => void
+  whereIs?: PreCheckContext['whereIs']
 }
 
 /**
@@ -400,7 +401,8 @@ export class SimpleTvConnection {
       this.hasAsked = true
       return () => isNews && isWanted()
     }
-    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned, asks }
+    const { whereIs = () => Promise.resolve(null) } = this.options
+    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned, asks, whereIs }
     try {
       const ready = await preCheck(context, tv, token)
       // From here to the new socket all is one turn, so that no other attempt gets in between.
@@ -414,7 +416,7 @@ export class SimpleTvConnection {
       })
       this.cleanup()
       this.updateConnectionState('connecting')
-      return this.open(openChannel(lan, tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
+      return this.open(openChannel(lan, ready.tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
     } catch (error) {
       if (isWanted()) {
         if (this.connectionState === 'pre-check') this.updateConnectionState('disconnected')

@@ -142,6 +142,21 @@ export class TvTokenService {
     if (isObject(stored) && goes(stored.token)) await this.options.store.atomicDelete(storeKey(ip))
   }
 
+  /** For two TVs that have taken each other's addresses. */
+  async exchangeAddresses(left: string, right: string): Promise<void> {
+    const { store } = this.options
+    const [ofLeft, ofRight] = await Promise.all([left, right].map((ip) => store.atomicRead(storeKey(ip))))
+    const keep = (ip: string, record: unknown) =>
+      this.isTokenValid(record)
+        ? store.atomicWrite(storeKey(ip), { ...record, tvIp: ip })
+        : store.atomicDelete(storeKey(ip))
+    this.tokenCache.clear()
+    const [leftRefuses, rightRefuses] = [this.forgetRefusal(left), this.forgetRefusal(right)]
+    if (leftRefuses) this.refusing.add(right)
+    if (rightRefuses) this.refusing.add(left)
+    await Promise.all([keep(left, ofRight), keep(right, ofLeft)])
+  }
+
   /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
   async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
     const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))

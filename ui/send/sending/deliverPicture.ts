@@ -79,8 +79,8 @@ export async function deliverPicture(
 
 /** The TV may have gone while the picture was made. A connection that has only been taken to another one comes back. */
 async function isWithinReach(tv: WindowTv): Promise<boolean> {
-  const { isAuthorized, status } = await getSendTargetStatus([tv])
-  return isAuthorized || Boolean(status?.ip && status.ip !== tv.ip)
+  const { tv: now, isAuthorized, status } = await getSendTargetStatus([tv])
+  return isAuthorized || Boolean(status?.ip && status.ip !== now?.ip)
 }
 
 /** Marks the picture as saved here, and tells the account, which may take its time. Never fails. */

@@ -4,6 +4,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { NOT_CONNECTED } from '../../../shared/notConnected'
 import { hostBridge } from '../../bridge'
 import { whileConnectedTo, type ConnectingOptions } from '../../tv/ensureTvConnected'
+import { getSendTargetStatus } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { withoutTransportPrefix } from '../../window/toUserMessage'
 
@@ -37,6 +38,6 @@ export async function uploadTo(
 
 async function wasTaken(error: unknown, tv: WindowTv): Promise<boolean> {
   if (withoutTransportPrefix(messageOf(error)) !== NOT_CONNECTED) return false
-  const { ip } = await hostBridge.tvConnection.getStatus()
-  return ip !== tv.ip
+  const { tv: now, status } = await getSendTargetStatus([tv])
+  return status?.ip !== now?.ip
 }

@@ -17,6 +17,8 @@ export interface TvManagement {
   addSelectedTV: Action<TvManagement, WindowTv>
   removeSelectedTV: Action<TvManagement, WindowTv>
   loadSelectedTVs: Operation
+  /** The host has found two TVs at each other's address. */
+  followExchange: Operation<readonly [left: string, right: string]>
   /** For a new TV and for every change of a saved one. */
   saveSelectedTV: Operation<WindowTv>
   removeSelectedTVFromStorage: Operation<WindowTv>
@@ -95,6 +97,14 @@ export function tvManagement(): TvManagement {
       getStoreActions().autoReconnectEnabled.set(
         (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
       )
+    }),
+
+    followExchange: thunk(async (actions, [left, right], { getStoreState, getStoreActions }) => {
+      const { value } = getStoreState().sendTargetTvIp
+      if (value === left || value === right) {
+        getStoreActions().sendTargetTvIp.set(value === left ? right : left)
+      }
+      await actions.loadSelectedTVs()
     }),
 
     saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {

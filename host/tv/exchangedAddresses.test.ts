@@ -1,0 +1,115 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { DiscoveredTv, TvRecord } from '../../shared/bridge/tv'
+import type { UploadResult } from '../../shared/bridge/sending'
+import { startAccountServer } from '../../simulators/account/server'
+import { signIn } from '../../simulators/account/tokens'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../bridge/testWindow'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const hills = { id: 7, source: 'met', title: 'Hills' }
+
+/** Two TVs of a signed-in user, saved as they were found, the first of them the primary one. */
+async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecord[] => found) {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2, ...tv }
+  const [home, account] = await Promise.all([
+    startHome({ tvs: [usual, usual] }),
+    startAccountServer({ people: [{ email: 'ada@example.com' }] }),
+  ])
+  const window = openTestWindow(home.lan, { accountServer: account.origin })
+  onTestFinished(async () => {
+    window.close()
+    home.stop()
+    await account.close()
+  })
+  const { host, ask } = window
+  const ada = account.person('ada@example.com')
+  host.account.setSession({ id: ada.id, email: ada.email }, signIn(account.state, ada, 60).access_token)
+  const found = (await Promise.all(
+    home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)),
+  )) as DiscoveredTv[]
+  const [first, second] = save(found) as [TvRecord, TvRecord]
+  await ask('settings.updateTvPreferences', { selectedTVs: [first, second], primaryTvIp: first.ip })
+  const connect = async (to: TvRecord) => {
+    await ask('tvConnection.connect', to)
+    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
+  }
+  const [livingRoom, bedroom] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
+  return {
+    ...{ ...window, ada, first, second, livingRoom, bedroom, connect },
+    savedTvs: () => host.settings.current().tv.selectedTVs.map(({ deviceKey, ip }) => [deviceKey, ip]),
+    /** Both TVs lose power meanwhile. */
+    exchangeAddresses() {
+      host.ofWindow.mainConnection!.disconnect()
+      const { ip } = livingRoom
+      livingRoom.moveTo(bedroom.ip)
+      bedroom.moveTo(ip)
+    },
+  }
+}
+
+async function pictureFile(background: string): Promise<string> {
+  const path = join(testFolder(), 'picture.jpg')
+  const create = { width: 384, height: 216, channels: 3, background } as const
+  writeFileSync(path, await sharp({ create }).jpeg().toBuffer())
+  return path
+}
+
+test('what is meant for a TV hangs there, whatever address the router has given it', async () => {
+  const { first, second, livingRoom, bedroom, ada, savedTvs, ...home } = await start()
+  const { ask, host, heard, connect, exchangeAddresses } = home
+  const send = (path: string) => ask('image.upload', path, first, hills) as Promise<UploadResult>
+  const [early, late] = [await pictureFile('#345'), await pictureFile('#543')]
+  await connect(first)
+  const { content_id: earlyId } = await send(early)
+
+  exchangeAddresses()
+  await connect(first)
+  const { content_id: lateId } = await send(late)
+  expect(livingRoom.gallery.pieces.map(({ contentId }) => contentId).slice(-2)).toEqual([earlyId, lateId])
+  expect(bedroom.gallery.pieces).toHaveLength(2)
+  expect(await send(early)).toMatchObject({ skippedDuplicate: true })
+
+  const exchanged = [
+    [first.deviceInfo!.id, second.ip],
+    [second.deviceInfo!.id, first.ip],
+  ]
+  expect(savedTvs()).toEqual(exchanged)
+  expect((await host.settings.getPrimaryTv())?.deviceKey).toBe(first.deviceInfo!.id)
+  expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
+  await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged))
+
+  await connect(second)
+  expect(savedTvs()).toEqual(exchanged)
+  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
+})
+
+test('newer TVs let in whoever they knew at their old address', async () => {
+  const { first, second, livingRoom, bedroom, connect, exchangeAddresses } = await start({
+    kind: 'frame-2024',
+  })
+  for (const tv of [first, second]) await connect(tv)
+  exchangeAddresses()
+  for (const tv of [first, second]) await connect(tv)
+  const prompts = [livingRoom, bedroom].map(({ diary }) =>
+    diary.events.filter(({ what }) => what === 'prompt'),
+  )
+  expect(prompts.map(({ length }) => length)).toEqual([1, 1])
+})
+
+test('a TV that was added by its address stays at it, and none is lost, on the account either', async () => {
+  const byAddress = ([found, other]: DiscoveredTv[]) => [found!, { ip: other!.ip }]
+  const { first, second, ada, savedTvs, connect, exchangeAddresses } = await start({}, byAddress)
+  const before = savedTvs()
+  exchangeAddresses()
+  for (const tv of [first, second]) await connect(tv)
+  expect(savedTvs()).toEqual(before)
+  await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(before))
+})
