@@ -1,4 +1,5 @@
 import { Refusal, Reply, type Call, type Routes } from '../routing'
+import type { Person } from '../state'
 import { conditions, places, type Condition, type Place } from '../trouble'
 import { escape, page } from './signIn'
 
@@ -20,6 +21,13 @@ const troubleForm = ({ trouble }: Call, place: Place) => {
   return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
 }
 
+/** What a phone of theirs could do. */
+const automationForms = ({ email, automations }: Person) =>
+  automations.map(
+    ({ id, name, enabled }) =>
+      `<form method="post" action="/automations"><b>${escape(String(name))}</b><input type="hidden" name="email" value="${escape(email)}"><input type="hidden" name="id" value="${escape(String(id))}"><button name="do" value="toggle">${enabled === false ? 'Enable' : 'Pause'}</button><button name="do" value="delete">Delete</button></form>`,
+  )
+
 /**
  * For a person who tries the application: who can sign in, the mail that the server has "sent", and what goes wrong
  * with the art.
@@ -38,9 +46,20 @@ export const deskRoutes: Routes = {
         'Simulated account server',
         `<style>form{display:flex;gap:4px;align-items:center}form b{flex:1;font-weight:400}form button{width:auto;margin:0;padding:.3rem .6rem}[aria-pressed=true]{background:#1a1f28;color:#fff}</style>
 <h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${places.map((place) => troubleForm(call, place)).join('')}
+<h2>Automations, as on a phone</h2>${state.people.flatMap(automationForms).join('') || '<p>None yet</p>'}
 <h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
       ),
     })
+  },
+
+  'POST /automations': ({ request, state }) => {
+    const fields = new URLSearchParams(request.body.toString())
+    const person = state.people.find(({ email }) => email === fields.get('email'))
+    const automation = person?.automations.find(({ id }) => id === fields.get('id'))
+    if (!person || !automation) throw new Refusal(404, 'Automation not found')
+    if (fields.get('do') === 'toggle') automation.enabled = automation.enabled === false
+    else person.automations = person.automations.filter((other) => other !== automation)
+    return new Reply({ status: 303, headers: { Location: '/' } })
   },
 
   'POST /trouble': ({ request, trouble }) => {

@@ -27,9 +27,11 @@ export const homeRoutes: Routes = signedIn({
   'GET /api/user-automations': ({ automations }) => ({ automations }),
 
   'POST /api/user-automations': (person, { body }) => {
-    if (!textOf(body.id)) throw new Refusal(400, 'The automation has no id')
-    person.automations = [...person.automations.filter(({ id }) => id !== body.id), body]
-    return { automation: body }
+    const now = new Date().toISOString()
+    const id = textOf(body.id) ?? randomUUID()
+    const automation = { ...body, id, createdAt: body.createdAt ?? now, updatedAt: now }
+    person.automations = [...person.automations.filter((other) => other.id !== id), automation]
+    return { automation }
   },
 
   'PUT /api/user-automations/:id': (person, { params, body }) => ({
