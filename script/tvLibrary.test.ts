@@ -67,6 +67,18 @@ it('an open library leaves the connection to whoever works with it', async () =>
   expect(pieces()).toEqual(before)
 })
 
+it('a photo from a phone under the id of a deleted piece is not deleted in its place', async () => {
+  const [salon] = tvs()
+  await tile('MY_F0004').click()
+  salon.deletePiece('MY_F0004')
+  const photo = await salon.pictures.get(salon.gallery.pieces[0]!)
+  expect(await salon.receivePicture(photo)).toMatchObject({ contentId: 'MY_F0004' })
+  await press('Delete from TV')
+  await press('Delete')
+  await says('That piece is no longer on the TV.')
+  expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
+})
+
 it("each TV has its own settings, and keeps the user's orientation", async () => {
   const openSettings = async (tv: string) => {
     await orvella.page.getByRole('link', { name: tv }).click()

@@ -46,6 +46,7 @@ export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvK
       trackedContentId: presence.contentId || null,
       trackedCategoryId: presence.categoryId || null,
       trackedLastSentAt: presence.lastSentAt,
+      ...(presence.version && { trackedVersion: presence.version }),
     }))
 }
 

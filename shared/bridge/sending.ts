@@ -50,4 +50,6 @@ export type TrackedArtwork = Artwork & {
   trackedContentId: string | null
   trackedCategoryId: string | null
   trackedLastSentAt: string
+  /** The date that tells the piece from a later one of the same id, where it is known. */
+  trackedVersion?: string
 }

@@ -10,6 +10,7 @@ export const uploadFaults = [
   'never confirms',
   'confirms another picture',
   'drops the channel',
+  'drops the channel and reads on',
   'drops the channel with the picture kept',
   'loses power',
 ] as const

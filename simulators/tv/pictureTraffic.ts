@@ -41,7 +41,7 @@ export class PictureTraffic {
   }
 
   /** Files a picture and tells everyone. */
-  async keep(upload: Upload, file: Buffer): Promise<Piece> {
+  async keep(upload: Upload, file: Buffer, fault = this.tv.behaviour.uploadFault): Promise<Piece> {
     const { behaviour, channels, diary, gallery, pictures } = this.tv
     const { width = 0, height = 0 } = await sharp(file)
       .metadata()
@@ -63,13 +63,13 @@ export class PictureTraffic {
     diary.record('picture', piece.contentId)
     if (behaviour.busyAfterUpload)
       for (const request of ['get_thumbnail', 'get_thumbnail_list']) this.tv.next(request, { error: '-1' })
-    if (behaviour.uploadFault === 'never confirms') return piece
-    if (behaviour.uploadFault === 'drops the channel with the picture kept') {
+    if (fault === 'never confirms') return piece
+    if (fault === 'drops the channel with the picture kept') {
       for (const guest of channels.guests) channels.close(guest, 1006)
       return piece
     }
 
-    const id = behaviour.uploadFault === 'confirms another picture' ? 'another' : upload.id
+    const id = fault === 'confirms another picture' ? 'another' : upload.id
     const confirmation = {
       event: 'image_added',
       ...(behaviour.confirmsWithId && { request_id: id, id }),
@@ -125,6 +125,9 @@ export class PictureTraffic {
         this.tv.channels.close(client, 1006)
         sideSocket?.destroy()
         return true
+      case 'drops the channel and reads on':
+        this.tv.channels.close(client, 1006)
+        return false
       case 'stops half-way':
         sideSocket?.destroy()
         return true

@@ -126,7 +126,7 @@ export class SimulatedTv implements NetworkHost {
   /** Has a picture sent by someone else, a phone for instance. */
   receivePicture(file: Buffer) {
     const upload = { id: randomUUID(), fileType: 'JPEG', size: file.length, imageDate: null }
-    return this.traffic.keep(upload, file)
+    return this.traffic.keep(upload, file, null)
   }
 
   /** Deletes a piece with the remote control. */

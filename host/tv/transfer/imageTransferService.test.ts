@@ -161,6 +161,19 @@ test.each([{ isFirst: true }, { isFirst: false }])(
   },
 )
 
+test('a picture whose channel breaks half-way does not go on beside the next attempt', async () => {
+  const { connection, tv, send } = await pair({
+    kind: 'frame-2022',
+    uploadFault: 'drops the channel and reads on',
+  })
+  const { path } = await pictureFile(30_000_000)
+  await expect(send(path)).rejects.toThrow('the connection closed during upload')
+  tv.behaviour.uploadFault = null
+  expect(await connection.reconnectAndWait(5000)).toBe(true)
+  const { content_id } = await send(path)
+  expect(tv.gallery.pieces.map(({ contentId }) => contentId)).toEqual(['MY_F0001', content_id])
+})
+
 test('a TV that refuses a picture ends its upload at once', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const { path } = await pictureFile()

@@ -45,6 +45,7 @@ interface PendingUpload extends SentPicture {
   transport: 'socket-d2d' | 'ws-binary-0.97'
   connection: UploadConnection
   isTransferring: boolean
+  sideTransfer: AbortController
   /** All of it. Before, the TV can't have the picture. */
   hasLeft: boolean
   /** The TV has told of a picture since the last look into its list. */
@@ -103,6 +104,7 @@ export class ImageTransferService {
       limits: this.limits,
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
       left: () => (upload.hasLeft = true),
+      signal: upload.sideTransfer.signal,
     }).catch((error: Error) => this.fail(upload, error))
   }
 
@@ -193,6 +195,7 @@ export class ImageTransferService {
         transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
         connection,
         isTransferring: false,
+        sideTransfer: new AbortController(),
         hasLeft: false,
         isHinted: false,
         isLooking: false,
@@ -323,13 +326,16 @@ export class ImageTransferService {
 
   /** A picture that has left may have arrived all the same: the TV's list has the last word. */
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
+    if (!this.isPending(upload)) return
     const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null
     if (listed) this.confirmListed(upload, listed)
     else this.giveUp(upload, error)
   }
 
   private giveUp(upload: PendingUpload, error: Error): void {
-    const { imageData, tvIp, date, hasLeft } = upload
+    const { imageData, tvIp, date, hasLeft, sideTransfer } = upload
+    // Without its art channel, a TV would still take the rest, beside that of the next attempt.
+    if (!hasLeft) sideTransfer.abort()
     if (this.isPending(upload) && hasLeft && date && this.dates.areListedBy(tvIp) !== false) {
       this.unconfirmed.add({ tvIp, date, picture: new Fingerprint(imageData) })
     }

@@ -15,6 +15,8 @@ export interface SideTransfer {
   record(phase: string, details: JsonObject): void
   /** The last byte is on its way. */
   left?(): void
+  /** Ends the transfer where it is. */
+  signal?: AbortSignal
 }
 
 /** Brings a picture to the socket that a TV has opened for it. Settles when all of it is on its way. */
@@ -50,6 +52,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       reject(new Error(`Transfer to ${target} timed out (TV-reported address)`))
       socket.destroy()
     }, limits.sideTransfer)
+    transfer.signal?.addEventListener('abort', () => socket.destroy())
     // Bytes left unread would turn the end of the socket into a reset, which can cut the picture off.
     socket.resume()
     socket.on('error', (error: NodeJS.ErrnoException) => {
