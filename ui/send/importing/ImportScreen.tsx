@@ -35,11 +35,14 @@ export function ImportScreen(props: ImportScreenProps) {
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useStagingTarget()
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
-  const { photos, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(files, orientationMode)
+  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(
+    files,
+    orientationMode,
+  )
   const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
     adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
   )
-  const staging = useStaging(props, target, usable)
+  const staging = useStaging(props, target, usable, areShaped)
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
   const [openPath, setOpenPath] = useState<string | null>(null)

@@ -15,7 +15,7 @@ import { fitsText, type PhotoReview } from './reviews'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
-const hall = { ip: '10.0.0.1', name: 'Hall' }
+const hall = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' as const }
 const sizes: Record<string, { width: number; height: number }> = {
   '/sea.jpg': { width: 6000, height: 4000 },
   '/scan.jpg': { width: 900, height: 600 },
@@ -25,10 +25,12 @@ const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as User
 
 let told: string[]
 let status: TvConnectionStatus
+let tellOrientation: () => void
 
 beforeEach(() => {
   localStorage.clear()
   told = []
+  tellOrientation = () => {}
   status = { state: 'authorized', ip: hall.ip } as TvConnectionStatus
   vi.stubGlobal(
     'ResizeObserver',
@@ -47,7 +49,7 @@ beforeEach(() => {
         throw new Error('Asleep')
       },
     },
-    walls: { getStatus: () => [] },
+    walls: { getStatus: () => [], retryOffline: () => tellOrientation() },
     image: {
       getDimensions(path) {
         const size = sizes[path]
@@ -112,6 +114,17 @@ test('photos that are broken or too small stay out, unless somebody wants them',
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
   ])
+})
+
+test('photos for a TV that has never told how it hangs wait for its answer, and get its shape', async () => {
+  const { setSelectedTVs } = appStore.getActions().tvManagement
+  setSelectedTVs([{ ...hall, orientation: null }])
+  tellOrientation = () => act(() => void setSelectedTVs([{ ...hall, orientation: 'portrait' }]))
+  const chosen = open()
+  await press('Send')
+  await waitFor(() => expect(chosen).toHaveLength(1))
+  expect(chosen[0]).toMatchObject({ tv: { orientation: 'portrait' } })
+  expect(chosen[0]!.files!.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
 })
 
 test('saving without a collection makes one first; closing that form saves nothing', async () => {

@@ -21,7 +21,10 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
   const [matForAll, setMatForAll] = useState<MatSettings | null>(null)
   const savedMat = useSavedMat(orientationMode)
   const matSettings = useMemo(
-    () => (matForAll ? turnLinkedMat(matForAll, orientationMode) : savedMat),
+    () =>
+      matForAll
+        ? turnLinkedMat(matForAll, orientationMode)
+        : (savedMat ?? createDefaultMatSettings(orientationMode)),
     [matForAll, savedMat, orientationMode],
   )
   const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})
@@ -69,7 +72,16 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
     }
   }, [])
 
-  return { photos, fit, ...actions }
+  /** Each photo has the crop and the mat for how the screen hangs. */
+  const areShaped =
+    savedMat !== null &&
+    photos.every(
+      ({ file: { path }, review }) =>
+        review?.status === 'ready' ||
+        review?.status === 'error' ||
+        cropKey(path, orientationMode) in coverCrops,
+    )
+  return { photos, areShaped, fit, ...actions }
 }
 
 export type StagedPhoto = ReturnType<typeof useStagedPhotos>['photos'][number]
@@ -102,7 +114,7 @@ const cropKey = (path: string, orientationMode: Orientation) => `${orientationMo
 /** Small pictures of the photos, and where each would be cut to fill the screen, by crop key. */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
-  const [coverCrops, setCoverCrops] = useState<ByPath<CropPct>>({})
+  const [coverCrops, setCoverCrops] = useState<ByPath<CropPct | undefined>>({})
   const asked = useRef(new Set<string>())
 
   useEffect(() => {
@@ -118,8 +130,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
       }
       const key = cropKey(path, orientationMode)
       if (reviewPhoto(sizes[path]!, orientationMode).status !== 'ready' && isNew(key)) {
-        const crop = await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => null)
-        if (crop) setCoverCrops((known) => ({ ...known, [key]: crop }))
+        const crop = await hostBridge.image.getAutoCropPct(path, orientationMode).catch(() => undefined)
+        setCoverCrops((known) => ({ ...known, [key]: crop }))
       }
     })
     return () => {
@@ -130,8 +142,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
   return { previews, coverCrops }
 }
 
-/** The mat that photos get unless somebody chooses another one. */
-function useSavedMat(orientationMode: Orientation): MatSettings {
+/** The mat that photos get unless somebody chooses another one; null until it has been read. */
+function useSavedMat(orientationMode: Orientation): MatSettings | null {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
   useEffect(() => {
     let isCurrent = true
@@ -140,9 +152,5 @@ function useSavedMat(orientationMode: Orientation): MatSettings {
       isCurrent = false
     }
   }, [orientationMode])
-  return useMemo(
-    () =>
-      saved?.orientationMode === orientationMode ? saved.mat : createDefaultMatSettings(orientationMode),
-    [saved, orientationMode],
-  )
+  return saved?.orientationMode === orientationMode ? saved.mat : null
 }

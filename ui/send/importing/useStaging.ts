@@ -11,7 +11,9 @@ import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { mendableReason } from '../../window/toUserMessage'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { learnHowItHangs } from '../../tv/learnHowItHangs'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
+import type { WindowTv } from '../../window/savedTvs'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
@@ -39,10 +41,12 @@ export function useStaging(
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
+  /** The photos have the looks for how this TV hangs. */
+  areShaped = true,
 ) {
   const go = useGo()
   const canCollect = useStoreState(canUseCollections)
-  const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
+  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useCollections()
   const [isConnecting, setConnecting] = useState(false)
@@ -62,12 +66,20 @@ export function useStaging(
     null
 
   // Connecting may take long: what is handed on is what the screen shows by then, if it is still there.
-  const latest = useRef<((choice: StagingChoice, isManual: boolean) => void) | null>(null)
+  const latest = useRef<{
+    tvs: readonly WindowTv[]
+    isShapedFor(tv: WindowTv): boolean
+    handOn(choice: StagingChoice, isManual: boolean): void
+  } | null>(null)
   useEffect(() => {
-    latest.current = (choice, isManual) => {
-      const decided = photos ? { ...choice, files: photos } : choice
-      if (isManual) onSelectManual(decided)
-      else onSelectAuto(decided)
+    latest.current = {
+      tvs,
+      isShapedFor: ({ ip }) => areShaped && Boolean(tvs.find((tv) => tv.ip === ip)?.orientation),
+      handOn(choice, isManual) {
+        const decided = photos ? { ...choice, files: photos } : choice
+        if (isManual) onSelectManual(decided)
+        else onSelectAuto(decided)
+      },
     }
     return () => {
       latest.current = null
@@ -75,16 +87,19 @@ export function useStaging(
   })
 
   const send = async (choice: StagingChoice, isManual: boolean) => {
-    const { tv, isReady } = target
-    const decided = { ...choice, tv }
-    if (isManual || isReady) return latest.current?.(decided, isManual)
+    const { tv } = target
+    if (isManual || (target.isReady && tv?.orientation)) {
+      return latest.current?.handOn({ ...choice, tv }, isManual)
+    }
     if (!tv) return void toast.error('No TVs saved. Add a TV in Settings first.')
     setConnecting(true)
     await withConnectionInUse(async () => {
-      const { error } = await ensureTvConnected([tv])
-      if (error) toast.error(couldNotConnectMessage(tv))
+      const { error } = target.isReady ? {} : await ensureTvConnected([tv])
+      if (error) return void toast.error(couldNotConnectMessage(tv))
+      await learnHowItHangs(tv, () => latest.current?.isShapedFor(tv) ?? true)
+      const known = latest.current?.tvs.find(({ ip }) => ip === tv.ip) ?? tv
       // Inside, so that whoever goes on takes the connection over before this lets go of it.
-      else latest.current?.(decided, isManual)
+      latest.current?.handOn({ ...choice, tv: known }, isManual)
     })
     setConnecting(false)
   }
@@ -97,7 +112,7 @@ export function useStaging(
     if (photos) importSettings.keepCollectionId(id)
     const choice = { sendToTv, addToCollection: true, collection: { id, name, type: type || 'remote' } }
     if (sendToTv) void send(choice, isManual)
-    else latest.current?.(choice, isManual)
+    else latest.current?.handOn(choice, isManual)
   }
 
   const choose = (wish: Wish) => {
@@ -131,10 +146,10 @@ export function useStaging(
     }
   }
 
-  const canSend = canCollect && (actionIntent === 'send' || (actionIntent === 'default' && hasTvs))
+  const canSend = canCollect && (actionIntent === 'send' || (actionIntent === 'default' && tvs.length > 0))
   return {
     target,
-    hasTvs,
+    hasTvs: tvs.length > 0,
     isConnecting,
     canCollect,
     canSave: canCollect && actionIntent !== 'send',

@@ -25,7 +25,8 @@ export function useTarget({
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const { ip: connectedIp, isKnown } = useMainConnection()
-  const tvs = given ? [given] : savedTvs
+  // Its record may have learned meanwhile how the TV hangs.
+  const tvs = given ? [savedTvs.find(({ ip }) => ip === given.ip) ?? given] : savedTvs
   const tv = sendToTv ? resolveSendTargetTv(tvs, { connectedIp }) : null
   const staged = forcedOrientation ?? image.adjustment?.orientationMode
   return {
