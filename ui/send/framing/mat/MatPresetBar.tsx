@@ -28,6 +28,8 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   const [renamedId, setRenamedId] = useState<string | null>(null)
   const bar = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
+  /** Whose name has just been written: the focus goes on from there, or Escape would close the dialog around. */
+  const justNamedId = useRef<string | null>(null)
 
   const selected = presets.find(({ id }) => id === selectedId)
   const named = selected ?? presets.find(({ settings }) => sameMatSettings(settings, matSettings))
@@ -115,7 +117,8 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                   <MatThumb settings={preset.settings} imageSrc={imageSrc} />
                   <NameField
                     preset={preset}
-                    onEnd={(name) => {
+                    onEnd={(name, isByKey) => {
+                      justNamedId.current = isByKey ? preset.id : null
                       setRenamedId(null)
                       if (name !== null) void updatePreset(preset.id, { name })
                     }}
@@ -124,6 +127,11 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
               ) : (
                 <>
                   <button
+                    ref={(button) => {
+                      if (!button || justNamedId.current !== preset.id) return
+                      justNamedId.current = null
+                      button.focus()
+                    }}
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
@@ -172,8 +180,14 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
 }
 
 /** Answers null when the name shall stay as it was. */
-function NameField({ preset, onEnd }: { preset: MatPreset; onEnd(name: string | null): void }) {
-  const isCancelled = useRef(false)
+function NameField({
+  preset,
+  onEnd,
+}: {
+  preset: MatPreset
+  onEnd(name: string | null, isByKey: boolean): void
+}) {
+  const endingKey = useRef<string | null>(null)
   return (
     <input
       type="text"
@@ -182,11 +196,14 @@ function NameField({ preset, onEnd }: { preset: MatPreset; onEnd(name: string | 
       className={styles.field}
       defaultValue={preset.name}
       onFocus={(event) => event.currentTarget.select()}
-      onBlur={(event) => onEnd(isCancelled.current ? null : event.currentTarget.value)}
+      onBlur={(event) => {
+        const { current: key } = endingKey
+        onEnd(key === 'Escape' ? null : event.currentTarget.value, key !== null)
+      }}
       onKeyDown={(event) => {
         if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
         event.preventDefault()
-        isCancelled.current = event.key === 'Escape'
+        endingKey.current = event.key
         event.currentTarget.blur()
       }}
     />
