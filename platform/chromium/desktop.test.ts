@@ -21,6 +21,22 @@ const html =
 
 beforeAll(() => buildAll({ page: false }))
 
+it('a window has our name before its page comes', async () => {
+  let comes = (_html: string) => {}
+  const page = new Promise<string>((resolve) => (comes = resolve))
+  const source = { html: () => page, serve: async () => {} }
+  const opened = await openTestDesktop(html, { source })
+  const window = opened.desktop.createWindow(plainWindow)
+  await eventually(async () => {
+    const pages = await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()
+    const named = { title: 'Orvella', url: expect.stringContaining('/enter/') }
+    expect(pages).toContainEqual(expect.objectContaining(named))
+  })
+  comes(html)
+  await eventually(() => expect(window.loaded).toBe(true))
+  await opened.end()
+})
+
 describe('a window', () => {
   let opened: Awaited<ReturnType<typeof openTestDesktop>>
   let page: Page

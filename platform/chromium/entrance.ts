@@ -7,7 +7,8 @@ export interface Door {
 
 /**
  * Where each new window begins. Its browser may ask for a page before it has the secret that lets it in, and before
- * there is a page for it: the answer waits for both, then leads on.
+ * there is a page for it. It gets a dark page with our name at once; the rest of the answer waits for both, then leads
+ * on.
  */
 export class Entrance {
   private readonly pages = new Map<string, Promise<string>>()

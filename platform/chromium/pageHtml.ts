@@ -1,8 +1,11 @@
 import { randomBytes } from 'node:crypto'
 
-/** Leaves the address with the secret behind, in the history too. */
-export const enterPage =
-  '<!doctype html><title>Orvella</title><body style="background:#1a1f28"><script>location.replace("/")</script>'
+/** What a window shows before its page is there. */
+export const darkPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
+
+/** Ends such a page. Its address is left behind, in the history too. */
+export const leadOnTo = (address: string): string =>
+  `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 
 /** For a dialog that has no other window to lie over. It looks as it would over the real page. */
 export function questionPage(html: string): string {

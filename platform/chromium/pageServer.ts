@@ -9,7 +9,7 @@ import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
 import { Entrance } from './entrance'
 import { answerWithFile } from './fileAnswer'
-import { contentPolicy, enterPage, fillPage, newNonce, questionPage } from './pageHtml'
+import { contentPolicy, darkPage, fillPage, leadOnTo, newNonce, questionPage } from './pageHtml'
 import { QUESTION_PAGE } from './stage'
 import type { ChromiumWindow } from './window'
 
@@ -115,9 +115,11 @@ export class PageServer {
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
-    const page = admission.isAddressed(request.headers) && (await this.entrance.pageBehind(pathname))
+    const page = admission.isAddressed(request.headers) && this.entrance.pageBehind(pathname)
     if (page) {
-      response.writeHead(302, { location: page, 'cache-control': 'no-store' }).end()
+      response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
+      response.write(darkPage)
+      response.end(leadOnTo(await page))
       return
     }
     if (pathname === '/' && admission.isAddressed(request.headers) && searchParams.has('key')) {
@@ -128,7 +130,7 @@ export class PageServer {
           'set-cookie': cookie,
           'referrer-policy': 'no-referrer',
         })
-        response.end(enterPage)
+        response.end(darkPage + leadOnTo('/'))
         return
       }
     }
