@@ -22,6 +22,7 @@ export async function start(
   /** The folder of what was built. */
   app: string,
   later: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
+  tell?: (text: string) => void,
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
   // What runs in the background may fail without taking everything else with it.
@@ -42,6 +43,7 @@ export async function start(
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,
     loopbackOnly: !opensRealNetwork,
+    tell,
     devToolsPort: env.ORVELLA_DEVTOOLS_PORT ? Number(env.ORVELLA_DEVTOOLS_PORT) : undefined,
   })
   if (!smokeTest) await desktop.startAhead(argv)

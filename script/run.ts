@@ -1,8 +1,10 @@
 import { spawn, spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync } from 'node:fs'
+import { Console } from 'node:console'
+import { existsSync, mkdirSync, openSync, rmSync, writeSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { start } from '../host/start'
@@ -26,12 +28,34 @@ if (dev) env.ORVELLA_DEV = '1'
 if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
   env.ORVELLA_LAN = 'real'
-  await start(env, app)
+  writeDown(join(app, 'output.log'))
+  await start(env, app, undefined, say)
 } else {
   // Whatever the user's shell says: only --lan leads there.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
-  await start(env, app, startHome(folder))
+  writeDown(join(folder, '..', 'output.log'))
+  await start(env, app, startHome(folder), say)
+}
+
+/** To the person at the terminal. */
+function say(text: string): void {
+  process.stdout.write(`${text}\n`)
+}
+
+/** One scan of the network fills thousands of lines, in which the few that matter here would be lost. */
+function writeDown(path: string): void {
+  // An earlier run may still write to the old one.
+  rmSync(path, { force: true })
+  const file = openSync(path, 'a', 0o600)
+  const stream = new Writable({
+    write(text: Buffer, _encoding, done) {
+      writeSync(file, text)
+      done()
+    },
+  })
+  globalThis.console = new Console(stream)
+  say(`What Orvella notes down while it runs: ${path}`)
 }
 
 /** Everything simulated has folders of its own: data, downloads, and what the TVs and the account remember. */
@@ -72,8 +96,8 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   for await (const line of createInterface({ input: child.stdout })) {
     if (!line.startsWith('{')) continue
     const { home, account, chat, guest } = JSON.parse(line) as Home
-    console.log(`The simulated home, with what hangs on its walls: ${home}`)
-    console.log(`Sign in as ${guest.email} with the password ${guest.password}`)
+    say(`The simulated home, with what hangs on its walls: ${home}`)
+    say(`Sign in as ${guest.email} with the password ${guest.password}`)
     return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
   }
   return fail('The simulated home could not be started.')
@@ -90,6 +114,6 @@ function installBrowser(): void {
 }
 
 function fail(reason: string): never {
-  console.error(reason)
+  process.stderr.write(`${reason}\n`)
   process.exit(1)
 }

@@ -58,6 +58,8 @@ export interface ChromiumOptions {
   /** Tests show their windows to nobody; without a display people bring a browser of their own. */
   display?: 'screen' | 'nobody' | 'none'
   endProcess?: (code: number) => void
+  /** Where whoever started the application reads, if that isn't the console. */
+  tell?: (text: string) => void
 }
 
 /** A desktop whose windows are those of an installed Chromium, Chrome or Edge. */
@@ -261,7 +263,9 @@ export class ChromiumDesktop implements Desktop {
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
     })
     if (!this.stage.hasDisplay) this.desk.moveOn()
-    if (!this.stage.hasDisplay && options.show) console.log(this.invitation())
+    if (!this.stage.hasDisplay && options.show) {
+      ;(this.options.tell ?? console.log)(this.invitation())
+    }
     return window
   }
 
@@ -317,7 +321,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   showErrorBox(title: string, text: string): void {
-    console.error(`${title}: ${text}`)
+    ;(this.options.tell ?? console.error)(`${title}: ${text}`)
     // It outlives the application, which mostly ends right after it.
     if (!this.options.display) void this.system.showError(title, text)
   }
