@@ -1,6 +1,8 @@
 import { timingSafeEqual } from 'node:crypto'
 import type { IncomingHttpHeaders } from 'node:http'
 
+const LOOPBACK = '127.0.0.1'
+
 /**
  * The page's server can read the user's disk, and every program and web page on this machine can reach its
  * port. Only this run's own pages get in: they carry the secret as a cookie, name the server as their host, and
@@ -10,10 +12,11 @@ export class Admission {
   constructor(
     private readonly port: number,
     readonly secret: string,
+    private readonly hostName = LOOPBACK,
   ) {}
 
   get origin(): string {
-    return `http://127.0.0.1:${this.port}`
+    return `http://${this.hostName}:${this.port}`
   }
 
   get cookieName(): string {
@@ -32,7 +35,12 @@ export class Admission {
 
   /** A name that leads here from elsewhere would make another site's page look like ours. */
   isAddressed(headers: IncomingHttpHeaders): boolean {
-    return headers.host === `127.0.0.1:${this.port}`
+    return headers.host === `${this.hostName}:${this.port}`
+  }
+
+  /** Another launch of the application doesn't know by which name browsers come. */
+  isKnock(headers: IncomingHttpHeaders): boolean {
+    return headers.host === `${LOOPBACK}:${this.port}` && headers.origin === undefined
   }
 
   isSecret(text: string | null | undefined): boolean {

@@ -141,12 +141,18 @@ export class BrowserProcess {
 
   /** The room that the system leaves for windows. */
   async screenOf(tab: Tab): Promise<Bounds> {
-    const { result } = await this.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
-      expression:
-        '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
-      returnByValue: true,
-    })
-    return result.value
+    try {
+      const { result } = await this.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
+        expression:
+          '({ left: screen.availLeft, top: screen.availTop, width: screen.availWidth, height: screen.availHeight })',
+        returnByValue: true,
+      })
+      return result.value
+    } catch (error) {
+      // The entrance has just led on to the page, which can be asked as well.
+      if (error instanceof Error && error.message.includes('navigated')) return this.screenOf(tab)
+      throw error
+    }
   }
 
   async pathOfFile(tab: Tab, held: number): Promise<string | null> {

@@ -225,7 +225,11 @@ describe('without a display', () => {
   })
 
   it('a page of another port reaches nothing, though its browser has been let in', async () => {
-    const stranger = createServer((_request, response) => response.end('<!doctype html><body>'))
+    const cookies = new Set<string | undefined>()
+    const stranger = createServer(({ headers }, response) => {
+      cookies.add(headers.cookie)
+      response.end('<!doctype html><body>')
+    })
     await new Promise<void>((resolve) => stranger.listen(0, '127.0.0.1', resolve))
     const page = await browser.newPage()
     await page.goto(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}/`)
@@ -251,16 +255,21 @@ describe('without a display', () => {
         opened('//'),
       ])
     }, origin)
+    await page.goto(`http://localhost:${(stranger.address() as AddressInfo).port}/`)
     stranger.close()
     expect(reached).toEqual(['nothing', 'opaque', 'nothing', 'nothing'])
+    // Cookies know no ports.
+    expect([...cookies]).toEqual([undefined])
   })
 
   it('nobody gets in without the secret, the right host and the right origin', async () => {
     const [cookie] = await browser.cookies()
-    const admitted = { cookie: `${cookie!.name}=${cookie!.value}` }
+    const { host, port } = new URL(origin)
+    const addressed = { host }
+    const admitted = { ...addressed, cookie: `${cookie!.name}=${cookie!.value}` }
     const status = (path: string, headers: Record<string, string>, method = 'GET') =>
       new Promise((resolve, reject) => {
-        const call = request(origin + path, { headers, method }, (answer) =>
+        const call = request(`http://127.0.0.1:${port}${path}`, { headers, method }, (answer) =>
           resolve(answer.resume().statusCode),
         )
         call.on('error', reject).end()
@@ -268,8 +277,9 @@ describe('without a display', () => {
     const secretFile = `/local-file/${encodeURIComponent('/etc/passwd')}`
     expect(await status(secretFile, admitted)).toBe(200)
     for (const path of ['/', '//', '/layer.js', secretFile, '/?key=guess']) {
-      expect(await status(path, {}), path).toBe(403)
+      expect(await status(path, addressed), path).toBe(403)
     }
+    expect(await status('/', { cookie: admitted.cookie })).toBe(403)
     expect(await status(secretFile, { ...admitted, host: 'elsewhere.example:80' })).toBe(403)
     expect(await status(secretFile, { ...admitted, origin: 'http://127.0.0.1:1' })).toBe(403)
     expect(await status(secretFile, { ...admitted, 'sec-fetch-site': 'same-site' })).toBe(403)

@@ -122,6 +122,7 @@ export class ChromiumDesktop implements Desktop {
     })
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
+      hostName: () => (this.display === 'none' ? ownHostName(this.paths.userData) : undefined),
       source: options.source,
       app: options.app,
       loopbackOnly: options.loopbackOnly,
@@ -168,10 +169,14 @@ export class ChromiumDesktop implements Desktop {
     return this.ready
   }
 
+  private get display(): 'screen' | 'nobody' | 'none' {
+    return this.options.display ?? (isThereADisplay(this.platform) ? 'screen' : 'none')
+  }
+
   private async prepare(): Promise<void> {
     // A smoke test only wants to see that everything is there.
     if (!this.server.isListening) return
-    const { display = isThereADisplay(this.platform) ? 'screen' : 'none' } = this.options
+    const { display } = this
     const browser = findBrowser()
     if (display !== 'none' && !browser) {
       const named = process.env.ORVELLA_BROWSER
@@ -496,6 +501,19 @@ export class ChromiumDesktop implements Desktop {
       }
     }
   }
+}
+
+/**
+ * Cookies know no ports: in a browser that people also use otherwise, every server of this machine would get ours. So
+ * it gets a name that no other server has. What the page stores belongs to it, like the port.
+ */
+function ownHostName(folder: string): string {
+  const file = join(folder, 'host-name')
+  const known = existsSync(file) ? readFileSync(file, 'utf8') : ''
+  if (/^\w+\.localhost$/.test(known)) return known
+  const name = `${randomBytes(8).toString('hex')}.localhost`
+  writeFileSync(file, name, { mode: 0o600 })
+  return name
 }
 
 function isThereADisplay(platform: PlatformName): boolean {

@@ -26,6 +26,8 @@ export interface PageSource {
 
 export interface ServerParts {
   secret: string
+  /** By which browsers come, if not by the address. */
+  hostName(): string | undefined
   source: PageSource
   /** The folder with the layer of menus and dialogs, and the icons. */
   app: string
@@ -76,7 +78,7 @@ export class PageServer {
         resolve()
       })
     })
-    this.admission = new Admission(port, this.parts.secret)
+    this.admission = new Admission(port, this.parts.secret, this.parts.hostName())
   }
 
   get isListening(): boolean {
@@ -110,8 +112,8 @@ export class PageServer {
       return
     }
     const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
-    if (pathname === '/launch' && request.method === 'POST' && request.headers.origin === undefined) {
-      const news = admission.isAddressed(request.headers) ? parts.onLaunch(await readText(request)) : null
+    if (pathname === '/launch' && request.method === 'POST') {
+      const news = admission.isKnock(request.headers) ? parts.onLaunch(await readText(request)) : null
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
