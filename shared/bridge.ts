@@ -430,9 +430,11 @@ export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** A listener has the callback: the host may forget it. */
   'auth.callbackTaken': request<() => void>(),
-  /** What the host has asked of the page's own storage by the event `page.onStorageWanted`. */
+  /** Whether the page listens to `tvConnection.onMessage`. */
+  'page.hearsTvMessages': request<(hears: boolean) => void>(),
   /** Of a file that the page holds under this number in its global `heldFiles`. */
   'page.pathOfFile': request<(held: number) => string>(),
+  /** What the host has asked of the page's own storage by the event `page.onStorageWanted`. */
   'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 

@@ -1,6 +1,6 @@
 import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { EventName, EventPayload } from '../../shared/bridge'
-import type { CurrentArtChange } from '../../shared/bridge/tv'
+import type { CurrentArtChange, TvMessage } from '../../shared/bridge/tv'
 import type { HostWindows } from '../desktop/hostWindows'
 import { push } from './channel'
 
@@ -9,6 +9,8 @@ type CollectionEvent = Extract<EventName, `collections.${string}`> | 'library.on
 
 /** What the host tells its windows unasked. Where nobody is there to hear it, it is dropped. */
 export class Pushes {
+  private readonly tvMessageListeners = new WeakSet<DesktopPage>()
+
   constructor(
     private readonly desktop: Desktop,
     private readonly windows: HostWindows,
@@ -27,6 +29,16 @@ export class Pushes {
   /** To the window that a service was made for. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     push(window.page, name, ...payload)
+  }
+
+  setHearsTvMessages(page: DesktopPage | null, hears: boolean): void {
+    if (page && hears) this.tvMessageListeners.add(page)
+    else if (page) this.tvMessageListeners.delete(page)
+  }
+
+  /** Nearly no page listens to them, and a list of art has half a megabyte. */
+  tvMessage({ page }: DesktopWindow, message: TvMessage): void {
+    if (page && this.tvMessageListeners.has(page)) push(page, 'tvConnection.onMessage', message)
   }
 
   toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {

@@ -45,7 +45,10 @@ test('the window connects a TV, follows the state, and sees its art under the ho
 
   const list = (await ask('tvArt.getArtList')) as Record<string, unknown>[]
   expect(list[0]).toMatchObject({ content_id: 'MY_F0001', display_title: tv.gallery.pieces[0]!.title })
+  expect(heard('tvConnection.onMessage')).toEqual([])
+  await ask('page.hearsTvMessages', true)
   await ask('tvArt.selectImage', 'MY_F0002', 'MY-C0002')
+  expect(heard('tvConnection.onMessage')).not.toEqual([])
   await ask('tvArt.selectImage', 'MY_F0003', 'MY-C0002', false)
   expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
     { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },

@@ -13,5 +13,6 @@ export const windowHandlers = (host: Host): Handlers => ({
   'window.finishOnboarding': () => finishOnboarding(host),
   'window.onboardingReset': () => onboardingReset(host),
   'page.pathOfFile': async ({ page }, held) => host.files.lastingPath(await page?.window.pathOfFile(held)),
+  'page.hearsTvMessages': ({ page }, hears) => host.pushes.setHearsTvMessages(page, hears),
   'page.storageRead': (_context, id, values) => host.pageStorage.answer(id, values),
 })

@@ -66,7 +66,7 @@ export function makeMainConnection(host: Host, window: DesktopWindow): void {
       if (kind === 'connection-change') {
         pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
         void tray.updateTrayContextMenu()
-      } else if (kind === 'message') pushes.toWindow(window, 'tvConnection.onMessage', payload)
+      } else if (kind === 'message') pushes.tvMessage(window, payload)
       else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
     },
   })

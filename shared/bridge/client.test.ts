@@ -58,7 +58,7 @@ describe('the page’s client', () => {
   })
 
   it('gives each listener exactly what its kind promises', () => {
-    const { bridge, hostSends } = open()
+    const { bridge, sent, hostSends } = open()
     const heard = vi.fn()
     const removeOne = bridge.tvTracking.onChange(heard)
     bridge.tvTracking.onChange(heard)
@@ -75,6 +75,7 @@ describe('the page’s client', () => {
     removeRaw()
     hostSends(['push', 'tvConnection.onMessage', ['late']])
     expect(raw.mock.calls.map((call) => call.slice(1))).toEqual([['message'], ['progress']])
+    expect(sent).toEqual([true, false].map((hears) => ['tell', 'page.hearsTvMessages', [hears]]))
   })
 
   it('hands over a sign-in that came back before anybody listened, and later ones', async () => {

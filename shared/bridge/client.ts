@@ -6,6 +6,7 @@ import type { Member, MemberKind, TransportEvent } from './members'
 import { pathFinder } from './heldFiles'
 import { answerStorageQuestions } from './pageStorage'
 import { signInEvents } from './signInEvents'
+import { tvMessages } from './tvMessages'
 
 /** What the page learns of its host before its first line runs. */
 export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
@@ -42,6 +43,8 @@ export function createBridgeClient(connection: Connection, values: PageValues): 
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
   Object.assign(groups.auth!, signInEvents(connection))
+  const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
+  Object.assign(groups.tvConnection!, tvMessages(connection, onMessage))
   answerStorageQuestions(connection)
   return { ...groups, ...values, getPathForFile: pathFinder(connection) } as unknown as HostBridge
 }

@@ -1,0 +1,19 @@
+import type { Connection, Listener } from './connection'
+
+/** What a TV says can be long, as its list of art. So the host repeats it only to a page that has said it listens. */
+export function tvMessages(connection: Connection, listen: (callback: Listener) => () => void) {
+  const listeners = new Set<object>()
+  const tellHost = () => connection.tell('page.hearsTvMessages', [listeners.size > 0])
+  return {
+    onMessage(callback: Listener): () => void {
+      const stop = listen(callback)
+      const listener = {}
+      listeners.add(listener)
+      if (listeners.size === 1) tellHost()
+      return () => {
+        stop()
+        if (listeners.delete(listener) && listeners.size === 0) tellHost()
+      }
+    },
+  }
+}
