@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
+import { dropFiles, settleIn } from './settleIn'
 
 declare const hostBridge: HostBridge
 
@@ -22,20 +23,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
-  const { page } = orvella
-  await page.evaluate(async () => {
-    const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
-    const selectedTVs = found.map((tv, index) => ({ ...tv, orientation: index ? 'portrait' : 'landscape' }))
-    await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: found[0]!.ip } as never)
-    location.reload()
-  })
-  await page.getByText('Sign in to create a collection').click()
-  await page.getByRole('button', { name: /email/i }).click()
-  await page.getByLabel('Email').fill(guest.email)
-  await page.getByLabel('Password').fill(guest.password)
-  await page.keyboard.press('Enter')
-  await page.getByText('Create a collection').waitFor()
-  await page.getByLabel('Go to home').click()
+  await settleIn(orvella)
 })
 afterAll(async () => {
   await orvella.end()
@@ -54,15 +42,7 @@ async function photo(name: string, width: number, height: number): Promise<strin
   return path
 }
 
-/** As from a folder of the system. */
-async function drop(files: string[]) {
-  const { page } = orvella
-  const browser = await page.context().newCDPSession(page)
-  const data = { items: [], files, dragOperationsMask: 1 }
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await browser.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data })
-  await browser.detach()
-}
+const drop = (files: string[]) => dropFiles(orvella.page, files)
 
 /** Where the picture begins and ends in its mat, on a line through the middle, in pixels of the panel. */
 async function openingInFile(path: string): Promise<[left: number, right: number]> {

@@ -1,0 +1,121 @@
+import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { eventually } from './eventually'
+import { openOrvella } from './openOrvella'
+import { dropFiles, settleIn } from './settleIn'
+
+/** Not among the temporary files. */
+const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  // Its own, to see what is left there.
+  vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'collage-')))
+  orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
+  await settleIn(orvella)
+})
+afterAll(async () => {
+  await orvella.end()
+  rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })
+  vi.unstubAllEnvs()
+  rmSync(pictures, { recursive: true })
+})
+
+/** Each place in it has a colour of its own, so that a wrong part of it shows. */
+async function photo(blue: number): Promise<string> {
+  const [width, height] = [300, 200]
+  const pixels = Buffer.alloc(width * height * 3)
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++)
+      pixels.set([20 + (x / width) * 215, 20 + (y / height) * 215, blue], (y * width + x) * 3)
+  const path = join(pictures, `${blue}.jpg`)
+  await sharp(pixels, { raw: { width, height, channels: 3 } })
+    .resize(4200, 2800)
+    .jpeg({ quality: 95, chromaSubsampling: '4:4:4' })
+    .toFile(path)
+  return path
+}
+
+const button = (name: string | RegExp) => orvella.page.getByRole('button', { name })
+const slot = (number: number) => orvella.page.locator(`[data-slot="${number - 1}"]`)
+const canvas = () => slot(1).locator('xpath=..')
+
+async function dragBy(element: ReturnType<typeof slot>, dx: number, dy: number) {
+  const { mouse } = orvella.page
+  const { x, y, width, height } = (await element.boundingBox())!
+  await mouse.move(x + width / 2, y + height / 2)
+  await mouse.down()
+  await mouse.move(x + width / 2 + dx, y + height / 2 + dy, { steps: 5 })
+  await mouse.up()
+}
+
+it('the TV shows the same parts of the photos as the editor did', async () => {
+  const { page, home } = orvella
+  const fromPhone = join(pictures, 'phone.heic')
+  copyFileSync(fileURLToPath(new URL('../host/images/phonePhoto.heic', import.meta.url)), fromPhone)
+  await dropFiles(page, [...(await Promise.all([40, 90, 140, 190].map(photo))), fromPhone])
+  await button('Include anyway').click()
+  await button(/^Collage/).click()
+
+  // The photo of the phone waits in the tray, since no template has five openings.
+  await slot(4).getByRole('button', { name: 'Slot 4' }).click()
+  await button('phone.heic').click()
+  await slot(2).getByRole('button', { name: 'Slot 2' }).dblclick()
+  await dragBy(page.locator('.ord-se'), -200, -200)
+  await button('Apply Crop').click()
+  const [from, to] = [(await slot(1).boundingBox())!, (await slot(3).boundingBox())!]
+  await dragBy(slot(1), to.x - from.x, to.y - from.y)
+  await dragBy(button('Resize left and right photos').first(), 60, 0)
+  await button('Resize top and bottom photos').first().press('ArrowDown')
+  await page.mouse.move(0, 0)
+  await page.waitForTimeout(500)
+
+  const seen = await canvas().screenshot()
+  const { width: size } = (await canvas().boundingBox())!
+  const openings = await page.locator('[data-slot]').evaluateAll((slots) =>
+    slots.map((slot) => {
+      const wall = slot.parentElement!.getBoundingClientRect()
+      const { left, top, width, height } = slot.getBoundingClientRect()
+      return { left: left - wall.left, top: top - wall.top, width, height }
+    }),
+  )
+  await button('Send to TV').click()
+  const { gallery, pictures: sent } = home.tvs[0]!
+  const before = gallery.pieces.length
+  await eventually(() => expect(gallery.pieces).toHaveLength(before + 1))
+  const piece = await sharp(await sent.get(gallery.pieces.at(-1)!))
+    .raw()
+    .toBuffer({ resolveWithObject: true })
+  expect(piece.info).toMatchObject({ width: 3840, height: 2160 })
+
+  const screen = await sharp(seen).removeAlpha().raw().toBuffer({ resolveWithObject: true })
+  const colorIn = ({ data, info }: typeof piece, x: number, y: number) => {
+    const scale = info.width / size
+    const at = (Math.round(y * scale) * info.width + Math.round(x * scale)) * 3
+    return [...data.subarray(at, at + 3)]
+  }
+  const apart = (one: number[], other: number[]) =>
+    Math.max(...one.map((channel, i) => Math.abs(channel - other[i]!)))
+  const panelPixel = size / 3840
+  for (const { left, top, width, height } of openings) {
+    for (const across of [0.2, 0.5, 0.8])
+      for (const down of [0.3, 0.7]) {
+        const point = [left + across * width, top + down * height] as const
+        const [ours, its] = [colorIn(screen, ...point), colorIn(piece, ...point)]
+        expect(apart(ours, its), `${point.join()}: ${ours.join()} here, ${its.join()} there`).toBeLessThan(9)
+      }
+    const isMat = (x: number) => apart(colorIn(piece, x, top + height / 2), [0xf3, 0xef, 0xe6]) < 9
+    expect([isMat(left - 3 * panelPixel), isMat(left + 2 * panelPixel)]).toEqual([true, false])
+  }
+  await button('Not now').click()
+})
+
+it('none of these pictures stays in the temporary folder', async () => {
+  await eventually(() =>
+    expect(readdirSync(tmpdir()).filter((name) => /\.(jpg|heic)$/.test(name))).toEqual([]),
+  )
+})

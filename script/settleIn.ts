@@ -1,0 +1,32 @@
+import type { Page } from 'playwright-core'
+import type { HostBridge } from '../shared/bridge'
+import { guest, type openOrvella } from './openOrvella'
+
+declare const hostBridge: HostBridge
+
+/** Finds the TVs of the simulated home, which hang as they say, and signs its guest in. */
+export async function settleIn({ page, home }: Awaited<ReturnType<typeof openOrvella>>): Promise<void> {
+  const hangs = home.tvs.map((tv) => tv.behaviour.hangs)
+  await page.evaluate(async (hangs) => {
+    const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
+    const selectedTVs = found.map((tv, index) => ({ ...tv, orientation: hangs[index] }))
+    await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: found[0]!.ip } as never)
+    location.reload()
+  }, hangs)
+  await page.getByText('Sign in to create a collection').click()
+  await page.getByRole('button', { name: /email/i }).click()
+  await page.getByLabel('Email').fill(guest.email)
+  await page.getByLabel('Password').fill(guest.password)
+  await page.keyboard.press('Enter')
+  await page.getByText('Create a collection').waitFor()
+  await page.getByLabel('Go to home').click()
+}
+
+/** As from a folder of the system. */
+export async function dropFiles(page: Page, files: string[]): Promise<void> {
+  const browser = await page.context().newCDPSession(page)
+  const data = { items: [], files, dragOperationsMask: 1 }
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await browser.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data })
+  await browser.detach()
+}
