@@ -1,44 +1,26 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
+import { PageQuestions } from '../bridge/pageQuestions'
 
-interface Waiting {
-  resolve: (result: unknown) => void
-  reject: (error: Error) => void
-  timer: NodeJS.Timeout
-}
-
-/** What an assistant's tools ask of the main window's store, matched to the answers by number. */
+/** What an assistant's tools ask of the main window's store. */
 export class AssistantWindowRequests {
-  private readonly pendingAssistantRequests = new Map<number, Waiting>()
-  private nextAssistantRequestId = 1
+  private readonly questions = new PageQuestions<AssistantAnswer>()
 
   /** `send` answers false when there is no main window to ask. */
   constructor(private readonly send: (request: AssistantRendererRequest) => boolean) {}
 
-  askAssistantRenderer(
+  async askAssistantRenderer(
     op: string,
     args: Record<string, unknown> = {},
     { timeoutMs = 60_000 } = {},
   ): Promise<unknown> {
-    return new Promise((resolve, reject) => {
-      const id = this.nextAssistantRequestId++
-      const timer = setTimeout(() => {
-        this.pendingAssistantRequests.delete(id)
-        reject(new Error("Orvella's window didn't answer in time."))
-      }, timeoutMs)
-      this.pendingAssistantRequests.set(id, { resolve, reject, timer })
-      if (!this.send({ id, op, args })) {
-        this.answer(id, { error: "Open Orvella's main window, then try again." })
-      }
-    })
+    const answer = await this.questions.ask((id) => {
+      if (!this.send({ id, op, args })) throw new Error("Open Orvella's main window, then try again.")
+    }, timeoutMs)
+    if ('error' in answer && answer.error) throw new Error(answer.error)
+    return 'result' in answer ? answer.result : undefined
   }
 
-  /** An answer that nobody waits for any more is dropped. */
-  answer(id: number, payload: AssistantAnswer): void {
-    const request = this.pendingAssistantRequests.get(id)
-    if (!request) return
-    this.pendingAssistantRequests.delete(id)
-    clearTimeout(request.timer)
-    if ('error' in payload && payload.error) request.reject(new Error(payload.error))
-    else request.resolve('result' in payload ? payload.result : undefined)
+  answer(id: number, answer: AssistantAnswer): void {
+    this.questions.answer(id, answer)
   }
 }

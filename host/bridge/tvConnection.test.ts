@@ -1,6 +1,9 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { openTestWindow } from './testWindow'
@@ -60,6 +63,33 @@ test('the window connects a TV, follows the state, and sees its art under the ho
       tvIp: first.ip,
     }),
   )
+})
+
+test('a send to another TV waits for new mats, but not for a collection sync, which loses its connection', async () => {
+  const { host, tv, ask } = await openWindow([
+    { kind: 'frame-2022', person: 'allows', uploadFault: 'never confirms' },
+    { kind: 'frame-2022', person: 'allows' },
+  ])
+  const connection = host.ofWindow.mainConnection!
+  const connect = (ip: string) => ask('tvConnection.connect', { ip }, null, { unlessNeeded: true })
+  await connect(first.ip)
+  await connection.waitUntilAuthorized(5000)
+
+  let endMats = () => {}
+  void connection.whileInUse('new mats', () => new Promise<void>((resolve) => (endMats = resolve)))
+  const picture = join(testFolder(), 'picture.jpg')
+  const create = { width: 384, height: 216, channels: 3, background: '#345' } as const
+  await sharp({ create }).toFile(picture)
+  const send = () => host.uploads.uploadImagePathToTvWithRetry(picture, { ip: first.ip })
+  const sync = connection.whileInUse('a collection sync', send, { givesWay: true })
+  const isCutOff = expect(sync).rejects.toThrow('Not connected to TV')
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+
+  expect(await connect('192.168.77.22')).toEqual({ success: false, reason: 'needed' })
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ ip: first.ip, neededFor: 'new mats' })
+  endMats()
+  await soon(async () => expect(await connect('192.168.77.22')).toMatchObject({ success: true }))
+  await isCutOff
 })
 
 test('a TV that can’t be reached is told in a box, unless an assistant asked', async () => {

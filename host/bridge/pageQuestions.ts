@@ -1,0 +1,27 @@
+/** Questions to a page, matched by number to the answers that it sends for them. */
+export class PageQuestions<Answer> {
+  private readonly waiting = new Map<number, (answer: Answer) => void>()
+  private lastId = 0
+
+  /** `put` sends the question under its number, and may throw when there is nobody to ask. */
+  async ask(put: (id: number) => void, timeoutMs: number): Promise<Answer> {
+    const id = (this.lastId += 1)
+    let timer: NodeJS.Timeout | undefined
+    try {
+      return await new Promise((resolve, reject) => {
+        const giveUp = () => reject(new Error("Orvella's window didn't answer in time."))
+        timer = setTimeout(giveUp, timeoutMs)
+        this.waiting.set(id, resolve)
+        put(id)
+      })
+    } finally {
+      clearTimeout(timer)
+      this.waiting.delete(id)
+    }
+  }
+
+  /** An answer that nobody waits for any more is dropped. */
+  answer(id: number, answer: Answer): void {
+    this.waiting.get(id)?.(answer)
+  }
+}
