@@ -1,8 +1,11 @@
 import type { ConversionProgress, ConversionRequest, LibraryAccessMissing } from '../../shared/bridge/library'
 import type { Host } from '../host'
+import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
+import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
 
-export const collectionsHandlers = ({ library, pictures, collectionSyncRuns, pushes }: Host): Handlers => {
+export const collectionsHandlers = (host: Host): Handlers => {
+  const { library, pictures, collectionSyncRuns, pushes } = host
   const conversion = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
@@ -53,6 +56,9 @@ export const collectionsHandlers = ({ library, pictures, collectionSyncRuns, pus
         isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
       }))
     },
+    'collections.applyCollectionToConnectedTv': (_context, request) =>
+      applyCollectionToConnectedTv(host, request),
+    'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) =>
       collectionSyncRuns.handleCancelCollectionTvSync(target),
   }

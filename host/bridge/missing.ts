@@ -8,8 +8,6 @@ export const withoutHandler: AnyHandlerName[] = [
   'assistant.getStatus',
   'assistant.setEnabled',
   'assistant.installClaudeDesktop',
-  'collections.applyCollectionToConnectedTv',
-  'collections.simulateCollectionTvSync',
   'scenes.list',
   'scenes.save',
   'scenes.tvLibrary',

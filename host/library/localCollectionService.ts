@@ -153,6 +153,8 @@ export class LocalCollectionService {
 
   updateTvSyncStatus: TvSyncStatuses['updateTvSyncStatus'] = (...args) =>
     this.syncs.updateTvSyncStatus(...args)
+  continueTvSyncStatus: TvSyncStatuses['continueTvSyncStatus'] = (...args) =>
+    this.syncs.continueTvSyncStatus(...args)
   getTvSyncStatus: TvSyncStatuses['getTvSyncStatus'] = (...args) => this.syncs.getTvSyncStatus(...args)
   listTvSyncStatuses: TvSyncStatuses['listTvSyncStatuses'] = (...args) =>
     this.syncs.listTvSyncStatuses(...args)

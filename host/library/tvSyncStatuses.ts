@@ -23,17 +23,36 @@ export class TvSyncStatuses {
     private readonly isoNow: () => string,
   ) {}
 
-  updateTvSyncStatus(
+  async updateTvSyncStatus(
     collectionId: string,
     tvKey: HostTvKey,
     patch: Partial<TvSyncStatus>,
-    { replaceItems = false, pruneItemIds = [] }: StatusUpdate = {},
+    options: StatusUpdate = {},
   ): Promise<TvSyncStatus> {
+    return (await this.change(collectionId, tvKey, patch, options))!
+  }
+
+  /** For a run under way. Null when its status has gone, with its collection. */
+  continueTvSyncStatus(
+    collectionId: string,
+    tvKey: HostTvKey,
+    patch: Partial<TvSyncStatus>,
+  ): Promise<TvSyncStatus | null> {
+    return this.change(collectionId, tvKey, patch, { mustExist: true })
+  }
+
+  private change(
+    collectionId: string,
+    tvKey: HostTvKey,
+    patch: Partial<TvSyncStatus>,
+    { replaceItems = false, pruneItemIds = [], mustExist = false }: StatusUpdate & { mustExist?: boolean },
+  ): Promise<TvSyncStatus | null> {
     return this.record.runExclusive(async () => {
       const id = requireCollectionId(collectionId)
       const { tvSync } = this.record.readState()
       const ofCollection = ownMember(tvSync, id) ?? {}
       const current = ownMember(ofCollection, tvKey)
+      if (mustExist && !current) return null
       const pruned = new Set(pruneItemIds)
       const kept = Object.entries((!replaceItems && current?.items) || {}).filter(
         ([itemId]) => !pruned.has(itemId),

@@ -71,11 +71,23 @@ async function listWith(entry: DedupEntry, connection: ArtLister): Promise<TvArt
   return null
 }
 
+/** Whether a TV's list still has a piece that was sent. */
+export const isListed = (
+  artList: ReadonlyMap<string, TvArtItem>,
+  entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
+): boolean => {
+  const item = entry.contentId && artList.get(entry.contentId)
+  return Boolean(item) && !isOtherPiece(item as TvArtItem, entry)
+}
+
 /**
  * Without its date, a piece that was sent is known from a later one of the same id only by the time of day: what a TV
  * lists may be off by the time zone, but not by a day.
  */
-function isOtherPiece(item: TvArtItem, entry: DedupEntry): boolean {
+function isOtherPiece(
+  item: TvArtItem,
+  entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
+): boolean {
   if (entry.version) return !isSamePiece(pieceOf(item), entry)
   return (parseImageDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
 }

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import type { ArtworkPresence, TrackedArtwork } from '../../shared/bridge/sending'
+import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
 import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
@@ -72,33 +72,46 @@ export class TvArtworkTrackingService {
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
-    { contentId, categoryId, lastSentAt, version, fromCloud = false }: SentPiece & { fromCloud?: boolean },
+    { fromCloud = false, ...piece }: SentPiece & { fromCloud?: boolean },
   ): Promise<boolean> {
     return this.changes.run(async () => {
       const tvKey = this.getTvKey(tv)
       const payload = buildArtworkTrackingPayload(artwork)
       if (!tvKey || payload.candidateKeys.length === 0) return false
       await this.writeState(
-        withPresent(this.state(), payload, snapshotOf(artwork), {
-          tvKey,
-          name: getTvDisplayName(tv),
-          contentId: contentId || null,
-          categoryId: categoryId || null,
-          lastSentAt: lastSentAt || new Date(this.now()).toISOString(),
-          ...(version && { version }),
-          state: 'present',
-        }),
+        withPresent(
+          this.state(),
+          payload,
+          snapshotOf(artwork),
+          this.presenceOf(tvKey, getTvDisplayName(tv), piece),
+        ),
       )
-      if (contentId && !fromCloud) {
-        this.tell('present', (mirror) =>
-          mirror.present(artwork, tv, {
-            contentId,
-            categoryId: categoryId || null,
-            lastSentAt: lastSentAt || null,
-          }),
-        )
-      }
+      if (!fromCloud) this.tellPresent(artwork, tv, piece)
       return true
+    })
+  }
+
+  /** For many pieces at once: one write, however many. */
+  recordAllPresent(
+    pieces: readonly { artwork: Artwork; piece: SentPiece }[],
+    tv: TrackedTv,
+  ): Promise<boolean> {
+    return this.changes.run(async () => {
+      const tvKey = this.getTvKey(tv)
+      const tracked = pieces.flatMap(({ artwork, piece }) => {
+        const payload = buildArtworkTrackingPayload(artwork)
+        return payload.candidateKeys.length > 0 ? [{ artwork, piece, payload }] : []
+      })
+      if (!tvKey || tracked.length === 0) return false
+      const name = getTvDisplayName(tv)
+      const state = tracked.reduce(
+        (before, { artwork, piece, payload }) =>
+          withPresent(before, payload, snapshotOf(artwork), this.presenceOf(tvKey, name, piece)),
+        this.state(),
+      )
+      const isStored = await this.writeState(state)
+      for (const { artwork, piece } of tracked) this.tellPresent(artwork, tv, piece)
+      return isStored
     })
   }
 
@@ -174,6 +187,32 @@ export class TvArtworkTrackingService {
     item: Item,
   ): Promise<Item & DisplayLabels> {
     return decorateArtItemForTvFromState(this.state(), this.getTvKey(tv), item)
+  }
+
+  private presenceOf(
+    tvKey: HostTvKey,
+    name: string,
+    { contentId, categoryId, lastSentAt, version }: SentPiece,
+  ): TvPresence {
+    return {
+      tvKey,
+      name,
+      contentId: contentId || null,
+      categoryId: categoryId || null,
+      lastSentAt: lastSentAt || new Date(this.now()).toISOString(),
+      ...(version && { version }),
+      state: 'present',
+    }
+  }
+
+  private tellPresent(
+    artwork: Artwork,
+    tv: TrackedTv,
+    { contentId, categoryId, lastSentAt }: SentPiece,
+  ): void {
+    if (!contentId) return
+    const piece = { contentId, categoryId: categoryId || null, lastSentAt: lastSentAt || null }
+    this.tell('present', (mirror) => mirror.present(artwork, tv, piece))
   }
 
   private async change(edit: (state: TrackingState) => TrackingState): Promise<boolean> {

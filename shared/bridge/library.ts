@@ -156,6 +156,8 @@ export interface SyncStatusItem {
   categoryId: string | null
   imageHash: string | null
   uploadedAt: string | null
+  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  version?: string
   error: string | null
   /** This collection put the picture on the TV, so a later sync of it may remove it. */
   ownedUpload: boolean
@@ -187,6 +189,8 @@ export type ActiveTvSync = ListedTvSync & { isRunning: boolean }
 
 export interface CollectionSyncRequest {
   collectionId?: string
+  /** The TV that its user was asked about. On any other one the sync fails. */
+  tvKey?: HostTvKey | null
   resume?: boolean
   /** Older form of the scope "all". */
   clearExisting?: boolean

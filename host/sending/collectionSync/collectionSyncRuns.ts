@@ -1,5 +1,5 @@
-import type { SyncTarget } from '../../shared/bridge/library'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { SyncTarget } from '../../../shared/bridge/library'
+import type { HostTvKey } from '../../../shared/tvKeys'
 
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null

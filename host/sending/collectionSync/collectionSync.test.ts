@@ -1,0 +1,192 @@
+import { unlinkSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
+import { startArtServer } from '../../../simulators/art/server'
+import { works } from '../../../simulators/art/works'
+import { startHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../../bridge/testWindow'
+import { plain } from '../../images/testPictures'
+import { soon } from '../../testWait'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
+
+/** A collection of two photos and three works of a catalogue, and a window on the first of two TVs. */
+async function start(tv: TvOptions = {}) {
+  const [home, art] = await Promise.all([
+    startHome({
+      tvs: [{}, {}].map((_, i) => ({ kind: 'frame-2022', person: 'allows', pieces: 3, ...(i === 0 && tv) })),
+    }),
+    startArtServer(),
+  ])
+  const window = openTestWindow(home.lan)
+  const { host, ask, desktop } = window
+  onTestFinished(async () => {
+    window.close()
+    home.stop()
+    await art.close()
+  })
+  const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name }))
+  await ask('settings.updateTvPreferences', { selectedTVs, primaryTvIp: first })
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const localInputs = await Promise.all(
+    [1, 2].map(async (number) => {
+      const localPath = join(desktop.paths.pictures, `${number}.jpg`)
+      await plain(384, 216, [number * 90, 20, 20])
+        .jpeg()
+        .toFile(localPath)
+      return { id: localPath, isLocal: true, localPath, title: `Photo ${number}` }
+    }),
+  )
+  const collectionMeta = { name: 'Sea', isLocalOnly: false, isSystemCollection: false, isProtected: false }
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs, collectionMeta })
+  const remoteImages: Artwork[] = works.slice(0, 3).map(({ id, title }) => ({
+    id: `row ${id}`,
+    image_id: id,
+    source: 'met',
+    title,
+    urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
+  }))
+  const connect = async (ip: string) => {
+    await ask('tvConnection.connect', { ip })
+    expect(await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)).toBe(true)
+  }
+  await connect(first)
+  return {
+    ...window,
+    home,
+    art,
+    connect,
+    remoteImages,
+    sync: (request: CollectionSyncRequest = {}) =>
+      ask('collections.applyCollectionToConnectedTv', {
+        collectionId: 'sea',
+        remoteImages,
+        ...request,
+      }) as Promise<TvSyncStatus>,
+    sent: () => home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length),
+    litter: () => readdirSync(desktop.paths.temp).filter((name) => /\.(jpe?g|png)$/.test(name)),
+    phases: () =>
+      window
+        .heard('collections.onTvSyncProgress')
+        .map(({ phase, state }) => (state ? `${phase} ${state}` : phase)),
+  }
+}
+
+test('A collection hangs on its TV, each picture once, and is sent only once', async () => {
+  const { sync, sent, phases, litter, home } = await start()
+  expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 5, skippedDuplicateCount: 0 })
+  expect(sent()).toEqual([5, 0])
+  expect(phases()).toEqual(['prepare', ...Array<string>(5).fill('upload'), 'complete completed'])
+  expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 0, skippedDuplicateCount: 5 })
+  expect(sent()).toEqual([5, 0])
+
+  // One is deleted on the TV, and a phone's photo gets its id.
+  const tv = home.tvs[0]!
+  tv.behaviour.reusesIds = true
+  const missing = tv.gallery.pieces.at(-2)!.contentId
+  tv.deletePiece(missing)
+  await tv.receivePicture(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  expect(tv.gallery.find(missing)).toBeDefined()
+  expect(await sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
+  expect(await sync({ clearScope: 'collection' })).toMatchObject({ deletedCount: 5, uploadedCount: 5 })
+  expect(tv.gallery.find(missing)).toBeDefined()
+  expect(sent()).toEqual([6, 0])
+  expect(litter()).toEqual([])
+})
+
+test('One picture that can’t be made keeps no other from arriving, and a resumed sync sends that one alone', async () => {
+  const { sync, sent, host, remoteImages } = await start()
+  const [photo] = await host.library.getLocalArtifacts('sea')
+  unlinkSync(photo!.localPath)
+  const broken = [
+    { ...remoteImages[0], urls: { full: 'http://127.0.0.1:9/x.jpg' } },
+    ...remoteImages.slice(1),
+  ]
+  const status = await sync({ remoteImages: broken })
+  expect(status).toMatchObject({ state: 'failed', uploadedCount: 3, failedCount: 2 })
+  expect(status.lastError).toContain("This photo's file is missing from your library.")
+  expect(await sync({ resume: true })).toMatchObject({ state: 'failed', uploadedCount: 1, failedCount: 1 })
+  expect(sent()).toEqual([4, 0])
+})
+
+test('Nothing is deleted before a picture is there to follow, nor on a TV that nobody was asked about', async () => {
+  const { sync, sent, home, host, art, connect, phases } = await start()
+  const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
+  for (const { localPath } of await host.library.getLocalArtifacts('sea')) unlinkSync(localPath)
+  const mend = art.fault('GET /*', { status: 503 })
+  expect(await sync({ clearScope: 'all' })).toMatchObject({
+    state: 'failed',
+    failedCount: 5,
+    deletedCount: 0,
+  })
+  expect(pieces()).toEqual([3, 3])
+  expect(phases()).not.toContain('delete')
+  mend()
+
+  const asked = host.ofWindow.mainConnection!.getTvKey()
+  await connect(second)
+  await expect(sync({ clearScope: 'all', tvKey: asked })).rejects.toThrow(
+    'Connect to a TV before syncing a collection',
+  )
+  expect(pieces()).toEqual([3, 3])
+  await connect(first)
+  expect(await sync({ clearScope: 'all', tvKey: asked })).toMatchObject({ deletedCount: 3, uploadedCount: 3 })
+  expect(sent()).toEqual([3, 0])
+})
+
+test('A stopped sync ends after the picture under way; a second collection has to wait', async () => {
+  const { sync, ask, host, sent, litter } = await start({ confirmAfterMs: 150 })
+  const running = sync()
+  await soon(() => expect(sent()[0]).toBe(1))
+  await expect(sync({ collectionId: 'other' })).rejects.toThrow(
+    'Another collection is already syncing to Living Room. Wait for it to finish or stop it first.',
+  )
+  const tvKey = host.ofWindow.mainConnection!.getTvKey()
+  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey })
+  const status = await running
+  expect(status).toMatchObject({ state: 'interrupted', failedCount: 0 })
+  expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
+  expect(sent()).toEqual([5, 0])
+  expect(litter()).toEqual([])
+})
+
+test('A person who sends to another TV has the connection at once; the rest follows when it is back', async () => {
+  const { sync, connect, sent } = await start({ confirmAfterMs: 100 })
+  const running = sync()
+  await soon(() => expect(sent()[0]).toBeGreaterThan(0))
+  await connect(second)
+  expect(await running).toMatchObject({
+    state: 'interrupted',
+    lastError: expect.stringContaining('Lost the connection to Living Room.'),
+  })
+  await connect(first)
+  expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
+  expect(sent()).toEqual([5, 0])
+})
+
+test('An upright TV gets upright pictures, whatever the application is set to', async () => {
+  const { sync, home, host } = await start({ hangs: 'portrait' })
+  const { selectedTVs } = host.settings.current().tv
+  await host.settings.updateTvPreferences({
+    selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
+  })
+  await sync({ orientationMode: 'landscape' })
+  const sizes = home.tvs[0]!.gallery.pieces.filter(({ work }) => !work).map(
+    ({ width, height }) => `${width} × ${height}`,
+  )
+  expect(sizes).toEqual(Array(5).fill('2160 × 3840'))
+})
+
+test('A collection that is deleted meanwhile ends its sync and leaves no status', async () => {
+  const { sync, ask, sent, host } = await start({ confirmAfterMs: 150 })
+  const running = sync()
+  await soon(() => expect(sent()[0]).toBe(1))
+  await ask('collections.deleteDesktopState', 'sea')
+  expect(await running).toMatchObject({ state: 'cancelled' })
+  expect(await host.library.listTvSyncStatuses()).toEqual([])
+})

@@ -1,0 +1,420 @@
+import type {
+  CancelledSync,
+  ClearScope,
+  CollectionSyncProgress,
+  CollectionSyncRequest,
+  SyncStatusItem,
+  TvSyncStatus,
+} from '../../../shared/bridge/library'
+import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import type { Host } from '../../host'
+import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
+import { versionsOf } from '../../tv/art/samePiece'
+import { getTvDisplayName } from '../../tv/identity'
+import type { SimpleTvConnection } from '../../tv/link/simpleTvConnection'
+import { isListed } from '../heldPictures'
+import type { DedupEntry } from '../tvUploadDeduplicationService'
+import { getSyncErrorMessage, isRetryableUploadError } from '../uploadErrors'
+import {
+  artworkOf,
+  createSyncStatusItem,
+  isOwned,
+  resolveSyncItemsFromCollection,
+  type SyncItem,
+} from './collectionSyncItems'
+import { PreparedPictures, type PreparedPicture } from './preparedPictures'
+import { withOrientation } from './syncOrientation'
+
+export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
+const notConnected = 'Connect to a TV before syncing a collection'
+
+/** Ends a run in a way that isn't a failure. */
+class Ended extends Error {
+  constructor(
+    readonly state: 'interrupted' | 'cancelled',
+    readonly reason: string | null = null,
+  ) {
+    super(reason ?? 'The sync was cancelled')
+  }
+}
+
+const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
+
+export const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncRequest): ClearScope => {
+  if (resume) return 'none'
+  if (clearScope === 'collection' || clearScope === 'all') return clearScope
+  return clearExisting ? 'all' : 'none'
+}
+
+/**
+ * Sends a collection to the TV that the main connection is on. Resolves with how it ended, also when some pictures
+ * failed; a run can be stopped, and taken up again later.
+ */
+export async function applyCollectionToConnectedTv(
+  host: Host,
+  request: CollectionSyncRequest,
+): Promise<TvSyncStatus | CancelledSync> {
+  const connection = host.ofWindow.mainConnection
+  const tv = connection && host.trackedArt.connectedTv(connection)
+  const tvKey = host.ledger.getTvKey(tv)
+  const isReady = connection?.connectionState === 'authorized' && connection.isConnected()
+  if (!connection || !tv || !tvKey || !isReady || (request.tvKey && request.tvKey !== tvKey)) {
+    throw new Error(notConnected)
+  }
+  // Test, registration and mark are one turn: nothing gets in between.
+  const run = new CollectionSync(host, connection, tv, request)
+  const giveBack = host.collectionSyncRuns.start({ ...run.target, startedAt: new Date().toISOString() })
+  try {
+    return await connection.whileInUse('a collection sync', () => run.run(), { givesWay: true })
+  } finally {
+    giveBack()
+  }
+}
+
+class CollectionSync {
+  readonly target
+  private readonly scope: ClearScope
+  private readonly counts = { uploadedCount: 0, skippedDuplicateCount: 0, failedCount: 0 }
+  private readonly errors = new Set<string>()
+  private deletedCount = 0
+  private totalItems = 0
+  private uploadTotalItems = 0
+  private processed = 0
+  private isStored = false
+
+  constructor(
+    private readonly host: Host,
+    private readonly connection: SimpleTvConnection,
+    private readonly tv: TvRecord,
+    private readonly request: CollectionSyncRequest,
+  ) {
+    const tvKey = host.ledger.getTvKey(tv)!
+    this.target = { collectionId: request.collectionId ?? '', tvKey, tvName: getTvDisplayName(tv) }
+    this.scope = clearScopeOf(request)
+  }
+
+  async run(): Promise<TvSyncStatus | CancelledSync> {
+    this.tell({ phase: 'prepare' })
+    try {
+      return await this.send()
+    } catch (error) {
+      if (error instanceof Ended) return await this.end(error)
+      return await this.fail(error)
+    }
+  }
+
+  private async send(): Promise<TvSyncStatus> {
+    const { host, scope, request, tv } = this
+    const orientationMode = tv.orientation ?? request.orientationMode ?? 'landscape'
+    const items = await withOrientation(
+      host,
+      await resolveCollectionSyncItems(host, request),
+      orientationMode,
+    )
+    this.totalItems = this.uploadTotalItems = items.length
+    if (this.isStopped()) throw new Ended('cancelled')
+
+    // An unreadable list must never count as an empty TV.
+    const artList = await this.connection.getArtList({ forceRefresh: true, throwOnError: true })
+    const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
+    const earlier = await this.readEarlier(items)
+    const ledger = await host.ledger.getEntries(tv)
+    const skipped = scope === 'none' ? await this.skipWhatIsThere(items, listed, ledger) : []
+    const uploads = items.filter(
+      ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
+    )
+    this.uploadTotalItems = uploads.length
+    this.counts.skippedDuplicateCount = skipped.length
+
+    const known = new Set(items.map(({ syncItemId }) => syncItemId))
+    await host.library.updateTvSyncStatus(
+      this.target.collectionId,
+      this.target.tvKey,
+      {
+        state: 'syncing',
+        tvName: this.target.tvName,
+        clearScope: scope,
+        orientationMode,
+        startedAt: new Date().toISOString(),
+        finishedAt: null,
+        lastError: null,
+        totalItems: this.totalItems,
+        uploadTotalItems: this.uploadTotalItems,
+        ...this.counts,
+        deletedCount: 0,
+        items: Object.fromEntries(skipped.map((record) => [record.syncItemId, record])),
+      },
+      request.resume
+        ? { pruneItemIds: Object.keys(earlier).filter((id) => !known.has(id)) }
+        : { replaceItems: true },
+    )
+    this.isStored = true
+
+    const toClear = scope === 'none' ? [] : this.piecesToClear(items, Object.values(earlier), listed, ledger)
+    await this.uploadAll(uploads, new PreparedPictures(host, uploads, orientationMode), toClear)
+    const state = this.counts.failedCount > 0 ? 'failed' : 'completed'
+    return this.finish(state, state === 'failed' ? this.failureText() : null)
+  }
+
+  /** Notes on each item what an earlier run knew of it, also under the name that it had then. */
+  private async readEarlier(items: readonly SyncItem[]): Promise<Record<string, SyncStatusItem>> {
+    const { collectionId, tvKey } = this.target
+    const earlier = (await this.host.library.getTvSyncStatus(collectionId, tvKey))?.items ?? {}
+    for (const item of items) {
+      const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
+      item.previousRecord = names.map((name) => earlier[name]).find(Boolean) ?? null
+      // A picture is hashed only once it has been downloaded, so its last hash spares the download.
+      item.fileHash ||= item.previousRecord?.imageHash ?? null
+    }
+    return earlier
+  }
+
+  private async skipWhatIsThere(
+    items: readonly SyncItem[],
+    listed: ReadonlyMap<string, TvArtItem>,
+    ledger: Readonly<Record<string, DedupEntry>>,
+  ): Promise<SyncStatusItem[]> {
+    const present = items.flatMap((item) => {
+      const { previousRecord, fileHash } = item
+      const entry = fileHash ? ledger[fileHash] : undefined
+      const sent = [
+        entry,
+        previousRecord && { ...previousRecord, uploadedAt: previousRecord.uploadedAt ?? '' },
+      ].find((one) => one?.contentId && isListed(listed, one))
+      if (!sent) return []
+      const { contentId, categoryId, version } = sent
+      const uploadedAt = sent.uploadedAt || new Date().toISOString()
+      const record = createSyncStatusItem(item, {
+        status: 'skipped_duplicate',
+        contentId,
+        categoryId,
+        uploadedAt,
+        ...(version && { version }),
+        imageHash: sent === entry ? fileHash : previousRecord?.imageHash,
+        ownedUpload: isOwned(previousRecord),
+      })
+      const piece = { contentId, categoryId, version, lastSentAt: uploadedAt }
+      return [{ record, artwork: artworkOf(item), piece }]
+    })
+    if (present.length === 0) return []
+    try {
+      await this.host.tracking.recordAllPresent(present, this.tv)
+    } catch (error) {
+      console.warn('[CollectionSync] Failed to record preserved artwork:', error)
+    }
+    this.host.trackedArt.scheduleTvTrackingChangeBroadcast()
+    return present.map(({ record }) => record)
+  }
+
+  private piecesToClear(
+    items: readonly SyncItem[],
+    earlier: readonly SyncStatusItem[],
+    listed: ReadonlyMap<string, TvArtItem>,
+    ledger: Readonly<Record<string, DedupEntry>>,
+  ): TvArtItem[] {
+    if (this.scope === 'all') return [...listed.values()]
+    const sent = [
+      ...items.flatMap(({ fileHash }) => (fileHash && ledger[fileHash]) || []),
+      ...earlier.filter(isOwned).map((record) => ({ ...record, uploadedAt: record.uploadedAt ?? '' })),
+    ]
+    const own = sent.filter((entry) => isListed(listed, entry)).map(({ contentId }) => contentId)
+    return uniqueContentIds(own).map((contentId) => listed.get(contentId)!)
+  }
+
+  private async uploadAll(
+    uploads: readonly SyncItem[],
+    pictures: PreparedPictures,
+    toClear: readonly TvArtItem[],
+  ): Promise<void> {
+    let isCleared = this.scope === 'none'
+    try {
+      for (const [index, item] of uploads.entries()) {
+        const told = { phase: 'upload', currentItem: index + 1, itemId: item.itemId, ...this.counts } as const
+        if (isCleared) this.tell(told)
+        const prepared = await pictures.take(index)
+        if (this.isStopped()) {
+          if (prepared.ok) await pictures.done(prepared.picture)
+          throw new Ended('interrupted', isCleared ? stoppedText : this.stoppedEarlyText())
+        }
+        if (!prepared.ok) {
+          await this.noteFailure(item, prepared.error)
+          continue
+        }
+        try {
+          // Nothing goes from the TV before there is something to take its place.
+          if (!isCleared) {
+            await this.clear(toClear)
+            isCleared = true
+            this.tell(told)
+          }
+          pictures.prepareNext(index + 1)
+          await this.upload(item, prepared.picture)
+        } finally {
+          await pictures.done(prepared.picture)
+        }
+        if (this.isStopped()) throw new Ended('interrupted', stoppedText)
+      }
+    } finally {
+      await pictures.discard()
+    }
+  }
+
+  private async clear(pieces: readonly TvArtItem[]): Promise<void> {
+    const { tvName } = this.target
+    const totalDeleteCount = pieces.length
+    this.assertOnTv()
+    this.tell({ phase: 'delete', deletedCount: 0, totalDeleteCount })
+    if (totalDeleteCount > 0) {
+      const ids = pieces.map(({ content_id }) => content_id)
+      const { deleted, failed } = await this.host.piecesOnTv.delete(this.connection, ids, versionsOf(pieces))
+      this.deletedCount = deleted.length
+      this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
+      if (failed.length > 0) {
+        throw new Error(
+          `Couldn't remove ${images(failed.length)} from ${tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
+        )
+      }
+    }
+    await this.store({ deletedCount: this.deletedCount })
+    if (this.isStopped()) throw new Ended('interrupted', this.stoppedEarlyText())
+  }
+
+  private stoppedEarlyText(): string {
+    return this.deletedCount > 0
+      ? `Sync was stopped after removing ${images(this.deletedCount)} from ${this.target.tvName}. Nothing has been uploaded yet. Resume to upload this collection.`
+      : 'Sync was stopped before any uploads. Resume to upload this collection.'
+  }
+
+  private async upload(item: SyncItem, { path }: PreparedPicture): Promise<void> {
+    const { counts } = this
+    try {
+      const result = await this.host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
+        shouldAbort: () => this.isStopped(),
+      })
+      const { skippedDuplicate, version } = result
+      if (skippedDuplicate) counts.skippedDuplicateCount += 1
+      else counts.uploadedCount += 1
+      await this.noteItem(
+        createSyncStatusItem(item, {
+          status: skippedDuplicate ? 'skipped_duplicate' : 'uploaded',
+          contentId: result.content_id || null,
+          categoryId: result.category_id || null,
+          imageHash: result.image_hash,
+          uploadedAt: new Date().toISOString(),
+          ...(version && { version }),
+          ownedUpload: !skippedDuplicate || Boolean(item.previousRecord?.ownedUpload),
+        }),
+      )
+    } catch (error) {
+      if (error instanceof Ended) throw error
+      if (this.isStopped()) throw new Ended('interrupted', stoppedText)
+      if (isRetryableUploadError(error)) this.assertOnTv()
+      await this.noteFailure(item, error)
+    }
+  }
+
+  /** Somebody may have turned the connection to another TV: for this run that is a lost one. */
+  private assertOnTv(): void {
+    const { connection, tv, counts, target } = this
+    if (connection.isConnected() && connection.currentTv?.ip === tv.ip) return
+    const left = this.uploadTotalItems - this.processed
+    throw new Ended(
+      'interrupted',
+      `Lost the connection to ${target.tvName}. ${counts.uploadedCount} uploaded so far. Reconnect and resume to upload the remaining ${images(left)}.`,
+    )
+  }
+
+  private async noteFailure(item: SyncItem, error: unknown): Promise<void> {
+    const text = getSyncErrorMessage(error)
+    this.counts.failedCount += 1
+    this.errors.add(text)
+    await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
+  }
+
+  private async noteItem(record: SyncStatusItem): Promise<void> {
+    this.processed += 1
+    await this.store({ ...this.counts, items: { [record.syncItemId]: record } })
+  }
+
+  /** A collection that was deleted meanwhile gets no status back. */
+  private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
+    const { collectionId, tvKey } = this.target
+    const status = await this.host.library.continueTvSyncStatus(collectionId, tvKey, patch)
+    if (!status) {
+      this.isStored = false
+      throw new Ended('cancelled')
+    }
+    return status
+  }
+
+  private failureText(): string {
+    return [...this.errors].filter(Boolean).slice(0, 3).join('; ') || 'Some files failed to upload'
+  }
+
+  private async finish(state: 'completed' | 'failed' | 'interrupted', lastError: string | null) {
+    const { counts, deletedCount, processed } = this
+    const result = { state, lastError, ...counts, deletedCount }
+    const status = await this.store({ ...result, finishedAt: new Date().toISOString() })
+    const currentItem = state === 'interrupted' ? processed : this.uploadTotalItems
+    this.tell({ phase: 'complete', currentItem, ...result })
+    return status
+  }
+
+  private async end({ state, reason }: Ended): Promise<TvSyncStatus | CancelledSync> {
+    if (state === 'interrupted' && this.isStored) {
+      try {
+        return await this.finish('interrupted', reason)
+      } catch (error) {
+        if (!(error instanceof Ended)) throw error
+      }
+    }
+    this.tell({ phase: 'complete', state: 'cancelled', lastError: null })
+    return { state: 'cancelled', ...this.target }
+  }
+
+  private async fail(error: unknown): Promise<never> {
+    const lastError = getSyncErrorMessage(error)
+    console.error('[CollectionSync] Sync failed:', lastError)
+    const result = { lastError, ...this.counts, deletedCount: this.deletedCount }
+    if (this.isStored) {
+      await this.store({ state: 'failed', ...result, finishedAt: new Date().toISOString() }).catch((reason) =>
+        console.error('[CollectionSync] Could not store the failure:', reason),
+      )
+    }
+    this.tell({ phase: 'complete', currentItem: 0, state: this.isStored ? 'failed' : 'aborted', ...result })
+    throw error
+  }
+
+  private isStopped(): boolean {
+    const { collectionId, tvKey } = this.target
+    return this.host.collectionSyncRuns.isCollectionSyncCancelRequested(collectionId, tvKey)
+  }
+
+  private tell(
+    progress: Omit<
+      CollectionSyncProgress,
+      'collectionId' | 'tvKey' | 'tvName' | 'totalItems' | 'uploadTotalItems'
+    >,
+  ): void {
+    const { target, totalItems, uploadTotalItems } = this
+    this.host.pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
+      ...target,
+      totalItems,
+      uploadTotalItems,
+      ...progress,
+    })
+  }
+}
+
+/** What the TV is to get. */
+export async function resolveCollectionSyncItems(
+  { library }: Pick<Host, 'library'>,
+  { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,
+): Promise<SyncItem[]> {
+  const { conversionStatus } = await library.getCollectionState(collectionId)
+  if (conversionStatus === 'converting') {
+    throw new Error('Wait for collection conversion to finish before syncing')
+  }
+  const { artifacts, missing } = await library.ensureArtifactsExist(collectionId)
+  return resolveSyncItemsFromCollection({ artifacts, missing, remoteImages })
+}

@@ -1,0 +1,136 @@
+import { createHash } from 'node:crypto'
+import type { Artwork } from '../../../shared/artwork'
+import { downloadUrlOf } from '../../../shared/artworkReaders'
+import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
+import { MirroredRows } from '../../../shared/mirroredRows'
+import { normalizeUrl } from '../../../shared/tvArtworkTrackingUtils'
+
+export const MISSING_PHOTO_MESSAGE =
+  "This photo's file is missing from your library. Remove it from the collection or add it again."
+
+interface SyncItemBase {
+  syncItemId: string
+  itemId: string
+  /** What an earlier run has noted about it. */
+  previousRecord?: SyncStatusItem | null
+}
+
+/** A file of the library. */
+export interface LocalSyncItem extends SyncItemBase {
+  sourceKind: 'local'
+  assetId: string
+  artifact: LocalArtifact
+  /** Null when something else than the file as it is will be sent. */
+  fileHash: string | null
+  missingFile: boolean
+  /** The rows of the account that this file stands for, as items of earlier runs. */
+  supersedesSyncItemIds: string[]
+  mirroredRow: Artwork | null
+  /** The file lies the other way round than the TV hangs. */
+  needsReorient?: boolean
+}
+
+/** A row of the account, to be downloaded. */
+export interface RemoteSyncItem extends SyncItemBase {
+  sourceKind: 'remote'
+  sourceItemId: string | null
+  fileHash?: string | null
+  sourceImage: Artwork
+}
+
+export type SyncItem = LocalSyncItem | RemoteSyncItem
+
+/** What the record of sent art files the picture under. */
+export const artworkOf = (item: SyncItem): Artwork =>
+  item.sourceKind === 'local' ? { ...item.artifact, isLocal: true } : item.sourceImage
+
+const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
+
+const rowUrlOf = (row: Artwork): string | null => normalizeUrl(downloadUrlOf(row))
+
+const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id, imageId, originalImageId }: Artwork) => {
+  const id = sourceItemId || sourceImageId || image_id || imageId || originalImageId
+  return id ? String(id) : null
+}
+
+function buildRemoteSyncItemId(row: Artwork, index: number): string {
+  const source = row.source || row.provider || 'remote'
+  const sourceItemId = sourceItemIdOf(row)
+  const variantKey = row.variantKey || row.variant_key
+  if (sourceItemId) return ['remote', source, sourceItemId, variantKey].filter(Boolean).join(':')
+  const url = rowUrlOf(row)
+  return url ? `remote-url:${hashString(url)}` : `remote-missing:${source}:${index}`
+}
+
+interface CollectionContents {
+  artifacts?: readonly LocalArtifact[]
+  /** Those whose files are gone. */
+  missing?: readonly LocalArtifact[]
+  remoteImages?: readonly Artwork[]
+}
+
+/** What a TV gets of a collection: what its grid shows, each picture once. */
+export function resolveSyncItemsFromCollection({
+  artifacts = [],
+  missing = [],
+  remoteImages,
+}: CollectionContents): SyncItem[] {
+  const rows = Array.isArray(remoteImages) ? (remoteImages as readonly Artwork[]) : []
+  const gone = new Set(missing.map(({ assetId }) => String(assetId)))
+  const mirrored = new MirroredRows(rows)
+  const places = new Map(rows.map((row, place) => [row, place]))
+  const claimed = new Set<Artwork>()
+
+  const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
+    const own = mirrored.of(artifact).filter((row) => !claimed.has(row))
+    const missingFile = gone.has(String(artifact.assetId))
+    // Its rows are downloaded instead.
+    if (missingFile && (artifact.sourceKind === 'remote' || own.length > 0)) return []
+    for (const row of own) claimed.add(row)
+    return [
+      {
+        sourceKind: 'local',
+        syncItemId: `asset:${artifact.assetId}`,
+        itemId: artifact.assetId,
+        assetId: artifact.assetId,
+        artifact,
+        fileHash: artifact.fileHash || null,
+        missingFile,
+        supersedesSyncItemIds: own.map((row) => buildRemoteSyncItemId(row, places.get(row)!)),
+        mirroredRow: own[0] ?? null,
+      },
+    ]
+  })
+
+  const seen = new Set<string>()
+  const downloads = rows
+    .filter((row) => !claimed.has(row))
+    .map((row, index): RemoteSyncItem => {
+      const syncItemId = buildRemoteSyncItemId(row, index)
+      const sourceItemId = sourceItemIdOf(row)
+      return { sourceKind: 'remote', syncItemId, itemId: syncItemId, sourceItemId, sourceImage: row }
+    })
+    .filter(({ syncItemId }) => !seen.has(syncItemId) && seen.add(syncItemId))
+  return [...files, ...downloads]
+}
+
+type Outcome = Pick<SyncStatusItem, 'status'> & Partial<SyncStatusItem>
+
+export const createSyncStatusItem = (item: SyncItem, outcome: Outcome): SyncStatusItem => ({
+  syncItemId: item.syncItemId,
+  itemId: item.itemId,
+  assetId: item.sourceKind === 'local' ? item.assetId : null,
+  sourceKind: item.sourceKind,
+  sourceItemId: item.sourceKind === 'remote' ? item.sourceItemId : null,
+  contentId: null,
+  categoryId: null,
+  uploadedAt: null,
+  error: null,
+  ownedUpload: false,
+  ...outcome,
+  imageHash: outcome.imageHash || item.fileHash || null,
+})
+
+/** An earlier run of this collection has put the picture on the TV. */
+export const isOwned = (record: SyncStatusItem | null | undefined): boolean =>
+  Boolean(record && (record.ownedUpload || record.status === 'uploaded'))

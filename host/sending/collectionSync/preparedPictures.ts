@@ -1,0 +1,92 @@
+import { getTargetDimensions, type OrientationMode } from '../../../shared/frameMatting'
+import { downloadUrlOf } from '../../../shared/artworkReaders'
+import type { Host } from '../../host'
+import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './collectionSyncItems'
+
+type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files' | 'library'>
+
+export interface PreparedPicture {
+  path: string
+  /** Made for this upload, and to be deleted after it. */
+  isTemporary: boolean
+}
+
+export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
+
+/**
+ * Makes the file that a TV gets of each item. The next one is made while the last is on its way; only one is ever made
+ * ahead.
+ */
+export class PreparedPictures {
+  private ahead: { index: number; work: Promise<Preparation> } | null = null
+
+  constructor(
+    private readonly tools: Tools,
+    private readonly items: readonly SyncItem[],
+    private readonly orientation: OrientationMode,
+  ) {}
+
+  take(index: number): Promise<Preparation> {
+    const { ahead } = this
+    this.ahead = null
+    return ahead?.index === index ? ahead.work : this.prepare(index)
+  }
+
+  prepareNext(index: number): void {
+    if (index < this.items.length) this.ahead = { index, work: this.prepare(index) }
+  }
+
+  /** What was made ahead isn't needed any more. */
+  async discard(): Promise<void> {
+    const left = await this.ahead?.work
+    this.ahead = null
+    if (left?.ok) await this.done(left.picture)
+  }
+
+  async done({ path, isTemporary }: PreparedPicture): Promise<void> {
+    if (isTemporary) await this.tools.library.deleteFileQuietly(path)
+  }
+
+  private async prepare(index: number): Promise<Preparation> {
+    try {
+      return { ok: true, picture: await this.make(this.items[index]!) }
+    } catch (error) {
+      return { ok: false, error }
+    }
+  }
+
+  private async make(item: SyncItem): Promise<PreparedPicture> {
+    const { panelFiles } = this.tools
+    const orientationMode = this.orientation
+    if (item.sourceKind === 'remote') {
+      return { path: await panelFiles.makeForPanel(item.sourceImage, { orientationMode }), isTemporary: true }
+    }
+    const row = item.mirroredRow
+    if (item.needsReorient && row && downloadUrlOf(row)) {
+      return { path: await panelFiles.makeForPanel(row, { orientationMode }), isTemporary: true }
+    }
+    const localPath = await this.currentPathOf(item)
+    if (!item.needsReorient) return { path: localPath, isTemporary: false }
+    return { path: await this.fitAnew(localPath), isTemporary: true }
+  }
+
+  /** A run can take an hour: the library may have moved meanwhile. */
+  private async currentPathOf({ artifact, missingFile, assetId }: LocalSyncItem): Promise<string> {
+    if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
+    const artifacts = await this.tools.library.getLocalArtifacts(artifact.collectionId)
+    const found = artifacts.find((one) => one.assetId === assetId)
+    if (!found) throw new Error(MISSING_PHOTO_MESSAGE)
+    return found.localPath
+  }
+
+  private async fitAnew(localPath: string): Promise<string> {
+    const { files, pictures } = this.tools
+    const copy = await files.copyToTemp(localPath)
+    try {
+      return await pictures.resizeImage(copy, getTargetDimensions(this.orientation))
+    } catch (error) {
+      await files.deleteTemp(copy)
+      throw error
+    }
+  }
+}
