@@ -3,15 +3,11 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { setupIpcHandlers } from '../host/bridge/handlers'
-import { createTestHost } from '../host/testHost'
 import type { Artwork } from '../shared/artwork'
-import { createBridgeClient } from '../shared/bridge/client'
 import type { AccountServer } from '../simulators/account/server'
-import { installBridge } from '../ui/bridge'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { startTestAccount } from '../ui/window/account/testAccount'
 import { createAppStore } from '../ui/window/store/appStore'
+import { openLibrary } from './openLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
@@ -22,30 +18,9 @@ let photo: Artwork
 /** The window's store on a real library, with an account server beside them. */
 beforeEach(async () => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  localStorage.clear()
-  server = await startTestAccount([ada])
-  const host = createTestHost({}, { accountServer: server.origin })
-  setupIpcHandlers(host)
-  const context = { page: null, fromAssistant: false }
-  const connection = {
-    ask: async (name: string, args: unknown[]) =>
-      structuredClone(await host.handlers.call(name, context, structuredClone(args))),
-    askBlocking: (name: string, args: unknown[]) => host.handlers.callSynchronous(name, args),
-    tell: () => {},
-    listen: () => () => {},
-    removeListeners: () => {},
-  }
-  installBridge(
-    createBridgeClient(connection, {
-      flags: { onboardingComplete: true },
-      isMAS: false,
-      isWindowsStore: false,
-      isStoreBuild: false,
-    }),
-  )
-  const { pictures } = host.desktop.paths
-  await host.library.updateLibraryPreferences({ saveFolderPath: join(pictures, 'Orvella') })
-  const localPath = join(pictures, 'photo.jpg')
+  const library = await openLibrary([ada])
+  server = library.server
+  const localPath = join(library.pictures, 'photo.jpg')
   await sharp({ create: { width: 64, height: 36, channels: 3, background: '#2F6B80' } }).toFile(localPath)
   photo = { id: 'local-1', isLocal: true, localPath }
   store = createAppStore()

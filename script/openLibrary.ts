@@ -1,0 +1,34 @@
+import { join } from 'node:path'
+import { setupIpcHandlers } from '../host/bridge/handlers'
+import { createTestHost } from '../host/testHost'
+import { createBridgeClient } from '../shared/bridge/client'
+import { installBridge } from '../ui/bridge'
+import { startTestAccount } from '../ui/window/account/testAccount'
+
+/** For tests of the window's code without a browser: a real library, with an account server beside it. */
+export async function openLibrary(people: Parameters<typeof startTestAccount>[0]) {
+  localStorage.clear()
+  const server = await startTestAccount(people)
+  const host = createTestHost({}, { accountServer: server.origin })
+  setupIpcHandlers(host)
+  const context = { page: null, fromAssistant: false }
+  const connection = {
+    ask: async (name: string, args: unknown[]) =>
+      structuredClone(await host.handlers.call(name, context, structuredClone(args))),
+    askBlocking: (name: string, args: unknown[]) => host.handlers.callSynchronous(name, args),
+    tell: () => {},
+    listen: () => () => {},
+    removeListeners: () => {},
+  }
+  installBridge(
+    createBridgeClient(connection, {
+      flags: { onboardingComplete: true },
+      isMAS: false,
+      isWindowsStore: false,
+      isStoreBuild: false,
+    }),
+  )
+  const { pictures } = host.desktop.paths
+  await host.library.updateLibraryPreferences({ saveFolderPath: join(pictures, 'Orvella') })
+  return { server, host, pictures }
+}

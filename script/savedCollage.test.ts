@@ -1,0 +1,98 @@
+// @vitest-environment jsdom
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../shared/artwork'
+import type { CollageRecipe } from '../shared/bridge/pictures'
+import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
+import { changeSettings, showCollage, type Collage } from '../ui/send/collage/collage'
+import { findLibraryPhotos } from '../ui/send/collage/libraryPhotos'
+import { openCollage } from '../ui/send/collage/openCollage'
+import { renderEditorCollage } from '../ui/send/collage/renderCollage'
+import { replaceSavedCollage } from '../ui/send/collage/replaceSavedCollage'
+import { appStore } from '../ui/window/store/appStore'
+import { openLibrary } from './openLibrary'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+
+let library: Awaited<ReturnType<typeof openLibrary>>
+let collectionId: string
+const { userCollections, auth } = appStore.getActions()
+const steps: string[] = []
+const tell = (step: string) => void steps.push(step)
+
+const shown = () =>
+  getCollectionDisplayImages(
+    appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),
+  )
+const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
+const look = (collage: Collage) => showCollage(collage, 'landscape')
+
+/** As the collection's "Edit Collage…" does it. */
+function reopen(image: Artwork): Collage {
+  const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
+  const { collage } = openCollage({ edit }, 'landscape')
+  return findLibraryPhotos(collage, appStore.getState().userCollections.collections)
+}
+
+/** A collection with two photos, and a collage of them. */
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  steps.length = 0
+  library = await openLibrary([ada])
+  await auth.loadUser()
+  await auth.login(ada)
+  await userCollections.loadUserCollections()
+  collectionId = (await userCollections.saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })).id
+  for (const background of ['#e63c28', '#285ac8']) {
+    const localPath = join(library.pictures, `${background.slice(1)}.jpg`)
+    await sharp({ create: { width: 640, height: 360, channels: 3, background } }).toFile(localPath)
+    await userCollections.addImageThunk({
+      collectionId,
+      imageData: { id: localPath, isLocal: true, localPath },
+    })
+  }
+  const { collage } = openCollage({ images: shown() }, 'landscape')
+  const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
+  await userCollections.addImageThunk({ collectionId, imageData: artwork })
+})
+afterEach(async () => {
+  await auth.logout()
+  await library.server.close()
+  vi.restoreAllMocks()
+})
+
+test('a changed collage takes the place of the old one, with one copy however often that is tried', async () => {
+  const [old] = collages()
+  const replace = replaceSavedCollage(collectionId, old!)
+  const changed = changeSettings(reopen(old!), { gutterPct: 6 })
+
+  const removal = vi
+    .spyOn(library.host.library, 'removeLocalArtifact')
+    .mockRejectedValueOnce(new Error('Busy'))
+  await expect(replace(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
+  expect(collages()).toHaveLength(2)
+  removal.mockRestore()
+  await replace(look(changed), 'landscape', tell)
+  expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([6])
+  expect(shown()).toHaveLength(3)
+})
+
+test('a saved collage finds its photos after the library has moved, and can be made again', async () => {
+  const elsewhere = join(library.pictures, 'elsewhere')
+  mkdirSync(elsewhere)
+  await library.host.library.updateLibraryPreferences({
+    saveFolderPath: elsewhere,
+    moveExistingLibrary: true,
+  })
+  await userCollections.loadUserCollections({ force: true })
+  const collage = reopen(collages()[0]!)
+  expect(collage.slots.map((slot) => slot?.image.localPath?.startsWith(elsewhere))).toEqual([true, true])
+
+  const { imagePath } = await renderEditorCollage(look(collage), 'landscape', tell)
+  const { data, info } = await sharp(imagePath).raw().toBuffer({ resolveWithObject: true })
+  const colorAt = (x: number) => [...data.subarray((1080 * info.width + x) * 3).subarray(0, 3)]
+  // The photo that was added last comes first.
+  expect([colorAt(1000)[2]! > 180, colorAt(2800)[0]! > 200]).toEqual([true, true])
+})
