@@ -6,6 +6,7 @@ import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, statesOfCollections } from './library'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
+import { firstFoundPictures } from './search'
 import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
@@ -51,6 +52,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
   one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),
   one('2,000 kept thumbnails, from disk to the page', 6, keptThumbnails),
+  one('from Enter to the first twelve pictures', 1.5, firstFoundPictures),
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
   one('the states of these collections', 2, statesOfCollections),
   one('50 photos into a collection', 1.2, addingPhotos),
