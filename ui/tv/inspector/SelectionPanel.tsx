@@ -181,16 +181,17 @@ function Actions({ art: { library, state, selected, inspectorState } }: { art: O
   const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
   const canDelete = deletable > 0 && !state.isDeleting
   const remove = () => void library.delete(selected)
-  if (singleSelected) {
+  const [single] = selected
+  if (singleSelected && single) {
     return (
       <section className={styles.actions}>
         <Button
           variant="primary"
           icon={<Monitor />}
-          busy={state.isDisplaying}
-          onClick={() => library.displaySelection()}
+          busy={state.showing !== null}
+          onClick={() => library.show(single)}
         >
-          {state.isDisplaying ? 'Showing…' : 'Show on TV'}
+          {state.showing !== null ? 'Showing…' : 'Show on TV'}
         </Button>
         <IconButton
           label={

@@ -134,15 +134,15 @@ function Library({ art, content, width, columns, portrait }: LibraryProps) {
         portrait={portrait}
         currentId={currentId}
         menuOf={menu?.openedByButtonOf ?? null}
-        busyId={state.showingFromMenu}
+        busyId={state.showing}
         onMenu={openMenu}
       />
       <ArtMenu
         place={menu}
         currentId={currentId}
-        isShowing={state.showingFromMenu !== null}
+        isShowing={state.showing !== null}
         isDeleting={state.isDeleting}
-        onShow={(item) => library.showFromMenu(item)}
+        onShow={(item) => library.show(item)}
         onDelete={(items) => library.delete(items)}
         onClose={closeMenu}
       />

@@ -159,7 +159,7 @@ test.each([
   ['MY-C0008', null],
 ])('a piece of the category %s is shown by %s', async (category_id, sent) => {
   const { library, state, callsTo } = await open()
-  await library.showFromMenu({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
+  await library.show({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
   expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', sent]])
   expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', category_id, display_title: 'Sea' })
   expect(said().success).toEqual(['Artwork selected on the TV.'])
@@ -190,7 +190,7 @@ test('pieces are named with their dates; one that is another by now is left alon
 
   await library.applyMatte('none', null)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[['MY_F1', 'MY_F4'], 'none', named]])
-  await library.showFromMenu(listed('MY_F1')[0]!)
+  await library.show(listed('MY_F1')[0]!)
   expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', 'MY-C0002', true, date]])
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)

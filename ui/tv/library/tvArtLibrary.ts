@@ -29,9 +29,8 @@ export interface TvArtLibraryState {
   isDeleting: boolean
   isApplyingMatte: boolean
   isApplyingFilter: boolean
-  isDisplaying: boolean
-  /** The piece that is being shown from its menu. */
-  showingFromMenu: string | null
+  /** The piece that the TV is being told to show. */
+  showing: string | null
 }
 
 const settleMs = 250
@@ -54,8 +53,7 @@ export class TvArtLibrary {
     isDeleting: false,
     isApplyingMatte: false,
     isApplyingFilter: false,
-    isDisplaying: false,
-    showingFromMenu: null,
+    showing: null,
   })
   private isUsable = false
   /** As they were when they were selected. */
@@ -136,19 +134,18 @@ export class TvArtLibrary {
     this.setScope('my_photos')
   }
 
-  async displaySelection(): Promise<void> {
-    const [item] = this.selected
-    if (!item || this.selected.length !== 1) return
-    this.update({ isDisplaying: true })
-    await this.showWithToast(item)
-    this.update({ isDisplaying: false })
-  }
-
-  async showFromMenu(item: LibraryItem): Promise<void> {
-    if (this.state.get().showingFromMenu !== null) return
-    this.update({ showingFromMenu: item.content_id })
-    await this.showWithToast(item)
-    this.update({ showingFromMenu: null })
+  async show(item: LibraryItem): Promise<void> {
+    if (this.state.get().showing !== null) return
+    this.update({ showing: item.content_id })
+    try {
+      await this.showOnTv(item)
+      toast.success('Artwork selected on the TV.')
+    } catch (error) {
+      log('Failed to show a piece', error)
+      if (isPieceGone(error)) this.pieceGone()
+      else toast.error('Failed to display the selected artwork.')
+    }
+    this.update({ showing: null })
   }
 
   /** Asks first. What is no photo of one's own stays. */
@@ -232,18 +229,7 @@ export class TvArtLibrary {
     }
   }
 
-  private async showWithToast(item: LibraryItem): Promise<void> {
-    try {
-      await this.show(item)
-      toast.success('Artwork selected on the TV.')
-    } catch (error) {
-      log('Failed to show a piece', error)
-      if (isPieceGone(error)) this.pieceGone()
-      else toast.error('Failed to display the selected artwork.')
-    }
-  }
-
-  private async show(item: LibraryItem): Promise<void> {
+  private async showOnTv(item: LibraryItem): Promise<void> {
     const { content_id, category_id = null, image_date: version } = item
     if (!content_id) throw new Error('Missing content_id')
     const category = category_id && selectableCategories.includes(category_id) ? category_id : null
