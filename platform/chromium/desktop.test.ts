@@ -204,6 +204,28 @@ describe('without a display', () => {
     expect(opened.desktop.windows()[0]!.loaded).toBe(true)
   })
 
+  it('a second tab, closed again, leaves the first one in touch', async () => {
+    const window = opened.desktop.windows()[0]!
+    const openBridge = (page: Page) =>
+      page.evaluate(async () => {
+        const socket = new WebSocket(`ws://${location.host}/bridge`)
+        await new Promise((resolve) => (socket.onopen = resolve))
+      })
+    const [first] = browser.pages()
+    await openBridge(first!)
+    const { page } = window
+    const second = await browser.newPage()
+    await second.goto(origin)
+    await openBridge(second)
+    expect(window.page).not.toBe(page)
+    await second.close()
+    await eventually(() => expect(window.page).toBe(page))
+    expect(window.loaded).toBe(true)
+    const answer = opened.desktop.showMessageBox({ message: 'Still there?', buttons: ['Yes'] }, window)
+    await first!.getByRole('button', { name: 'Yes' }).click()
+    expect(await answer).toEqual({ response: 0 })
+  })
+
   it('a page that stays on this machine asks no other one, whatever browser it is in', async () => {
     const page = await browser.newPage()
     await page.goto(origin)

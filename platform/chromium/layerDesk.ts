@@ -21,7 +21,8 @@ interface OpenQuestion {
  * window it ends unanswered.
  */
 export class LayerDesk {
-  private readonly layers = new Map<ChromiumWindow, WebSocket>()
+  /** Several where somebody has opened the window in more than one tab. */
+  private readonly layers = new Map<ChromiumWindow, Set<WebSocket>>()
   private readonly questions = new Map<number, OpenQuestion>()
   private menu: ToLayer | null = null
   private lastId = 0
@@ -29,15 +30,20 @@ export class LayerDesk {
   constructor(private readonly events: LayerEvents) {}
 
   attach(window: ChromiumWindow, socket: WebSocket): void {
-    this.layers.set(window, socket)
-    socket.on('message', (data) => this.receive(window, JSON.parse((data as Buffer).toString()) as FromLayer))
+    const layers = this.layers.get(window) ?? new Set()
+    this.layers.set(window, layers.add(socket))
+    const reply = (message: ToLayer) => socket.send(JSON.stringify(message))
+    socket.on('message', (data) =>
+      this.receive(window, JSON.parse((data as Buffer).toString()) as FromLayer, reply),
+    )
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
-      if (this.layers.get(window) === socket) this.layers.delete(window)
+      layers.delete(socket)
+      if (layers.size === 0) this.layers.delete(window)
     })
-    if (this.menu) this.send(window, this.menu)
+    if (this.menu) reply(this.menu)
     for (const [id, { question, window: owner }] of this.questions) {
-      if (owner === window) this.send(window, { type: 'question', id, question })
+      if (owner === window) reply({ type: 'question', id, question })
     }
   }
 
@@ -73,10 +79,10 @@ export class LayerDesk {
   }
 
   private send(window: ChromiumWindow, message: ToLayer): void {
-    this.layers.get(window)?.send(JSON.stringify(message))
+    for (const socket of this.layers.get(window) ?? []) socket.send(JSON.stringify(message))
   }
 
-  private receive(window: ChromiumWindow, message: FromLayer): void {
+  private receive(window: ChromiumWindow, message: FromLayer, reply: (message: ToLayer) => void): void {
     switch (message.type) {
       case 'loaded':
         return this.events.onLoaded(window)
@@ -90,9 +96,8 @@ export class LayerDesk {
         return this.events.onOutsideAddress(message.address)
       case 'request':
         this.events.answerRequest(message.request).then(
-          (value) => this.send(window, { type: 'reply', id: message.id, value }),
-          (error: Error) =>
-            this.send(window, { type: 'reply', id: message.id, value: { problem: error.message } }),
+          (value) => reply({ type: 'reply', id: message.id, value }),
+          (error: Error) => reply({ type: 'reply', id: message.id, value: { problem: error.message } }),
         )
     }
   }

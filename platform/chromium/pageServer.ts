@@ -48,6 +48,7 @@ const LARGEST_QUESTION = 16 * 1024 * 1024
 /** Serves the page, its bridge and local pictures on this machine, and to this run's own pages only. */
 export class PageServer {
   readonly entrance = new Entrance()
+  private readonly pages = new Set<DesktopPage>()
   private readonly server: Server
   private readonly sockets = new WebSocketServer({
     noServer: true,
@@ -236,6 +237,7 @@ export class PageServer {
     const { traffic } = this.parts
     const page = { destroyed: false, window, send: (frame: string | Uint8Array) => socket.send(frame) }
     window.page = page satisfies DesktopPage
+    this.pages.add(page)
     socket.on('message', (data, isBinary) => {
       try {
         traffic().onFrame(page, isBinary ? (data as Buffer) : (data as Buffer).toString())
@@ -246,9 +248,11 @@ export class PageServer {
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
       page.destroyed = true
+      this.pages.delete(page)
       if (window.page === page) {
-        window.page = null
-        window.loaded = false
+        // Of a window that was opened in two tabs, one is still there.
+        window.page = [...this.pages].find((other) => other.window === window) ?? null
+        window.loaded &&= window.page !== null
       }
       traffic().onPageClosed?.(page)
     })
