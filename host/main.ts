@@ -76,7 +76,7 @@ const readySteps: Step[] = [
     name: 'report daily that this installation is in use',
     run: ({ installation }) => installation.startHeartbeatTimer(),
   },
-  { name: 'delete forgotten copies of photos', run: ({ files }) => void files.deleteForgottenCopies() },
+  { name: 'delete forgotten pictures', run: ({ files }) => void files.deleteForgottenPictures() },
 ]
 
 /** Once quitting is certain. Started, not waited for. */

@@ -16,6 +16,7 @@ export interface DesktopPaths {
   /** The data folder of this application (development mode has one of its own). */
   readonly userData: string
   readonly home: string
+  /** Only their user can open it, and only this application leaves things there. */
   readonly temp: string
   /** Where all programs leave what soon vanishes. */
   readonly systemTemp: string

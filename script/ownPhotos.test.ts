@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -143,5 +143,7 @@ it('a sent photo is known by its own place, one out of a mail by a copy', { time
 })
 
 it('none of these pictures stays in the temporary folder', async () => {
-  await eventually(() => expect(readdirSync(tmpdir()).filter((name) => name.endsWith('.jpg'))).toEqual([]))
+  const { temp } = orvella.desktop.paths
+  expect(statSync(temp).mode & 0o77).toBe(0)
+  await eventually(() => expect(readdirSync(temp)).toEqual([]))
 })

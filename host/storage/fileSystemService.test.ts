@@ -200,14 +200,16 @@ describe('on every other build', () => {
     expect(await files.readAsDataURL(write(name, 'hi'))).toBe(`data:${type};base64,aGk=`)
   })
 
-  it('deletes the copies that a closed window has left, a day later', async () => {
+  it.each([
+    [23, 2],
+    [25, 0],
+  ])('of two pictures that were left behind %i hours ago, %i stay', async (hours, stay) => {
     const { temp } = desktop.paths
-    const fresh = await files.copyToTemp(write('photo.jpg', 'photo'))
-    const old = fresh.replace(/-\d+-/, '-1700000000000-')
-    const foreign = join(temp, 'holiday-1700000000000-1.jpg')
-    for (const path of [old, foreign]) writeFileSync(path, '')
-    await files.deleteForgottenCopies()
-    expect([fresh, old, foreign].map((path) => existsSync(path))).toEqual([true, false, true])
+    await files.copyToTemp(write('photo.jpg', 'photo'))
+    writeFileSync(join(temp, 'frame-final-1.jpg'), '')
+    const now = () => Date.now() + hours * 60 * 60 * 1000
+    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteForgottenPictures()
+    expect(readdirSync(temp)).toHaveLength(stay)
   })
 
   it('makes temp copies and deletes only those', async () => {

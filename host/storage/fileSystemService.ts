@@ -1,6 +1,17 @@
 import { randomBytes, randomInt } from 'node:crypto'
 import { constants } from 'node:fs'
-import { access, copyFile, mkdir, readdir, readFile, realpath, unlink, writeFile } from 'node:fs/promises'
+import {
+  access,
+  copyFile,
+  lstat,
+  mkdir,
+  readdir,
+  readFile,
+  realpath,
+  rm,
+  unlink,
+  writeFile,
+} from 'node:fs/promises'
 import { basename, extname, join, parse, resolve, sep } from 'node:path'
 import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
 import type { AtomicStorageService } from './atomicStorageService'
@@ -285,15 +296,18 @@ export class FileSystemService {
     )
   }
 
-  /** A window that closes in the middle of an import leaves its copies behind. Nobody needs them a day later. */
-  async deleteForgottenCopies(): Promise<void> {
+  /** What is cut off leaves pictures behind, such as an import whose window closes. Nobody needs them a day later. */
+  async deleteForgottenPictures(): Promise<void> {
     const { temp } = this.desktop.paths
-    const isForgotten = (name: string) => {
-      const [, madeAt] = new RegExp(`^${TEMP_PREFIX}-(\\d+)-`).exec(name) ?? []
-      return madeAt !== undefined && this.now() - Number(madeAt) > DAY
-    }
     const names = await readdir(temp).catch(() => [])
-    await Promise.all(names.filter(isForgotten).map((name) => this.deleteTemp(join(temp, name))))
+    await Promise.all(
+      names.map(async (name) => {
+        const path = join(temp, name)
+        // Some systems give a copy the other dates of its original.
+        const { ctimeMs } = await lstat(path)
+        if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })
+      }),
+    ).catch((error: unknown) => console.warn('[Files] Old temporary pictures stay:', error))
   }
 
   private async choose(options: OpenDialogOptions): Promise<string[] | null> {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { homedir, release, tmpdir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type {
@@ -99,7 +99,7 @@ export class ChromiumDesktop implements Desktop {
     this.paths = {
       userData: options.userData,
       home,
-      temp: tmpdir(),
+      temp: join(options.userData, 'temp'),
       systemTemp: tmpdir(),
       downloads: options.downloads ?? join(home, 'Downloads'),
       documents: join(home, 'Documents'),
@@ -176,6 +176,7 @@ export class ChromiumDesktop implements Desktop {
   private async prepare(): Promise<void> {
     // A smoke test only wants to see that everything is there.
     if (!this.server.isListening) return
+    mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
     const { display } = this
     const browser = findBrowser()
     if (display !== 'none' && !browser) {
