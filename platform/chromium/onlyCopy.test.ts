@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { Server } from 'node:http'
 import { tmpdir } from 'node:os'
@@ -56,12 +56,23 @@ describe('the only copy', () => {
     expect((await Promise.all([answers(), answers()])).sort()).toEqual([false, true])
   })
 
-  it('moves on when another program holds the port', async () => {
+  it.each([404, 200])(
+    'moves on when a program that answers everything with %i holds the port',
+    async (answer) => {
+      const folder = newFolder()
+      const taken = 20_000 + Math.floor(Math.random() * 12_000)
+      await listener(() => answer)(taken)
+      writeFileSync(join(folder, 'port'), String(taken))
+      // It ended long ago, without a chance to take this back.
+      writeFileSync(join(folder, 'running.json'), JSON.stringify({ port: taken, pid: 2 ** 30, key: 'old' }))
+      expect((await beOnlyCopy(folder, [], listener(), 100)).isOnly).toBe(true)
+      expect(portOf(folder)).not.toBe(taken)
+    },
+  )
+
+  it('names the folder in which it may not write', async () => {
     const folder = newFolder()
-    const taken = 20_000 + Math.floor(Math.random() * 12_000)
-    await listener()(taken)
-    writeFileSync(join(folder, 'port'), String(taken))
-    expect((await beOnlyCopy(folder, [], listener(), 100)).isOnly).toBe(true)
-    expect(portOf(folder)).not.toBe(taken)
+    mkdirSync(join(folder, 'port.new'))
+    await expect(beOnlyCopy(folder, [], listener())).rejects.toThrow(`can't write to its folder ${folder}`)
   })
 })

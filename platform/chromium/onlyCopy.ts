@@ -31,14 +31,24 @@ export async function beOnlyCopy(
   for (let port = rememberedPort(folder); ; port = drawPort(folder, port)) {
     try {
       await listen(port)
-      write(join(folder, 'port'), String(port))
-      write(join(folder, 'running.json'), JSON.stringify({ port, pid: process.pid, key } satisfies Running))
-      return { isOnly: true, key }
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
       if (await isRunningCopy(folder, port, argv, patienceMs)) return { isOnly: false, key: '' }
+      continue
     }
+    noteRunning(folder, { port, pid: process.pid, key })
+    return { isOnly: true, key }
+  }
+}
+
+function noteRunning(folder: string, running: Running): void {
+  try {
+    write(join(folder, 'port'), String(running.port))
+    write(join(folder, 'running.json'), JSON.stringify(running))
+  } catch (cause) {
+    // As after a start by root, to whom the folder belongs since.
+    throw new Error(`Orvella can't write to its folder ${folder}. Check whom it belongs to.`, { cause })
   }
 }
 
@@ -67,9 +77,15 @@ async function isRunningCopy(
   return false
 }
 
-function knock({ port, key }: Running, argv: string[]): Promise<string | null> {
+/** Another program may agree to everything, also to a key that is wrong. */
+async function knock(running: Running, argv: string[]): Promise<string | null> {
+  const isStranger = (await call({ ...running, key: 'wrong' }, [])) !== null
+  return isStranger ? null : call(running, argv)
+}
+
+function call({ port, key }: Running, argv: string[]): Promise<string | null> {
   return new Promise((resolve) => {
-    const call = request(
+    const question = request(
       { host: '127.0.0.1', port, path: '/launch', method: 'POST', timeout: KNOCK_MS },
       (answer) => {
         let news = ''
@@ -77,9 +93,9 @@ function knock({ port, key }: Running, argv: string[]): Promise<string | null> {
         answer.on('end', () => resolve(answer.statusCode === 200 ? news : null))
       },
     )
-    call.on('error', () => resolve(null))
-    call.on('timeout', () => call.destroy())
-    call.end(JSON.stringify({ key, argv }))
+    question.on('error', () => resolve(null))
+    question.on('timeout', () => question.destroy())
+    question.end(JSON.stringify({ key, argv }))
   })
 }
 
