@@ -31,24 +31,19 @@ export async function beOnlyCopy(
   for (let port = rememberedPort(folder); ; port = drawPort(folder, port)) {
     try {
       await listen(port)
+      write(join(folder, 'port'), String(port))
+      write(join(folder, 'running.json'), JSON.stringify({ port, pid: process.pid, key } satisfies Running))
+      return { isOnly: true, key }
     } catch (error) {
-      const { code } = error as NodeJS.ErrnoException
+      const { code, syscall } = error as NodeJS.ErrnoException
+      // As after a start by root, to whom the folder belongs since.
+      if (syscall !== 'listen') {
+        const advice = `Orvella can't write to its folder ${folder}. Check whom it belongs to.`
+        throw new Error(advice, { cause: error })
+      }
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
       if (await isRunningCopy(folder, port, argv, patienceMs)) return { isOnly: false, key: '' }
-      continue
     }
-    noteRunning(folder, { port, pid: process.pid, key })
-    return { isOnly: true, key }
-  }
-}
-
-function noteRunning(folder: string, running: Running): void {
-  try {
-    write(join(folder, 'port'), String(running.port))
-    write(join(folder, 'running.json'), JSON.stringify(running))
-  } catch (cause) {
-    // As after a start by root, to whom the folder belongs since.
-    throw new Error(`Orvella can't write to its folder ${folder}. Check whom it belongs to.`, { cause })
   }
 }
 
