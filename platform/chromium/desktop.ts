@@ -109,7 +109,9 @@ export class ChromiumDesktop implements Desktop {
     }
     this.system = new SystemPrograms(this.platform)
     const command = [process.execPath, ...process.argv.slice(1)].filter((part) => part !== LOGIN_FLAG)
-    this.loginItem = new LoginItem(this.platform, home, command)
+    // A home of this run's own has nothing to do with the user's settings.
+    const configFolder = (!options.home && process.env.XDG_CONFIG_HOME) || undefined
+    this.loginItem = new LoginItem(this.platform, home, command, configFolder)
     this.desk = new LayerDesk({
       onLoaded: (window) => window.noteLoaded(),
       onMoved: (window) =>

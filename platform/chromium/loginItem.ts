@@ -14,9 +14,11 @@ export class LoginItem {
     home: string,
     /** Program and arguments of this application. */
     private readonly command: string[],
+    /** Where a Linux user has the settings of their programs, if not in the usual place. */
+    configFolder = join(home, '.config'),
   ) {
     this.path = {
-      linux: join(home, '.config', 'autostart', 'orvella.desktop'),
+      linux: join(configFolder, 'autostart', 'orvella.desktop'),
       darwin: join(home, 'Library', 'LaunchAgents', 'orvella.plist'),
       win32: join(
         home,
