@@ -15,6 +15,7 @@ import { windowFromTheTray } from './tray'
 import { firstPicturesOfALargeLibrary, keptThumbnails, redrawnTiles } from './tvLibrary'
 import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
 import { updateToDisk } from './updates'
+import { photoAcrossAWall, redrawnTvsOfADrag } from './walls'
 import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './window'
 
 interface Row extends Comparison {
@@ -46,6 +47,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a picture of 8 MB to the TV', 1.2, pictureOverSideSocket),
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
+  one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
+  one('TVs drawn anew while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   one('recording a send and marking 200 tiles anew', 1.5, marksAfterASend),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),

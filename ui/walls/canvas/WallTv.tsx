@@ -48,6 +48,7 @@ export function WallTv({
   return (
     <div
       className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
+      data-wall-tv=""
       data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >

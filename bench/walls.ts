@@ -1,0 +1,145 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { PictureUploads } from '../host/sending/pictureUploads'
+import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
+import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { AppSettingsService } from '../host/storage/appSettingsService'
+import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import { createTestLink } from '../host/tv/testLink'
+import { WallSends } from '../host/walls/wallSends'
+import { openOrvella } from '../script/openOrvella'
+import type { SavedTv, WallPanel } from '../shared/bridge/settings'
+import { arrangePanels, panelPixelSize, splitImageAcrossWall } from '../shared/wallGeometry'
+import { startHome } from '../simulators/home'
+import { compare, type Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
+
+const photo = { width: 6000, height: 4000 }
+
+const wallOf = (tvKeys: string[]): WallPanel[] =>
+  arrangePanels(
+    tvKeys.map((tvKey) => ({ tvKey, x: 0, y: 0, sizeInches: 55, orientation: 'landscape' })),
+    'row',
+    5,
+  )
+
+/**
+ * A photo of 24 megapixels across three TVs. The least is to decode it once, to encode three parts, and to hand them
+ * to the TVs, all side by side.
+ */
+export async function photoAcrossAWall(): Promise<Comparison> {
+  const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const home = await startHome({
+    tvs: Array.from({ length: 3 }, () => ({ kind: 'frame-2022', person: 'allows', pieces: 0 })),
+  })
+  try {
+    const imagePath = join(folder, 'photo.jpg')
+    const grain = { type: 'gaussian', mean: 128, sigma: 30 } as const
+    await sharp({ create: { width: 1500, height: 1000, channels: 3, background: '#888', noise: grain } })
+      .resize(photo)
+      .jpeg({ quality: 90 })
+      .toFile(imagePath)
+
+    const link = createTestLink(home.lan)
+    const { transfers } = link.services
+    const tvs = await Promise.all(
+      home.tvs.map(async ({ ip }) => ({ tv: { ip }, connection: await link.connection().pair({ ip }) })),
+    )
+    const panels = wallOf(tvs.map(({ tv }) => tv.ip))
+    const storage = new AtomicStorageService({ folder, key: 'bench' })
+    storage.open()
+    const images = new ImageLibraryService()
+    const sends = new WallSends({
+      ofWindow: {
+        pool: { getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null } as never,
+      },
+      settings: new AppSettingsService(storage),
+      images,
+      uploads: new PictureUploads({
+        ledger: new TvUploadDeduplicationService(storage),
+        tracking: new TvArtworkTrackingService(storage),
+        trackedArt: { scheduleTvTrackingChangeBroadcast() {} },
+        cloudRecord: { findCopy: async () => null },
+        transfers,
+        images,
+        files: {
+          isMasBuild: () => false,
+          isSandboxSafePath: () => true,
+          copyToTemp: async (path) => path,
+          deleteTemp: async () => false,
+        },
+        ofWindow: { thumbnailCache: null },
+        mainConnection: () => tvs[0]!.connection,
+      }),
+      reporter: { recordSend() {} },
+      tempFolder: folder,
+      onProgress() {},
+    })
+
+    // Another part each time, or the TVs would have it already.
+    let turn = 0
+    const framing = () => ({ zoom: 1.2, cx: 0.5, cy: 0.3 + 0.005 * turn++ })
+    return await compare(
+      10,
+      async () => {
+        const results = await sends.sendPictureToWall({ panels, imagePath, framing: framing() })
+        if (!results.every(({ success }) => success)) throw new Error('Not every TV has its part')
+      },
+      async () => {
+        const { data, info } = await sharp(imagePath).raw().toBuffer({ resolveWithObject: true })
+        const boxes = splitImageAcrossWall(panels, photo.width, photo.height, framing())
+        await Promise.all(
+          tvs.map(async ({ tv, connection }, index) => {
+            const part = join(folder, `${turn}-${index}.jpg`)
+            const size = panelPixelSize(panels[index]!)
+            await sharp(data, { raw: info })
+              .extract(boxes[index]!)
+              .resize(size)
+              .jpeg({ quality: 92 })
+              .toFile(part)
+            await transfers.uploadToTV(part, tv, connection)
+          }),
+        )
+      },
+    )
+  } finally {
+    home.stop()
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/** TVs that are drawn anew while one of six is dragged. The least is that one, at each of ten steps. */
+export async function redrawnTvsOfADrag(): Promise<Comparison> {
+  const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })
+  const { page, home, host } = orvella
+  try {
+    await page.addInitScript(noteDrawn)
+    const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
+    await host.settings.updateTvPreferences({ selectedTVs })
+    const panels = wallOf(selectedTVs.map(({ ip }) => ip))
+    await host.settings.replaceWalls([{ id: 'wall', name: 'Six', gapCm: 5, bezel: 'gray', panels }])
+    await page.reload()
+    await page.getByRole('link', { name: 'Six' }).click()
+    await page.getByRole('button', { name: 'Edit wall' }).click()
+    const tv = page.getByRole('button', { name: home.tvs[2]!.name, exact: true })
+    await tv.waitFor()
+    // Thumbnails and states of connections have come by then.
+    await page.waitForTimeout(3000)
+
+    const { x, y } = (await tv.boundingBox())!
+    await page.mouse.move(x + 20, y + 20)
+    await page.mouse.down()
+    await page.mouse.move(x + 20, y + 30)
+    let redrawn = 0
+    for (let step = 1; step <= 10; step++) {
+      redrawn += await countDrawn(page, '[data-wall-tv]', () => page.mouse.move(x + 20, y + 30 + 8 * step))
+    }
+    await page.mouse.up()
+    return { oursMs: redrawn, leastMs: 10 }
+  } finally {
+    await orvella.end()
+  }
+}

@@ -1,0 +1,124 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { SavedTv } from '../shared/bridge/settings'
+import { eventually } from './eventually'
+import { openOrvella } from './openOrvella'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  const upright = { kind: 'frame-2022', hangs: 'portrait', device: { modelName: 'QE43LS03B' } } as const
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Left', person: 'allows', device: { modelName: 'QE55LS03D' } },
+      { name: 'Middle', person: 'allows', ...upright },
+      { name: 'Right', person: 'allows', device: { modelName: 'QE55LS03D' } },
+    ],
+  })
+  const selectedTVs = orvella.home.tvs.map(({ ip, name, behaviour }) => ({
+    ip,
+    name,
+    modelName: behaviour.device.modelName,
+    orientation: behaviour.hangs,
+  })) as SavedTv[]
+  await orvella.host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: selectedTVs[0]!.ip })
+  await orvella.page.setViewportSize({ width: 1400, height: 900 })
+  await orvella.page.reload()
+}, 120_000)
+afterAll(() => orvella.end())
+
+const button = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true })
+const wall = () => orvella.host.settings.current().walls[0]!
+const pieces = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.length)
+
+/** As the dialog does that asks where art is to go. */
+async function bringToWall(titles: string[]) {
+  const { page, folder } = orvella
+  const sendImages = await Promise.all(
+    titles.map(async (title, index) => {
+      const localPath = join(folder, `${title}.jpg`)
+      const background = { r: 60 * index, g: 90, b: 20 * title.length }
+      await sharp({ create: { width: 1600, height: 900, channels: 3, background } }).toFile(localPath)
+      return { id: title, isLocal: true, localPath, title }
+    }),
+  )
+  await page.evaluate(
+    ([id, sendImages]) => {
+      const entry = { pathname: `/walls/${id}`, search: '', state: { sendImages } }
+      localStorage.setItem('lastPlace', JSON.stringify({ run: window.hostValues!.run, entry }))
+    },
+    [wall().id, sendImages] as const,
+  )
+  await page.goto(page.url())
+  await button(titles[0]!).waitFor()
+}
+
+it('TVs are put on a wall and moved there; a drag is stored once, snapped into line', async () => {
+  const { page, host } = orvella
+  await button('Create wall').click()
+  for (const tv of ['Left', 'Middle', 'Right']) {
+    await page.getByRole('switch', { name: `${tv} on this wall` }).click()
+  }
+  await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
+
+  const stores = vi.spyOn(host.storage, 'atomicWrite')
+  const { x, y, width } = (await button('Right').boundingBox())!
+  await page.mouse.move(x + 50, y + 50)
+  await page.mouse.down()
+  // A little beside the place below the first TV.
+  const left = (await button('Left').boundingBox())!
+  await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
+  const dropped = (await button('Right').boundingBox())!
+  expect(stores.mock.calls.filter(([key]) => key === 'appSettings')).toEqual([])
+  await page.mouse.up()
+  await eventually(() => expect(wall().panels[2]).toMatchObject({ x: 0, y: 73.5 }))
+  expect(stores.mock.calls.filter(([key]) => key === 'appSettings')).toHaveLength(1)
+  expect(dropped.width).toBeCloseTo(width, 1)
+  stores.mockRestore()
+})
+
+it('art is dragged onto TVs, moved on one of them, and sent', async () => {
+  const { page, home, host } = orvella
+  const staged = vi.spyOn(host.files, 'copyToTemp')
+  await bringToWall(['One', 'Two', 'Three'])
+  await button('One').click()
+  await button('Two').click({ modifiers: ['Shift'] })
+  await button('One').dragTo(button('Left'))
+  await button('Three').dragTo(button('Middle'))
+  await button('Middle').click({ position: { x: 30, y: 12 } })
+  await button('Larger').click()
+  await button('Done').click()
+
+  const before = pieces()
+  await button('Send 3 pieces to 2 TVs').click()
+  await page.getByText('Sent to 2 TVs').waitFor()
+  expect(pieces()).toEqual([before[0]! + 2, before[1]! + 1, before[2]])
+  const [left] = home.tvs
+  const shown = await sharp(await left!.pictures.get(left!.gallery.find(left!.gallery.current)!)).stats()
+  expect(Math.round(shown.dominant.r / 60)).toBe(0)
+  const copies = await Promise.all(staged.mock.results.map(({ value }) => value as Promise<string>))
+  expect(copies).toHaveLength(3)
+  await eventually(() => expect(copies.filter((copy) => existsSync(copy))).toEqual([]))
+})
+
+it('a TV that fails is named, and the picture stays for another try', async () => {
+  const { page, home } = orvella
+  const right = home.tvs[2]!
+  await bringToWall(['Four'])
+  await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
+  await page.getByText('Preview — not on your TVs yet').waitFor()
+  right.next('send_image', { error: '-9' }, 9)
+  const before = pieces()
+  await button('Send to Wall').click()
+  await page.getByText("Couldn't send to Right").waitFor()
+  expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
+
+  right.next('send_image', {}, 0)
+  while (right.planFor('send_image').error);
+  await page.getByText("Couldn't send", { exact: true }).waitFor({ state: 'detached' })
+  await button('Send to Wall').click()
+  await page.getByText('Sent to 3 TVs').waitFor()
+  expect(pieces()).toEqual(before.map((count) => count + 1))
+})
