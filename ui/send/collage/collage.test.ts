@@ -49,7 +49,7 @@ describe('opening', () => {
       { images: [a, savedCopyOfB, c], placed: [c, savedCopyOfB] },
       ['two-up', 'cb'],
     ],
-    ['one photo to spread', { images: [a], spread: true }, ['three-up', 'a--']],
+    ['one photo to spread', { images: [a], spread: true }, ['three-up', 'aaa']],
   ])('%s', (_, entry, expected) => {
     expect(idsIn(openCollage(entry, 'landscape').collage)).toEqual(expected)
   })

@@ -2,6 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { CollageRecipe, Orientation } from '../../../shared/bridge/pictures'
 import {
   DEFAULT_COLLAGE_SETTINGS,
+  MAX_COLLAGE_CELLS,
   collageRecipeToEditorState,
   normalizeCollageSettings,
   pickDefaultTemplateId,
@@ -55,7 +56,9 @@ export function openCollage(entry: CollageEntryState | null, orientation: Orient
     templateId: pickDefaultTemplateId(toSpread ? 3 : laidOut.length),
     mat: { ...createDefaultMatSettings(orientation), enabled: true },
   })
-  const slots = layOutPhotos(toSpread ? [toSpread] : laidOut, settings.templateId)
+  // Until it has been measured, the photo to spread stands in each opening.
+  const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
+  const slots = layOutPhotos(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
 }
 

@@ -1,0 +1,185 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { Link, Route, Routes } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { FakeAnswers } from '../../../shared/bridge/fake'
+import type { CollageRenderOptions } from '../../../shared/bridge/pictures'
+import type { UploadResult } from '../../../shared/bridge/sending'
+import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import type { WindowTv } from '../../window/savedTvs'
+import { openTestWindow } from '../../window/testWindow'
+import { readingTimes } from '../sending/singleSend'
+import { CollageEditor } from './CollageEditor'
+import type { CollageEntryState } from './openCollage'
+
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall' }
+const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon' }
+const size = { width: 4000, height: 3000 }
+const own: Artwork = { id: 'file:/a.jpg', title: 'a.jpg', isLocal: true, localPath: '/a.jpg' }
+const boats: Artwork = {
+  id: 'boats',
+  source: 'wikimedia',
+  title: 'Boats',
+  urls: { full: 'https://upload.wikimedia.org/boats.jpg' },
+}
+
+/** The editor above another screen, on a host that gives files numbers. */
+function open(
+  state: CollageEntryState,
+  { image, tvs = [hall, salon] }: { image?: FakeAnswers['image']; tvs?: WindowTv[] } = {},
+) {
+  const status = { state: 'authorized', ip: salon.ip } as TvConnectionStatus
+  const files = new Set<string>()
+  const make = (path: string) => {
+    files.add(path)
+    return path
+  }
+  const window = openTestWindow(
+    <>
+      <Link to="/collections">Collections</Link>
+      <Routes>
+        <Route path="/collage" element={<CollageEditor />} />
+        <Route path="*" element="Another screen" />
+      </Routes>
+    </>,
+    {
+      at: { pathname: '/collage', state },
+      prepare: (store) => store.getActions().tvManagement.setSelectedTVs(tvs),
+      bridge: {
+        tvConnection: {
+          getStatus: () => ({ ...status }),
+          connect: ({ ip }) => {
+            Object.assign(status, { ip })
+            return { success: true }
+          },
+        },
+        file: {
+          copyToTemp: async (path) => {
+            await new Promise((resolve) => setTimeout(resolve, 10))
+            return make(`/tmp${path}`)
+          },
+          deleteTemp: (path) => files.delete(path),
+        },
+        image: {
+          getDimensions: () => size,
+          downloadOriginal: () => make('/tmp/download'),
+          renderCollage(options) {
+            for (const cell of options.cells ?? []) files.delete(cell?.imagePath ?? '')
+            return make('/tmp/collage.jpg')
+          },
+          upload: () => ({ success: true, skippedDuplicate: false }) as UploadResult,
+          ...image,
+        },
+      },
+    },
+  )
+  return { ...window, status, files }
+}
+
+const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+
+const said: string[] = []
+beforeEach(() => {
+  Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  said.length = 0
+  vi.spyOn(toast, 'error').mockImplementation((text) => String(said.push(text as string)))
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+  localStorage.setItem('sendTargetTvIp', JSON.stringify(hall.ip))
+})
+afterEach(() => {
+  cleanup()
+  localStorage.clear()
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+})
+
+test('a collage reaches the TV that was chosen for it, once, and nothing of it stays behind', async () => {
+  const { callsTo, status, files, place } = open(
+    { images: [own, boats] },
+    {
+      image: {
+        downloadOriginal: () => {
+          // An automation takes the connection while the photos are fetched.
+          status.ip = salon.ip
+          return '/tmp/download'
+        },
+      },
+    },
+  )
+  const button = screen.getByRole('button', { name: 'Send to TV' })
+  fireEvent.click(button)
+  fireEvent.click(button)
+  await waitFor(() => expect(place().path).toBe('/'), { timeout: 5000 })
+  expect(callsTo('image.downloadOriginal')).toEqual([
+    ['https://api.orvella.example/api/image-proxy?url=https%3A%2F%2Fupload.wikimedia.org%2Fboats.jpg'],
+  ])
+  const [[file, tv, artwork] = [], ...others] = callsTo('image.upload')
+  expect([file, (tv as WindowTv).ip, others]).toEqual(['/tmp/collage.jpg', hall.ip, []])
+  expect(artwork).toMatchObject({ title: 'Two Up collage', source: 'collage', processingMode: 'collage' })
+  // One photo of this computer keeps it here.
+  expect(artwork).not.toHaveProperty('remoteImageId')
+  await waitFor(() => expect([...files]).toEqual([]))
+})
+
+test('a spread photo is fetched once and shows another part of itself in each opening', async () => {
+  const { callsTo } = open({ images: [own], spread: true })
+  await screen.findByText('1', { selector: '[data-tooltip-content*="across every slot"]' })
+  press('Send to TV')
+  await screen.findByText('Preparing image 1 of 1...')
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  const [[options]] = callsTo('image.renderCollage') as [[CollageRenderOptions]]
+  expect(new Set(options.cells!.map((cell) => cell!.imagePath)).size).toBe(1)
+  expect(new Set(options.cells!.map((cell) => cell!.cropData!.x)).size).toBe(3)
+})
+
+test('a photo that is gone is named, its neighbours are cleaned up, and another try works', async () => {
+  let isBroken = true
+  const { callsTo, files, place } = open(
+    { images: [own, boats] },
+    {
+      image: {
+        downloadOriginal: () => {
+          if (isBroken) throw new Error('Request failed with status code 404')
+          return '/tmp/download'
+        },
+      },
+    },
+  )
+  press('Send to TV')
+  await waitFor(() => expect(said).toEqual(["“Boats” couldn't be downloaded. Try again."]))
+  await waitFor(() => expect([...files]).toEqual([]))
+  expect([place().path, callsTo('image.renderCollage')]).toEqual(['/collage', []])
+  isBroken = false
+  await screen.findByRole('button', { name: 'Send to TV' })
+  press('Send to TV')
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+})
+
+test('whoever goes elsewhere during a send stays there', async () => {
+  let finish = () => {}
+  const upload = () =>
+    new Promise<UploadResult>((resolve) => (finish = () => resolve({ success: true } as UploadResult)))
+  const { callsTo, files, place } = open({ images: [own, boats] }, { image: { upload } })
+  press('Send to TV')
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  fireEvent.click(screen.getByText('Collections'))
+  await act(async () => finish())
+  await waitFor(() => expect([...files]).toEqual([]))
+  expect(place().path).toBe('/collections')
+})
+
+test('without a saved TV nothing is rendered', async () => {
+  const { callsTo } = open({ images: [own, boats] }, { tvs: [] })
+  press('Send to TV')
+  await waitFor(() => expect(said).toEqual(['No TVs saved. Add a TV in Settings first.']))
+  expect(callsTo('image.renderCollage')).toEqual([])
+})
