@@ -60,14 +60,15 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
       </p>
       {loose.length > 0 && <ul className={styles.tvs}>{rows(loose)}</ul>}
       {walls.map(({ wall, tvs }) => (
-        <section key={wall.id} className={styles.wall}>
-          <h3>{wall.name}</h3>
-          {isWallOffered && (
+        <section key={wall.id} className={styles.wall} aria-label={wall.name}>
+          {isWallOffered ? (
             <SendToWallRow
               wall={wall}
               states={tvs.map((tv) => stateOf(tv, liveStates))}
               onChoose={onChooseWall}
             />
+          ) : (
+            <h3>{wall.name}</h3>
           )}
           <ul className={classes(styles.tvs, isWallOffered && styles.nested)}>{rows(tvs)}</ul>
         </section>
