@@ -1,10 +1,12 @@
 import { expect, it } from 'vitest'
+import { UploadRefusedError } from '../tv/tvErrors'
 import { getSyncErrorMessage, isRetryableUploadError } from './uploadErrors'
 
 it.each([
   [new Error('Upload timeout after 50 s'), true],
   [new Error('TV is not reachable at 192.168.77.21:8001'), true],
   [Object.assign(new Error('Any text'), { code: 'ART_LIST_UNAVAILABLE' }), true],
+  [new UploadRefusedError('-1'), true],
   ['write EPIPE', true],
   [new Error('This image is too large'), false],
   [null, false],

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
+import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
@@ -89,6 +90,8 @@ const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('butto
 const uploadedTo = (host: ReturnType<typeof installHost>) =>
   host.callsTo('image.upload').map(([path, tv]) => [path, (tv as WindowTv).ip])
 
+const said = vi.spyOn(toast, 'error')
+
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -129,6 +132,22 @@ test('a picture is shaped for the connected TV and sent there, and can be shown 
   await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toEqual([named]))
   expect(host.status.ip).toBe(attic.ip)
   await waitFor(() => expect(screen.queryByRole('status')).toBeNull())
+})
+
+test.each([
+  ['That piece is no longer on the TV.', 'That piece is no longer on the TV.', false],
+  ['TV error code: -7', "Couldn't show it on the TV", true],
+])('when the TV answers "%s", the user reads "%s"', async (failure, text, staysOpen) => {
+  installHost({
+    selectImage: () => {
+      throw new Error(failure)
+    },
+  })
+  const { send } = openWindow([hall])
+  await act(() => send(hills))
+  fireEvent.click(await screen.findByRole('button', { name: 'Show on TV' }))
+  await waitFor(() => expect(said).toHaveBeenLastCalledWith(text))
+  expect(screen.queryByRole('button', { name: 'Not now' }) !== null).toBe(staysOpen)
 })
 
 test('a picture stays with the TV that it was shaped for', async () => {
