@@ -406,6 +406,18 @@ test('a row outlives the first of two files that stand for it', async () => {
   expect([trips.images, named('Trips')?.images, library.filesOf(trips.id)]).toEqual([[], [], []])
 })
 
+test('a crop whose row the window never heard of takes that row along', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  server.fault(`/api/user-collections/${trips.id}/images/bulk`, { breaks: true, times: 1 })
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  expect([trips.images, named('Trips')?.images]).toMatchObject([{ length: 1 }, { length: 0 }])
+  const [imageData] = named('Trips')!.localArtifacts
+  await actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+  expect([trips.images, library.filesOf(trips.id)]).toEqual([[], []])
+})
+
 test('what another device has deleted already can be deleted here too', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)

@@ -6,8 +6,9 @@ import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import { userCollectionsApi } from '../userCollectionsApi'
+import { toReproducibleReference } from '../collectionImages'
 import { rowsOf, type UserCollection } from '../userCollection'
-import { isOnAccount } from './accountRecords'
+import { isOnAccount, readAccountRows } from './accountRecords'
 
 /** Another device may have been faster. */
 async function unlessGone(removal: Promise<unknown>): Promise<void> {
@@ -42,7 +43,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const collection = getState().collections.find((one) => one.id === collectionId)
       const isOnline = collection !== undefined && isOnAccount(collection)
       const file = imageData?.isManagedLocalAsset ? imageData : null
-      const rowId = file ? isOnline && rowOfAlone(file, collection) : imageId
+      const rowId = file ? isOnline && (await rowOfAlone(file, collection)) : imageId
 
       if (rowId) {
         if (isOnline)
@@ -61,8 +62,13 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
 )
 
 /** The account's row that goes with a file. It stays as long as another file stands for it too. */
-function rowOfAlone(file: Artwork, collection: UserCollection): Artwork['id'] {
-  const mirrored = new MirroredRows(rowsOf(collection))
+async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
+  let mirrored = new MirroredRows(rowsOf(collection))
+  if (!mirrored.find(file) && toReproducibleReference(file)) {
+    // The account may have its row all the same, when the answer to it was lost.
+    const read = await readAccountRows(collection.id, []).catch(() => null)
+    mirrored = new MirroredRows(read?.images ?? [])
+  }
   const row = mirrored.find(file)?.row
   if (!row) return null
   const others = collection.localArtifacts.filter(({ assetId }) => assetId !== file.assetId)
