@@ -104,7 +104,11 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
 }
 
 /** Leaves behind what an earlier run would have left. */
-async function completeOnboarding(userData: string, key: string, saveFolderPath: string): Promise<void> {
+export async function completeOnboarding(
+  userData: string,
+  key: string,
+  saveFolderPath: string,
+): Promise<void> {
   const storage = new AtomicStorageService({ folder: userData, key })
   storage.open()
   await new AppSettingsService(storage).updateLibraryPreferences({ saveFolderPath })

@@ -1,0 +1,150 @@
+import { spawn, type ChildProcess } from 'node:child_process'
+import { once } from 'node:events'
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { chromium, type BrowserContext, type Page } from 'playwright-core'
+import { readConfiguration } from '../../host/configuration'
+import type { Artwork } from '../../shared/artwork'
+import { findBrowser } from '../../platform/chromium/findBrowser'
+import type { appStore } from '../../ui/window/store/appStore'
+import { completeOnboarding } from '../openOrvella'
+
+const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
+
+/** What the window shows, as far as these tests compare it. */
+export interface Seen {
+  user: string | null
+  collections: {
+    id: string
+    name: string
+    isMissing: boolean
+    /** Ids of catalogue pictures on the account, by the row of each. */
+    rows: { id: string; art: string }[]
+    files: Artwork[]
+  }[]
+  tvs: string[]
+}
+
+/** A computer of its own: Orvella as a process that can be killed at any moment, and a browser with its window. */
+export class Computer {
+  readonly pictures: string
+  private host: ChildProcess | null = null
+  private browser: BrowserContext | null = null
+  private page: Page | null = null
+
+  constructor(
+    private readonly folder: string,
+    private readonly accountServer: string,
+  ) {
+    this.pictures = join(folder, 'home', 'Pictures')
+  }
+
+  async begin(): Promise<void> {
+    const data = join(this.folder, 'data')
+    for (const path of [data, this.pictures]) mkdirSync(path, { recursive: true })
+    await completeOnboarding(data, readConfiguration({}).storeKey, this.pictures)
+    await this.start()
+  }
+
+  async start(): Promise<void> {
+    const env = {
+      ...process.env,
+      DISPLAY: '',
+      WAYLAND_DISPLAY: '',
+      ORVELLA_DATA: join(this.folder, 'data'),
+      ORVELLA_HOME: join(this.folder, 'home'),
+      API_BASE_URL: this.accountServer,
+    }
+    const host = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'ignore'] })
+    this.host = host
+    let printed = ''
+    const address = await new Promise<string>((resolve, reject) => {
+      host.once('exit', () => reject(new Error(`Orvella ended at its start: ${printed}`)))
+      host.stdout.on('data', (text) => {
+        printed += String(text)
+        const [found] = /http:\S+key=\S+/.exec(printed) ?? []
+        if (found) resolve(found)
+      })
+    })
+    this.browser ??= await chromium.launchPersistentContext(join(this.folder, 'browser'), {
+      executablePath: findBrowser()!,
+      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    })
+    this.page ??= this.browser.pages()[0]!
+    await this.page.goto(address)
+    await this.page.locator('aside').waitFor()
+    await this.page.waitForFunction(findStore)
+  }
+
+  async kill(): Promise<void> {
+    const ended = once(this.host!, 'exit')
+    this.host!.kill('SIGKILL')
+    await ended
+  }
+
+  async end(): Promise<void> {
+    await this.kill()
+    await this.browser?.close()
+  }
+
+  /** Does what a click in the window does, such as "userCollections.saveCollection". */
+  act<Result = unknown>(action: string, payload?: unknown): Promise<Result> {
+    return this.page!.evaluate(
+      async ([path, given]) => {
+        let found: unknown = window.orvellaStore!.getActions()
+        for (const name of path!.toString().split('.')) found = (found as Record<string, unknown>)[name]
+        return (await (found as (payload: unknown) => unknown)(given)) as never
+      },
+      [action, payload] as const,
+    )
+  }
+
+  look(): Promise<Seen> {
+    return this.page!.evaluate(() => {
+      const { auth, userCollections, tvManagement } = window.orvellaStore!.getState()
+      return {
+        user: auth.user?.email ?? null,
+        collections: userCollections.collections.map((one) => ({
+          id: one.id,
+          name: one.name,
+          isMissing: Boolean(one.serverRowMissing),
+          rows: one.images.map((row) => ({ id: String(row.id), art: String(row.image_id) })),
+          files: one.localArtifacts,
+        })),
+        tvs: tvManagement.selectedTVs.map(({ ip }) => ip),
+      }
+    })
+  }
+}
+
+type WindowStore = Pick<typeof appStore, 'getActions' | 'getState'>
+
+declare global {
+  interface Window {
+    orvellaStore?: WindowStore
+  }
+}
+
+/** The page keeps its store to itself; React knows where it is. */
+function findStore(): boolean {
+  interface Fiber {
+    memoizedProps?: { value?: Partial<WindowStore> } | null
+    child?: Fiber
+    sibling?: Fiber
+    stateNode?: { current?: Fiber }
+  }
+  const root = document.getElementById('root') as unknown as Record<string, Fiber>
+  const key = Object.keys(root).find((name) => name.startsWith('__reactContainer'))
+  const waiting = key ? [root[key]!.stateNode?.current ?? root[key]!] : []
+  for (let fiber = waiting.pop(); fiber; fiber = waiting.pop()) {
+    const value = fiber.memoizedProps?.value
+    if (value?.getActions && value.getState) {
+      window.orvellaStore = value as WindowStore
+      return window.orvellaStore.getState().auth.hasResolvedSession
+    }
+    if (fiber.sibling) waiting.push(fiber.sibling)
+    if (fiber.child) waiting.push(fiber.child)
+  }
+  return false
+}
