@@ -35,7 +35,7 @@ export const resumeCollectionConversion: UserCollections['resumeCollectionConver
 
 export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk(
   async (actions, request, { getState, getStoreState }) => {
-    const { collectionId, resume = false, clearExisting = false, clearScope = null } = request
+    const { collectionId, tvKey, resume = false, clearExisting = false, clearScope = null } = request
     try {
       const collection = find(getState().collections, collectionId)
       if (isMissingFromAccount(collection)) {
@@ -50,6 +50,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       }
       return await hostBridge.collections.applyCollectionToConnectedTv({
         collectionId,
+        tvKey,
         resume,
         clearExisting,
         clearScope,

@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type {
   ActiveTvSync,
   CancelledSync,
-  ClearScope,
+  CollectionSyncRequest,
   CollectionState,
   SyncTarget,
   TvSyncStatus,
@@ -128,7 +128,7 @@ export interface UserCollections extends UserCollectionsState {
     CollectionState
   >
   applyCollectionToTv: Operation<
-    { collectionId: string; resume?: boolean; clearExisting?: boolean; clearScope?: ClearScope | null },
+    Partial<CollectionSyncRequest> & { collectionId: string },
     TvSyncStatus | CancelledSync
   >
   getActiveTvSyncs: Operation<void, ActiveTvSync[]>

@@ -14,6 +14,8 @@ export interface ActiveSync extends Partial<Counts> {
   finishedAt?: string | null
   /** Milliseconds. */
   updatedAt: number
+  /** The stopped run that this one goes on with. It comes back when this one hasn't begun. */
+  resumed?: ActiveSync | null
 }
 
 export interface CollectionSync {
@@ -75,5 +77,6 @@ export function afterProgress(
     lastError: (hasEnded ? lastError : before?.lastError) ?? null,
     finishedAt: hasEnded ? now.toISOString() : null,
     updatedAt: now.getTime(),
+    resumed: before?.resumed ?? null,
   }
 }

@@ -1,0 +1,64 @@
+import toast from 'react-hot-toast'
+import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
+import { appStore } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import type { ActiveSync } from './collectionSync'
+
+export interface SyncWish {
+  collectionId: string
+  /** The TV that its user was asked about. */
+  tvKey?: SyncTarget['tvKey'] | null
+  tvName?: string | null
+  /** Goes on with this run. */
+  resumed?: ActiveSync | null
+  clearScope?: ClearScope
+  totalItems?: number
+}
+
+/**
+ * Sends a collection to the connected TV. The window follows it from the first moment; how it ends is told by the
+ * sidebar. Answers null when the host has refused it, once its user has read why.
+ */
+export async function startSync(
+  wish: SyncWish,
+  { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
+): Promise<TvSyncStatus | CancelledSync | null> {
+  const { collectionId, tvKey = null, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
+  const { collectionSync, userCollections } = getActions()
+  const counts = {
+    totalItems,
+    uploadTotalItems: totalItems,
+    uploadedCount: 0,
+    skippedDuplicateCount: 0,
+    deletedCount: 0,
+  }
+  collectionSync.setActive({
+    ...(resumed ?? { ...counts, collectionId, tvKey, tvName }),
+    state: 'syncing',
+    phase: 'prepare',
+    currentItem: 0,
+    failedCount: 0,
+    lastError: null,
+    finishedAt: null,
+    updatedAt: Date.now(),
+    resumed,
+  })
+  try {
+    return await userCollections.applyCollectionToTv({
+      collectionId,
+      tvKey: tvKey ?? resumed?.tvKey ?? null,
+      resume: resumed !== null,
+      clearExisting: clearScope === 'all',
+      clearScope,
+    })
+  } catch (error) {
+    console.error('Failed to sync collection:', error)
+    // The host may have told the end already, and then that is the last word on this run.
+    const latest = getState().collectionSync.active
+    if (latest?.collectionId === collectionId && latest.state === 'syncing') {
+      toast.error(toUserMessage(error, 'Failed to sync collection to TV'))
+      collectionSync.setActive(resumed)
+    }
+    return null
+  }
+}
