@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { Download, FolderPlus, LayoutGrid } from 'lucide-react'
+import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { withSizedUrls } from '../../shared/artworkReaders'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
@@ -20,6 +20,25 @@ export interface ArtActionOptions {
   showCollectionStatus?: boolean
   /** Pictures that were added to a collection stay selected. */
   keepsSelection?: boolean
+  /** False where several pictures go to a TV without being collected first. */
+  asksForCollection?: boolean
+  /** Of one of the user's own collections. */
+  own?: OwnCollection
+}
+
+export interface OwnCollection {
+  id: string
+  /** Its pictures are files of this computer: there is nothing to download or to collect. */
+  isLocal: boolean
+  /** Takes pictures out of it. */
+  remove(images: Artwork[]): Promise<void>
+}
+
+const notForFiles = {
+  onDownload: undefined,
+  onBatchDownload: undefined,
+  onAddToCollection: undefined,
+  onBatchAddToCollection: undefined,
 }
 
 /**
@@ -28,12 +47,13 @@ export interface ArtActionOptions {
  * replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
-  const { showCollectionStatus = true, keepsSelection = false } = options
+  const { showCollectionStatus = true, keepsSelection = false, asksForCollection, own } = options
   const zoom = useGridZoom()
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
-  const one = useOnePicture()
+  const one = useOnePicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useManyPictures({
+    asksForCollection,
     // What was selected while they were on their way stays so.
     onDone: (done) => handleDragSelect([], done.map(idOf), done),
   })
@@ -96,13 +116,23 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
               label: 'Download',
               icon: <Download />,
               disabled: isBatchRunning,
+              hidden: own?.isLocal,
               onClick: () => forMany.onBatchDownload(selection.getSelectedArray()),
             },
             {
               key: 'add-to-collection',
               label: 'Add to Collection',
               icon: <FolderPlus />,
+              hidden: own !== undefined,
               onClick: () => forMany.onBatchAddToCollection(selection.getSelectedArray()),
+            },
+            {
+              key: 'remove',
+              label: 'Remove',
+              icon: <Trash2 />,
+              danger: true,
+              hidden: !own,
+              onClick: () => own?.remove(selection.getSelectedArray()),
             },
           ]}
         />
@@ -117,9 +147,8 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
         isOpen={previewed !== null}
         image={previewed}
         onClose={() => setPreviewed(null)}
-        onDownload={forOne.onDownload}
         onSendToTV={forOne.onSendToTV}
-        onAddToCollection={forOne.onAddToCollection}
+        {...(!own?.isLocal && { onDownload: forOne.onDownload, onAddToCollection: forOne.onAddToCollection })}
       />
       {one.dialogs}
       {many.dialogs}
@@ -137,6 +166,11 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     grid: {
       ...forOne,
       ...forMany,
+      ...(own?.isLocal && notForFiles),
+      ...(own && {
+        onRemove: (image: Artwork) => void own.remove([image]),
+        onBatchRemove: (list: Artwork[]) => void own.remove(list),
+      }),
       showCollectionStatus,
       isSelected: selection.isSelected,
       onSelect,

@@ -14,7 +14,13 @@ interface Waiting {
 }
 
 /** The roads of several pictures: into a collection, from there to a TV, or together into one mat. */
-export function useManyPictures({ onDone }: { onDone(images: Artwork[]): void }) {
+interface ManyPicturesOptions {
+  /** False where the pictures go to the TV without being collected first. */
+  asksForCollection?: boolean
+  onDone(images: Artwork[]): void
+}
+
+export function useManyPictures({ asksForCollection = true, onDone }: ManyPicturesOptions) {
   /** Until their collection has been chosen. */
   const [waiting, setWaiting] = useState<Waiting | null>(null)
   const navigate = useNavigate()
@@ -24,7 +30,13 @@ export function useManyPictures({ onDone }: { onDone(images: Artwork[]): void })
   }
   return {
     download: useCallback((images: Artwork[]) => setWaiting({ images, sendToTv: false }), []),
-    send: useCallback((images: Artwork[]) => setWaiting({ images, sendToTv: true }), []),
+    send: useCallback(
+      (images: Artwork[]) => {
+        if (asksForCollection) setWaiting({ images, sendToTv: true })
+        else void runBatch({ images, sendToTv: true })
+      },
+      [asksForCollection],
+    ),
     combine: useCallback(
       (images: Artwork[]) => {
         const spread = images.length === 1

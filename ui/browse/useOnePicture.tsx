@@ -5,7 +5,9 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
 import { makeSavedImageRecord } from '../send/savedImageRecord'
-import { useStoreActions } from '../window/store/appStore'
+import { announceSendResults } from '../send/sending/sendResults'
+import { useSingleSend } from '../send/sending/useSingleSend'
+import { appStore, useStoreActions } from '../window/store/appStore'
 
 interface Picked {
   image: Artwork
@@ -14,15 +16,24 @@ interface Picked {
   decision?: StagingChoice & { isAutomatic: boolean }
 }
 
+export interface OnePictureOptions {
+  /** Sends keep nothing on this computer: the pictures are in a collection already. */
+  sendsOnly?: boolean
+  preferredCollectionId?: string
+}
+
 /** The road of one picture: where it shall go, how it shall look, and then there. */
-export function useOnePicture() {
+export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
+  const { sendImageToTV } = useSingleSend()
   const addImages = useStoreActions((actions) => actions.userCollections.addImagesBulkThunk)
 
   const [picked] = waiting
   const { image = null, intent, decision } = picked ?? {}
   const collection = decision?.addToCollection ? decision.collection : null
+
+  const isSendOnly = sendsOnly && intent === 'send'
 
   const close = () => setWaiting((list) => list.filter((one) => one !== picked))
   const decide = (isAutomatic: boolean) => (choice: StagingChoice) => {
@@ -51,12 +62,21 @@ export function useOnePicture() {
   const add = useCallback((one: Picked) => setWaiting((list) => [...list, one]), [])
   return {
     download: useCallback((image: Artwork) => add({ image, intent: 'download' }), [add]),
-    send: useCallback((image: Artwork) => add({ image, intent: 'send' }), [add]),
+    send: useCallback(
+      (image: Artwork) => {
+        // A file of the library has been framed already.
+        if (sendsOnly && image.isLocal) void sendFile(image, sendImageToTV)
+        else add({ image, intent: 'send' })
+      },
+      [add, sendsOnly, sendImageToTV],
+    ),
     dialogs: (
       <>
         <ImageStaging
           isOpen={image !== null && !decision}
           actionIntent={intent}
+          preferredCollectionId={preferredCollectionId}
+          tempOnlyTvSend={isSendOnly}
           onSelectManual={decide(false)}
           onSelectAuto={decide(true)}
           onClose={close}
@@ -67,11 +87,25 @@ export function useOnePicture() {
           autoCrop={decision?.isAutomatic}
           sendToTv={decision?.sendToTv}
           tv={decision?.tv}
+          tempOnlyTvSend={isSendOnly}
           saveToCollection={collection !== null}
           onClose={close}
           onComplete={complete}
         />
       </>
     ),
+  }
+}
+
+async function sendFile(image: Artwork, send: ReturnType<typeof useSingleSend>['sendImageToTV']) {
+  const { tvManagement, orientationMode } = appStore.getState()
+  const tvs = tvManagement.selectedTVs
+  if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
+  try {
+    const { uploads } = await send({ image, orientationMode: orientationMode.value, tvs })
+    announceSendResults(uploads)
+  } catch (error) {
+    console.error('Failed to send local collection image to TV:', error)
+    toast.error("Couldn't send the image to your TV. Make sure it's on and connected, then try again.")
   }
 }

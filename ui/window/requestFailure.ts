@@ -17,7 +17,10 @@ export class RequestFailure extends Error {
 }
 
 /** What the server itself says of a failure, if anything. */
-export function serverText(failure: unknown, field: 'error' | 'message' = 'error'): string | null {
+export function serverText(
+  failure: unknown,
+  field: 'error' | 'message' | 'code' | 'field' = 'error',
+): string | null {
   const body = failure instanceof RequestFailure ? failure.body : null
   const text: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, field) : null
   return typeof text === 'string' && text ? text : null

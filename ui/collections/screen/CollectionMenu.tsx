@@ -1,0 +1,147 @@
+import { useState } from 'react'
+import { Info } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { ConfirmModal } from '../../parts/ConfirmModal'
+import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
+import { useGo } from '../../window/place'
+import { serverText } from '../../window/requestFailure'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { CollectionFormModal } from '../form/CollectionFormModal'
+import { isMissingFromAccount } from '../missingFromAccount'
+import { publishErrorMessage } from '../publishing'
+import { NameRefused, publicationFailure } from '../sharing/nameRefused'
+import { PublishCollectionModal } from '../sharing/PublishCollectionModal'
+import { ShareCollectionModal } from '../sharing/ShareCollectionModal'
+import type { CollectionData } from '../store/saveCollection'
+import { rowsOf, type UserCollection } from '../userCollection'
+import { DeleteCollectionModal } from './DeleteCollectionModal'
+
+/** What can be done with a collection as a whole, beside hanging it. */
+export function CollectionMenu({ collection }: { collection: UserCollection }) {
+  const { id, name, isPublic, isProtected, isLocalOnly, shareDisabled, moderationStatus } = collection
+  const isMissing = isMissingFromAccount(collection)
+  const actions = useStoreActions((all) => all.userCollections)
+  const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
+  const isEmailVerified = useStoreState((state) => state.auth.isEmailVerified)
+  const [open, setOpen] = useState<'edit' | 'publish' | 'unpublish' | 'delete' | null>(null)
+  const [shareUrl, setShareUrl] = useState<string | null>(null)
+  const [isPublishing, setPublishing] = useState(false)
+  const go = useGo()
+  const close = () => setOpen(null)
+
+  const save = async (data: CollectionData) => {
+    try {
+      const saved = await actions.saveCollection(data)
+      close()
+      if (saved.id !== id) go('/collections', { state: { viewUserCollection: saved.id } })
+      toast.success(data.id ? 'Collection updated' : 'Collection created')
+    } catch {
+      toast.error('Failed to save collection')
+    }
+  }
+  const share = async () => {
+    if (shareDisabled) {
+      toast('Local collections are desktop-only and cannot be shared.', { icon: <Info /> })
+      return
+    }
+    try {
+      const answer = await actions.shareCollection(id)
+      setShareUrl(answer.webUrl || answer.web_url || answer.shareUrl || '')
+    } catch {
+      toast.error('Failed to share collection')
+    }
+  }
+  const publish = async (newName: string) => {
+    setPublishing(true)
+    try {
+      if (newName !== name) await actions.saveCollection({ ...collection, name: newName })
+      await actions.publishCollection(id)
+      toast.success('Published to Community')
+      close()
+    } catch (error) {
+      const failure = publicationFailure(error)
+      if (failure instanceof NameRefused) throw failure
+      toast.error(failure)
+      close()
+    } finally {
+      setPublishing(false)
+    }
+  }
+  const unpublish = async () => {
+    try {
+      await actions.unpublishCollection(id)
+      close()
+      toast.success('Unpublished from Community')
+    } catch (error) {
+      toast.error(serverText(error) ?? publishErrorMessage(serverText(error, 'code')))
+    }
+  }
+  return (
+    <>
+      <HeaderActionMenu
+        items={[
+          {
+            key: 'edit',
+            label: 'Edit Collection',
+            hidden: isMissing || isProtected || isLocalOnly,
+            onClick: () => setOpen('edit'),
+          },
+          {
+            key: 'share',
+            label: 'Share Collection',
+            hidden: isMissing || shareDisabled || isLocalOnly,
+            onClick: share,
+          },
+          {
+            key: 'publish',
+            label: 'Publish to Community',
+            hidden: isMissing || isPublic || isLocalOnly || isProtected || moderationStatus === 'hidden',
+            onClick: () => setOpen('publish'),
+          },
+          {
+            key: 'unpublish',
+            label: 'Unpublish from Community',
+            hidden: !isPublic,
+            onClick: () => setOpen('unpublish'),
+          },
+          {
+            key: 'delete',
+            label: isMissing ? 'Remove from this Mac' : 'Delete Collection',
+            hidden: isProtected && !isMissing,
+            danger: true,
+            separatorBefore: true,
+            onClick: () => setOpen('delete'),
+          },
+        ]}
+      />
+      <CollectionFormModal isOpen={open === 'edit'} collection={collection} onSave={save} onClose={close} />
+      <ShareCollectionModal
+        isOpen={shareUrl !== null}
+        collectionName={name}
+        collectionEmoji={collection.emoji}
+        shareUrl={shareUrl ?? ''}
+        onClose={() => setShareUrl(null)}
+      />
+      <PublishCollectionModal
+        isOpen={open === 'publish'}
+        collection={collection}
+        isAuthenticated={isAuthenticated}
+        isEmailVerified={isEmailVerified}
+        imageCount={rowsOf(collection).length}
+        isPublishing={isPublishing}
+        onPublish={publish}
+        onClose={close}
+      />
+      <ConfirmModal
+        isOpen={open === 'unpublish'}
+        title="Unpublish from Community"
+        message={`"${name}" will no longer appear in Community. You can publish it again later.`}
+        confirmLabel="Unpublish"
+        confirmVariant="danger"
+        onConfirm={() => void unpublish()}
+        onCancel={close}
+      />
+      <DeleteCollectionModal isOpen={open === 'delete'} collection={collection} onClose={close} />
+    </>
+  )
+}

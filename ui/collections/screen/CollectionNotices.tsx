@@ -1,0 +1,91 @@
+import { useState } from 'react'
+import toast from 'react-hot-toast'
+import { Button } from '../../parts/Button'
+import { Notice } from '../../parts/Notice'
+import { tooltip } from '../../parts/Tooltip'
+import { useGo } from '../../window/place'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { isMissingFromAccount, missingFromAccountLabel } from '../missingFromAccount'
+import type { UserCollection } from '../userCollection'
+import { DeleteCollectionModal } from './DeleteCollectionModal'
+import styles from './UserCollectionScreen.module.css'
+
+/** What is wrong with a collection, and how to mend it. */
+export function CollectionNotices({ collection }: { collection: UserCollection }) {
+  return (
+    <>
+      {isMissingFromAccount(collection) && <MissingNotice collection={collection} />}
+      {collection.conversionStatus === 'failed' && <ConversionNotice collection={collection} />}
+    </>
+  )
+}
+
+function MissingNotice({ collection }: { collection: UserCollection }) {
+  const restore = useStoreActions((actions) => actions.userCollections.restoreMissingCollection)
+  const [isPuttingBack, setPuttingBack] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
+  const go = useGo()
+  const putBack = async () => {
+    setPuttingBack(true)
+    try {
+      const restored = await restore(collection.id)
+      if (restored) go('/collections', { state: { viewUserCollection: restored.id } })
+      toast.success(`"${collection.name}" is back in your account`)
+    } catch (error) {
+      toast.error(toUserMessage(error, "Couldn't put this collection back in your account."))
+    }
+    setPuttingBack(false)
+  }
+  return (
+    <Notice className={styles.notice}>
+      <p>
+        <strong>{missingFromAccountLabel(collection)}.</strong> Still saved on this Mac, so you can't add art
+        or sync it.
+      </p>
+      <Button
+        small
+        disabled={isPuttingBack}
+        onClick={() => void putBack()}
+        {...tooltip('Put back in your Orvella account')}
+      >
+        {isPuttingBack ? 'Putting Back...' : 'Put Back'}
+      </Button>
+      <Button
+        small
+        variant="quiet"
+        disabled={isPuttingBack}
+        onClick={() => setDeleting(true)}
+        {...tooltip('Remove from this Mac')}
+      >
+        Remove
+      </Button>
+      <DeleteCollectionModal isOpen={isDeleting} collection={collection} onClose={() => setDeleting(false)} />
+    </Notice>
+  )
+}
+
+function ConversionNotice({ collection }: { collection: UserCollection }) {
+  const { resumeCollectionConversion, loadUserCollections } = useStoreActions(
+    (actions) => actions.userCollections,
+  )
+  const orientationMode = useStoreState((state) => state.orientationMode.value)
+  const retry = async () => {
+    try {
+      await resumeCollectionConversion({ collectionId: collection.id, orientationMode })
+      await loadUserCollections()
+      toast.success('Collection conversion resumed')
+    } catch (error) {
+      console.error('Failed to resume conversion:', error)
+      toast.error(toUserMessage(error, 'Failed to resume conversion'))
+    }
+  }
+  return (
+    <Notice tone="danger" className={styles.notice}>
+      <p>Local conversion failed: {collection.lastConversionError || 'Unknown error'}</p>
+      <Button small onClick={() => void retry()}>
+        Retry Conversion
+      </Button>
+    </Notice>
+  )
+}

@@ -1,0 +1,63 @@
+import { useEffect, useRef } from 'react'
+import { useLocation } from 'react-router'
+import { unsplashMuseums } from '../../browse/museums'
+import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import type { FeaturedCollection } from '../featuredCollections'
+import { canUseCollections, filterPickableCollections } from '../pickableCollections'
+import { useCollections } from '../useCollections'
+import { CuratedCollection } from './CuratedCollection'
+import { CuratedList } from './CuratedList'
+import { MuseumScreen } from './MuseumScreen'
+import { UserCollectionScreen } from './UserCollectionScreen'
+
+/** What a link to "/collections" says; without any of it, the place is the list. */
+export interface CollectionsPlace {
+  selectedCollection?: FeaturedCollection
+  /** A museum's user name on the photo service. */
+  openMuseum?: string
+  viewUserCollection?: string
+}
+
+/** The collections that there are for everybody, and each of the user's own. */
+export function CollectionsScreen() {
+  const { key, state } = useLocation()
+  const { selectedCollection, openMuseum, viewUserCollection } = (state ?? {}) as CollectionsPlace
+  const { collections, isReady } = useCollections()
+  useMainScrollReset(key)
+  useRefreshOnFocus()
+
+  const own = filterPickableCollections(collections).find(({ id }) => id === viewUserCollection)
+  if (own) return <UserCollectionScreen key={own.id} collection={own} />
+  if (viewUserCollection && !isReady) return null
+  if (selectedCollection) {
+    return <CuratedCollection key={curatedIdOf(selectedCollection)} collection={selectedCollection} />
+  }
+  const museum = unsplashMuseums.find(({ username }) => username === openMuseum)
+  return museum ? <MuseumScreen key={museum.username} museum={museum} /> : <CuratedList />
+}
+
+export const curatedIdOf = ({ collection_id, slug, id }: FeaturedCollection): string =>
+  String(collection_id ?? slug ?? id)
+
+const refreshEveryMs = 60_000
+
+/** Another device may have changed the user's collections meanwhile. */
+function useRefreshOnFocus(): void {
+  const isOn = useStoreState((state) => state.auth.hasResolvedSession && canUseCollections(state))
+  const refresh = useStoreActions((actions) => actions.userCollections.refreshExternalCollectionImages)
+  const last = useRef({ at: 0, isRunning: false })
+  useEffect(() => {
+    if (!isOn) return
+    const onFocus = async () => {
+      const { current } = last
+      if (current.isRunning || document.hidden || Date.now() - current.at < refreshEveryMs) return
+      last.current = { at: Date.now(), isRunning: true }
+      await refresh().catch(() => {})
+      last.current.isRunning = false
+    }
+    const listen = () => void onFocus()
+    window.addEventListener('focus', listen)
+    return () => window.removeEventListener('focus', listen)
+  }, [isOn, refresh])
+}

@@ -1,0 +1,55 @@
+import { useEffect } from 'react'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import { MediaGridSkeleton } from '../../browse/grid/MediaGridSkeleton'
+import { useArtActions } from '../../browse/useArtActions'
+import { EmptyState } from '../../parts/EmptyState'
+import { Screen } from '../../parts/Screen'
+import type { FeaturedCollection } from '../featuredCollections'
+import { useFeaturedCollections } from '../useFeaturedCollections'
+import { curatedIdOf } from './CollectionsScreen'
+import { emojiOf } from './curatedSections'
+import { collectionTileUrl } from './displayedArt'
+import { NewCollageButton } from './NewCollageButton'
+
+/** The pictures of a collection that there is for everybody. */
+export function CuratedCollection({ collection: given }: { collection: FeaturedCollection }) {
+  const {
+    collections,
+    collectionImages: images,
+    loadingImages,
+    fetchCollectionImages,
+  } = useFeaturedCollections()
+  const id = curatedIdOf(given)
+  useEffect(() => void fetchCollectionImages(id), [id, fetchCollectionImages])
+  const collection = collections.find((one) => curatedIdOf(one) === id) ?? given
+  const art = useArtActions(images, { asksForCollection: false })
+  const { selection } = art
+  return (
+    <Screen
+      title={
+        <>
+          <span aria-hidden>{emojiOf(collection)}</span> {collection.name || 'Collection'}
+        </>
+      }
+      actions={
+        <>
+          {art.header}
+          <NewCollageButton
+            images={images}
+            selected={selection.getSelectedArray()}
+            onOpen={selection.resetSelection}
+          />
+        </>
+      }
+    >
+      {loadingImages ? (
+        <MediaGridSkeleton count={12} />
+      ) : images.length > 0 ? (
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+      ) : (
+        <EmptyState title="No images in this collection yet." />
+      )}
+      {art.dialogs}
+    </Screen>
+  )
+}

@@ -1,0 +1,47 @@
+import toast from 'react-hot-toast'
+import { ConfirmModal } from '../../parts/ConfirmModal'
+import { useGo } from '../../window/place'
+import { useStoreActions } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
+import { isMissingFromAccount } from '../missingFromAccount'
+import type { UserCollection } from '../userCollection'
+
+interface DeleteCollectionModalProps {
+  isOpen: boolean
+  collection: UserCollection
+  onClose(): void
+}
+
+export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCollectionModalProps) {
+  const { id, name } = collection
+  const isMissing = isMissingFromAccount(collection)
+  const deleteCollection = useStoreActions((actions) => actions.userCollections.deleteCollection)
+  const go = useGo()
+  const confirm = async () => {
+    try {
+      await deleteCollection(id)
+      onClose()
+      go('/collections', { replace: true })
+      toast.success(isMissing ? 'Removed from this Mac' : 'Collection deleted')
+    } catch (error) {
+      toast.error(toUserMessage(error, 'Failed to delete collection'))
+    }
+  }
+  const count = getCollectionDisplayImageCount(collection)
+  return (
+    <ConfirmModal
+      isOpen={isOpen}
+      title={isMissing ? 'Remove from this Mac' : 'Delete Collection'}
+      message={
+        isMissing
+          ? `This removes "${name}" and the ${count} image${count === 1 ? '' : 's'} saved in it from this Mac. This can't be undone.`
+          : `Are you sure you want to delete "${name}"? This action cannot be undone.`
+      }
+      confirmLabel={isMissing ? 'Remove' : 'Delete'}
+      confirmVariant="danger"
+      onConfirm={() => void confirm()}
+      onCancel={onClose}
+    />
+  )
+}

@@ -1,0 +1,97 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import { MapPin } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import type { Museum } from '../../browse/museums'
+import { useArtActions } from '../../browse/useArtActions'
+import { useMorePages } from '../../browse/useMorePages'
+import { EmptyState } from '../../parts/EmptyState'
+import { Screen } from '../../parts/Screen'
+import { Spinner } from '../../parts/Spinner'
+import { appendUniqueById } from '../../window/appendUniqueById'
+import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi'
+import { collectionTileUrl } from './displayedArt'
+import styles from './MuseumScreen.module.css'
+
+/** A museum's works on the photo service, page by page. */
+export function MuseumScreen({ museum }: { museum: Museum }) {
+  const { profile, images, isLoading, hasEnded, loadMore } = useMuseum(museum.username)
+  const art = useArtActions(images, { asksForCollection: false })
+  useMorePages(loadMore, isLoading || hasEnded || !profile)
+  return (
+    <Screen
+      title={profile?.name || museum.name}
+      leading={<img src={profile?.profile_image?.large || museum.photo} alt="" className={styles.portrait} />}
+      subtitle={profile && <Facts profile={profile} username={museum.username} />}
+      actions={art.header}
+    >
+      {images.length > 0 ? (
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+      ) : isLoading ? (
+        <EmptyState icon={<Spinner size={32} />} title="Loading museum..." />
+      ) : (
+        <EmptyState title={profile ? 'No images found.' : 'Could not load museum profile.'} />
+      )}
+      <div className={styles.more} role="status">
+        {isLoading && images.length > 0 && <Spinner />}
+      </div>
+      {art.dialogs}
+    </Screen>
+  )
+}
+
+const referral = '?utm_source=orvella&utm_medium=referral'
+
+function Facts({ profile, username }: { profile: Photographer; username: string }) {
+  const { location, links, portfolio_url: portfolio } = profile
+  const page = links?.html || `https://unsplash.com/@${username}`
+  return (
+    <span className={styles.facts}>
+      {location && (
+        <span>
+          <MapPin aria-hidden /> {location}
+        </span>
+      )}
+      <a href={page + referral} target="_blank" rel="noreferrer">
+        @{username}
+      </a>
+      {portfolio && /^https?:/.test(portfolio) && (
+        <a href={portfolio} target="_blank" rel="noreferrer">
+          {portfolio.replace(/^https?:\/\//, '').replace(/\/$/, '')}
+        </a>
+      )}
+    </span>
+  )
+}
+
+function useMuseum(username: string) {
+  const [profile, setProfile] = useState<Photographer | null>(null)
+  const [images, setImages] = useState<Artwork[]>([])
+  const [isLoading, setLoading] = useState(true)
+  const [hasEnded, setEnded] = useState(false)
+  const page = useRef(0)
+
+  const loadPage = useCallback(async () => {
+    const next = page.current + 1
+    const { images: more = [] } = await unsplashApi.searchCollection(username, next)
+    page.current = next
+    if (more.length === 0) setEnded(true)
+    setImages((before) => appendUniqueById(before, more))
+  }, [username])
+
+  useEffect(() => {
+    // React runs this twice while developing; a page is asked for once.
+    page.current = 0
+    setImages([])
+    Promise.all([unsplashApi.searchUser(username).then(setProfile), loadPage()])
+      .catch((error: unknown) => console.error('Error loading museum:', error))
+      .finally(() => setLoading(false))
+  }, [username, loadPage])
+
+  const loadMore = async () => {
+    setLoading(true)
+    await loadPage().catch((error: unknown) => console.error('Error loading more museum images:', error))
+    setLoading(false)
+  }
+  return { profile, images, isLoading, hasEnded, loadMore }
+}

@@ -1,0 +1,228 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import { ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import { useArtActions } from '../../browse/useArtActions'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { IconButton } from '../../parts/IconButton'
+import { Screen } from '../../parts/Screen'
+import { Tag } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
+import type { CollageEntryState } from '../../send/collage/openCollage'
+import { TvSelectModal } from '../../send/sending/TvSelectModal'
+import { useGo } from '../../window/place'
+import { useStoreActions } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { getCollectionDisplayImages } from '../collectionDisplayImages'
+import { isMissingFromAccount } from '../missingFromAccount'
+import { CollectionSyncModeModal } from '../sync/CollectionSyncModeModal'
+import { SyncDetailsModal } from '../sync/SyncDetailsModal'
+import { syncCountSummary, syncStatusLabel } from '../sync/syncTexts'
+import { useCollectionSync } from '../sync/useCollectionSync'
+import type { UserCollection } from '../userCollection'
+import { CollectionMenu } from './CollectionMenu'
+import { CollectionNotices } from './CollectionNotices'
+import { collectionTileUrl } from './displayedArt'
+import { NewCollageButton } from './NewCollageButton'
+import styles from './UserCollectionScreen.module.css'
+
+/** One of the user's own collections: its pictures, and the way to hang them all. */
+export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
+  const { id, name, emoji, isPublic, isLocalOnly } = collection
+  const images = getCollectionDisplayImages(collection)
+  const isMissing = isMissingFromAccount(collection)
+  const isConverting = collection.conversionStatus === 'converting'
+  const { requestPhotoImport, setActiveCollectionId } = useStoreActions((actions) => actions.userCollections)
+  const remove = useRemoval(id)
+  const own = useMemo(
+    () => ({ id, isLocal: collection.type === 'local', remove }),
+    [id, collection.type, remove],
+  )
+  const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
+  const { selection } = art
+  const go = useGo()
+
+  // Photos that are added elsewhere in the window go here.
+  useEffect(() => {
+    setActiveCollectionId(isPublic ? null : id)
+    return () => void setActiveCollectionId(null)
+  }, [id, isPublic, setActiveCollectionId])
+
+  const editCollage = (image: Artwork) => {
+    const { recipe } = image
+    if (isCollageRecipe(recipe)) {
+      go('/collage', { state: { edit: { recipe, image, collectionId: id } } satisfies CollageEntryState })
+    }
+  }
+  return (
+    <Screen
+      title={
+        <span className={styles.title}>
+          <span aria-hidden className={styles.emoji} style={{ background: collection.color || '#4E637D' }}>
+            {emoji || '🖼️'}
+          </span>
+          {name}
+          {isLocalOnly && (
+            <Tag className={styles.badge}>
+              <span {...tooltip('Desktop-only local collection')}>Local collection</span>
+            </Tag>
+          )}
+          {isPublic && (
+            <Tag tone="success" className={styles.badge}>
+              Published to Community
+            </Tag>
+          )}
+        </span>
+      }
+      actions={
+        <>
+          {art.header}
+          {!isMissing && (
+            <NewCollageButton
+              images={images}
+              selected={selection.getSelectedArray()}
+              onOpen={selection.resetSelection}
+            />
+          )}
+          {!isPublic && !isMissing && (
+            <span {...tooltip('Add image files')}>
+              <Button
+                icon={<ImagePlus />}
+                disabled={isConverting}
+                onClick={() => requestPhotoImport({ collectionId: id })}
+              >
+                Add Images
+              </Button>
+            </span>
+          )}
+          <SyncButtons
+            collection={collection}
+            images={images}
+            canSync={!isMissing}
+            isDisabled={isConverting}
+          />
+          <CollectionMenu collection={collection} />
+        </>
+      }
+    >
+      <CollectionNotices collection={collection} />
+      {images.length > 0 ? (
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} onEditCollage={editCollage} />
+      ) : (
+        <EmptyState title="No images in this collection yet">
+          {isPublic
+            ? 'Add images from search or popular screens.'
+            : 'Use Add Images to import images from your Mac, or add images from search and popular screens.'}
+        </EmptyState>
+      )}
+      {art.dialogs}
+    </Screen>
+  )
+}
+
+/** Takes pictures out one after another. Those that couldn't be removed stay in sight. */
+function useRemoval(collectionId: string) {
+  const removeImage = useStoreActions((actions) => actions.userCollections.removeImageThunk)
+  const latest = useRef(removeImage)
+  useEffect(() => void (latest.current = removeImage))
+  const [remove] = useState(() => async (images: Artwork[]) => {
+    let removed = 0
+    let failure: unknown = null
+    for (const image of images) {
+      try {
+        await latest.current({ collectionId, imageId: image.id, imageData: image })
+        removed += 1
+      } catch (error) {
+        console.error('Failed to remove image:', error)
+        failure = error
+      }
+    }
+    if (removed === 0) {
+      if (images.length > 0) toast.error(toUserMessage(failure, 'Failed to remove image'))
+    } else if (images.length === 1) toast.success('Image removed from collection')
+    else toast.success(`${removed} image${removed > 1 ? 's' : ''} removed from collection`)
+  })
+  return remove
+}
+
+interface SyncButtonsProps {
+  collection: UserCollection
+  images: readonly Artwork[]
+  canSync: boolean
+  isDisabled: boolean
+}
+
+/** Apart from the pictures, which stand still while a sync tells how far it is. */
+function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
+  const { isConnected, tvName, status, stored, isSyncing, start, resume } = useCollectionSync(
+    collection,
+    images.length,
+  )
+  const [dialog, setDialog] = useState<'mode' | 'tv' | 'details' | null>(null)
+  const close = () => setDialog(null)
+  // The TV that was being chosen is there.
+  if (dialog === 'tv' && isConnected) setDialog('mode')
+
+  const hasStopped = status?.state === 'failed' || status?.state === 'interrupted'
+  const resumeHint = isConnected ? 'Resume Sync' : `Connect to ${status?.tvName || 'the TV'} to resume`
+  const summary = status ? syncCountSummary(status) : ''
+  return (
+    <>
+      {canSync && (
+        <Button
+          icon={<MonitorUp />}
+          disabled={isSyncing || isDisabled}
+          onClick={() => setDialog(isConnected ? 'mode' : 'tv')}
+        >
+          {isSyncing ? 'Syncing...' : 'Sync Full Collection'}
+        </Button>
+      )}
+      {hasStopped && (
+        <span {...tooltip(resumeHint)}>
+          <Button icon={<RotateCw />} disabled={!isConnected || isSyncing} onClick={() => void resume()}>
+            Resume Sync
+          </Button>
+        </span>
+      )}
+      {(hasStopped || status?.state === 'completed') && (
+        <IconButton
+          icon={<Info />}
+          label={['Last sync: ' + syncStatusLabel(status.state), summary].filter(Boolean).join(' · ')}
+          onClick={() => setDialog('details')}
+        />
+      )}
+      <TvSelectModal
+        isOpen={dialog === 'tv'}
+        message="Choose a TV to sync this collection to"
+        onClose={close}
+      />
+      <CollectionSyncModeModal
+        isOpen={dialog === 'mode'}
+        collectionName={collection.name}
+        tvName={tvName}
+        onSelect={(scope) => {
+          close()
+          void start(scope)
+        }}
+        onClose={close}
+      />
+      <SyncDetailsModal
+        isOpen={dialog === 'details'}
+        status={stored}
+        collectionName={collection.name}
+        images={images}
+        canResume={isConnected && !isSyncing}
+        isResuming={isSyncing}
+        resumeDisabledReason={isConnected ? undefined : resumeHint}
+        onResume={() => {
+          close()
+          void resume()
+        }}
+        onClose={close}
+      />
+    </>
+  )
+}

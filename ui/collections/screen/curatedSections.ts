@@ -1,0 +1,76 @@
+import type { FeaturedCollection } from '../featuredCollections'
+
+interface Section {
+  title: string
+  icon: string
+  order: number
+}
+
+const sections: Record<string, Section> = {
+  Featured: { order: 0, title: 'Featured', icon: '⭐' },
+  Other: { order: 0, title: 'Featured', icon: '⭐' },
+  movement: { order: 1, title: 'Movements', icon: '🎨' },
+  place: { order: 2, title: 'Places', icon: '🗺️' },
+  nature: { order: 3, title: 'Nature & Sky', icon: '🌿' },
+  mood: { order: 4, title: 'Moods', icon: '✨' },
+  Seasonal: { order: 5, title: 'Seasonal', icon: '🍂' },
+  season: { order: 5, title: 'Seasonal', icon: '🍂' },
+  Museums: { order: 6, title: 'Museums', icon: '🏛️' },
+}
+
+const sectionOf = (type: string): Section =>
+  Object.hasOwn(sections, type) ? sections[type]! : { order: 999, title: type, icon: '📚' }
+
+/** By type, each in the order that the server gives its collections. */
+export function curatedSections(
+  collections: readonly FeaturedCollection[],
+): (Section & { type: string; collections: FeaturedCollection[] })[] {
+  const byType = new Map<string, FeaturedCollection[]>()
+  for (const collection of collections) {
+    const type = collection.type || 'Other'
+    byType.set(type, [...(byType.get(type) ?? []), collection])
+  }
+  return [...byType]
+    .map(([type, list]) => ({ ...sectionOf(type), type, collections: list.sort(byPosition) }))
+    .sort((one, other) => one.order - other.order)
+}
+
+const byPosition = (one: FeaturedCollection, other: FeaturedCollection) =>
+  (one.position ?? Infinity) - (other.position ?? Infinity) || one.name.localeCompare(other.name) || 0
+
+const keywordEmoji = [
+  ['fall', '🍂'],
+  ['spring', '🌼'],
+  ['summer', '☀️'],
+  ['winter', '🎄'],
+  ['classics', '🖼️'],
+  ['reframed', '🖼️'],
+] as const
+
+export function emojiOf({ emoji, name }: FeaturedCollection): string {
+  const lower = (name ?? '').toLowerCase()
+  return emoji || keywordEmoji.find(([word]) => lower.includes(word))?.[1] || '🎨'
+}
+
+const countFields = [
+  'imageCount',
+  'imagesCount',
+  'images_count',
+  'photoCount',
+  'photosCount',
+  'photos_count',
+  'totalImages',
+  'total_images',
+  'totalPhotos',
+  'total_photos',
+  'count',
+]
+
+/** How many pictures a record says that it has, under whichever name; null when it doesn't say. */
+export function getCollectionImageCount(record: object): number | null {
+  const fields = record as Record<string, unknown>
+  const count = countFields.map((name) => fields[name]).find(Number.isFinite)
+  if (count !== undefined) return count as number
+  const list = [fields.images, fields.results].find(Array.isArray)
+  return list ? list.length : null
+}

@@ -1,0 +1,105 @@
+import { useState } from 'react'
+import { Button } from '../../parts/Button'
+import { Dialog } from '../../parts/Dialog'
+import { TextField } from '../../parts/TextField'
+import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
+import { publishErrorMessage, publishRequirements, validateCollectionName } from '../publishing'
+import type { UserCollection } from '../userCollection'
+import { NameRefused } from './nameRefused'
+import styles from './Sharing.module.css'
+
+interface PublishCollectionModalProps {
+  isOpen: boolean
+  collection: UserCollection | null
+  isAuthenticated: boolean
+  isEmailVerified: boolean
+  /** The pictures that the account has of it. */
+  imageCount: number
+  isPublishing: boolean
+  /** Fails with `NameRefused` when the server wants another name. */
+  onPublish(name: string): Promise<void>
+  onClose(): void
+}
+
+const hint = 'Other Frame owners can browse and save this collection.'
+
+export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishCollectionModalProps) {
+  return (
+    <Dialog isOpen={isOpen} size="small" title="Publish this collection" onClose={onClose}>
+      <PublishForm key={`${rest.collection?.id} ${rest.collection?.name}`} {...rest} onClose={onClose} />
+    </Dialog>
+  )
+}
+
+function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
+  const { collection, isPublishing, onPublish, onClose } = props
+  const [name, setName] = useState(collection?.name ?? '')
+  const [refusal, setRefusal] = useState<string | null>(null)
+  const blocker = blockerOf(props)
+  const nameProblem = validateCollectionName(name)
+
+  const publish = async () => {
+    try {
+      await onPublish(name.replace(/\s+/g, ' ').trim())
+    } catch (error) {
+      if (!(error instanceof NameRefused)) throw error
+      setRefusal(error.message)
+    }
+  }
+  return (
+    <>
+      <p className={styles.text}>
+        {hint} Choose a name that helps them discover it. You can unpublish anytime.
+      </p>
+      <TextField
+        label="Name"
+        placeholder="Give it a name"
+        maxLength={60}
+        value={name}
+        disabled={blocker !== null || isPublishing}
+        onChange={(text) => {
+          setName(text)
+          setRefusal(null)
+        }}
+        error={blocker ?? refusal ?? nameProblem}
+        hint={hint}
+        trailing={<span className={styles.counter}>{name.length}/60</span>}
+      />
+      <div className={styles.actions}>
+        <Button disabled={isPublishing} onClick={onClose}>
+          Not now
+        </Button>
+        <Button
+          variant="primary"
+          busy={isPublishing}
+          disabled={blocker !== null || nameProblem !== null}
+          onClick={() => void publish()}
+        >
+          {isPublishing ? 'Publishing...' : 'Publish'}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+const missing = { login: 'Sign in before publishing.', email: 'email_not_verified', images: 'too_few_images' }
+
+/** What stands in the way, whatever the name; the first thing to do comes first. */
+function blockerOf({
+  collection,
+  isAuthenticated,
+  isEmailVerified,
+  imageCount,
+}: Omit<PublishCollectionModalProps, 'isOpen'>): string | null {
+  if (!collection) return 'This collection is no longer available.'
+  if (collection.isPublic) return 'This collection is already published.'
+  if (collection.isLocalOnly) return 'Save this collection to your account before publishing.'
+  if (collection.isProtected) return publishErrorMessage('favorites_not_publishable')
+  const [first] = publishRequirements({ isAuthenticated, isEmailVerified, imageCount })
+  if (first) return first === 'login' ? missing.login : publishErrorMessage(missing[first])
+  if (collection.moderationStatus === 'hidden') return publishErrorMessage('hidden_by_moderation')
+  if (collection.moderationStatus === 'pending_review') return publishErrorMessage('pending_review')
+  return collectionHasDesktopOnlyImages(collection)
+    ? publishErrorMessage('local_images_not_publishable')
+    : null
+}

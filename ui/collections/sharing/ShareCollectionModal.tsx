@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import { Check, Copy } from 'lucide-react'
+import { Button } from '../../parts/Button'
+import { Dialog } from '../../parts/Dialog'
+import { TextField } from '../../parts/TextField'
+import styles from './Sharing.module.css'
+
+interface ShareCollectionModalProps {
+  isOpen: boolean
+  collectionName: string
+  collectionEmoji?: string | null
+  shareUrl: string
+  onClose(): void
+}
+
+export function ShareCollectionModal(props: ShareCollectionModalProps) {
+  const { isOpen, collectionName, collectionEmoji, shareUrl, onClose } = props
+  const [isCopied, setCopied] = useState(false)
+  useEffect(() => {
+    if (!isCopied) return
+    const timer = setTimeout(() => setCopied(false), 2000)
+    return () => clearTimeout(timer)
+  }, [isCopied])
+
+  const copy = async () => {
+    try {
+      await navigator.clipboard.writeText(shareUrl)
+      setCopied(true)
+    } catch (error) {
+      console.error('Failed to copy:', error)
+    }
+  }
+  return (
+    <Dialog
+      isOpen={isOpen}
+      size="small"
+      title={`Share "${collectionName}"`}
+      icon={<span className={styles.emoji}>{collectionEmoji || '🖼️'}</span>}
+      onClose={onClose}
+      actions={<Button onClick={onClose}>Done</Button>}
+    >
+      <p className={styles.text}>Anyone with this link can view your collection.</p>
+      <TextField
+        label="Link"
+        hideLabel
+        readOnly
+        value={shareUrl}
+        onChange={() => {}}
+        onClick={(event) => event.currentTarget.select()}
+        trailing={
+          <Button small icon={isCopied ? <Check /> : <Copy />} onClick={() => void copy()}>
+            {isCopied ? 'Copied' : 'Copy'}
+          </Button>
+        }
+      />
+    </Dialog>
+  )
+}

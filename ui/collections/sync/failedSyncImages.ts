@@ -1,0 +1,43 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { SyncStatusItem, TvSyncStatus } from '../../../shared/bridge/library'
+
+export interface FailedSyncImage {
+  key: string
+  label: string
+  thumbnail: string | null
+  error: string
+}
+
+const idsOf = ({ assetId, id, image_id, remoteImageId }: Artwork) =>
+  [assetId, id, image_id, remoteImageId].filter(Boolean).map(String)
+
+/** The pictures that didn't arrive, as their collection shows them. */
+export function getFailedSyncImages(
+  status: Pick<TvSyncStatus, 'items'> | null | undefined,
+  images: readonly Artwork[],
+): FailedSyncImage[] {
+  const places = new Map<string, number>()
+  images.forEach((image, place) => {
+    for (const id of idsOf(image)) if (!places.has(id)) places.set(id, place)
+  })
+  const placeOf = ({ assetId, itemId, sourceItemId }: SyncStatusItem) =>
+    [assetId, itemId, sourceItemId]
+      .map((id) => (id ? places.get(String(id)) : undefined))
+      .find((place) => place !== undefined)
+
+  return Object.values(status?.items ?? {})
+    .filter((record) => record.status === 'failed')
+    .map((record, index) => {
+      const place = placeOf(record)
+      const image = place === undefined ? null : images[place]!
+      return {
+        key: `${record.syncItemId || record.itemId}-${index}`,
+        label: (image && nameOf(image)) || `Image ${(place ?? index) + 1}`,
+        thumbnail: image?.urls?.thumb || image?.urls?.regular || null,
+        error: record.error || 'Upload failed',
+      }
+    })
+}
+
+const nameOf = ({ title, metadata, name, localPath }: Artwork) =>
+  title || metadata?.title || name || localPath?.split(/[/\\]/).at(-1)
