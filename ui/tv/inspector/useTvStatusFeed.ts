@@ -1,10 +1,12 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { Schedule } from '../../../shared/bridge/automations'
 import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import { settingsByName } from '../settings/artmodeSettings'
 
 const askEveryMs = 30_000
+/** A dialog sends its last values while it leaves. */
+const afterSettingsMs = 500
 
 /** What a TV tells about itself while its screen is open. */
 export interface TvStatus {
@@ -15,11 +17,19 @@ export interface TvStatus {
   schedules: readonly Schedule[]
 }
 
-export function useTvStatusFeed(tvIp: string, isUsable: boolean, isPrimary: boolean): TvStatus {
+export function useTvStatusFeed(
+  tvIp: string,
+  {
+    isUsable,
+    isPrimary,
+    areSettingsOpen,
+  }: { isUsable: boolean; isPrimary: boolean; areSettingsOpen: boolean },
+): TvStatus {
   const [artmodeStatus, setArtmodeStatus] = useState<ArtmodeStatus | null>(null)
   const [artmodeSettings, setArtmodeSettings] = useState<TvStatus['artmodeSettings']>(null)
   const [slideshowStatus, setSlideshowStatus] = useState<SlideshowStatus | null>(null)
   const [schedules, setSchedules] = useState<readonly Schedule[]>([])
+  const ask = useRef(() => {})
 
   useEffect(() => {
     if (!isUsable) return
@@ -45,8 +55,11 @@ export function useTvStatusFeed(tvIp: string, isUsable: boolean, isPrimary: bool
     }
     const artModeTimer = window.setInterval(() => void askArtMode(), askEveryMs)
     const slideshowTimer = window.setInterval(() => void askSlideshow(), askEveryMs)
-    void askArtMode()
-    void askSlideshow()
+    ask.current = () => {
+      void askArtMode()
+      void askSlideshow()
+    }
+    ask.current()
     const stopListening = tvArtSettings.onArtmodeStatusChange(({ tvIp: source, value, updatedAt }) => {
       if (!source || source === tvIp) {
         setArtmodeStatus({ value, cached: true, updatedAt: updatedAt || Date.now() })
@@ -54,6 +67,7 @@ export function useTvStatusFeed(tvIp: string, isUsable: boolean, isPrimary: bool
     })
     return () => {
       isOpen = false
+      ask.current = () => {}
       stopListening()
       window.clearInterval(artModeTimer)
       window.clearInterval(slideshowTimer)
@@ -62,6 +76,11 @@ export function useTvStatusFeed(tvIp: string, isUsable: boolean, isPrimary: bool
       setSlideshowStatus(null)
     }
   }, [tvIp, isUsable])
+
+  useEffect(() => {
+    if (!areSettingsOpen) return
+    return () => void window.setTimeout(() => ask.current(), afterSettingsMs)
+  }, [areSettingsOpen])
 
   useEffect(() => {
     if (!isPrimary) return

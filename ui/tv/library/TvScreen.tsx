@@ -41,7 +41,7 @@ function TvScreen({ tvIp }: { tvIp: string }) {
   const portrait = orientation === 'portrait'
   const connection = useTvConnection(tvIp, tv)
   const art = useTvArtLibrary(tvIp, connection)
-  const status = useTvStatusFeed(tvIp, connection.isUsable, isPrimary)
+  const status = useTvStatusFeed(tvIp, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
 
   const content = useRef<HTMLDivElement>(null)

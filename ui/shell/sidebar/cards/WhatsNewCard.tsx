@@ -23,6 +23,7 @@ export function WhatsNewCard() {
     <>
       {isShown && (
         <SidebarCard
+          folds
           title="What's New"
           icon={<Sparkles aria-hidden />}
           corner={{ label: "Dismiss what's new", onClick: () => setShown(false) }}
