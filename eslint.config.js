@@ -45,7 +45,7 @@ export default tseslint.config(
   { files: ['simulators/**'], rules: closed('ui', 'host', 'platform', 'shared') },
   // Tests may bring up the simulated home and the scripted desktop around what they test.
   {
-    files: ['host/**/*.test.{ts,tsx}', 'platform/**/*.test.{ts,tsx}'],
+    files: ['host/**/*.test.{ts,tsx}', 'host/**/test*.ts', 'platform/**/*.test.{ts,tsx}'],
     rules: closed('ui'),
   },
   { files: ['ui/**/*.test.{ts,tsx}', 'ui/**/test*.ts'], rules: closed('host', 'platform') },

@@ -34,8 +34,8 @@ import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './library/panelFiles'
-import { scenesStandIn } from './scenes/scenesPort'
-import type { ScenesPort } from './scenes/scenesPort'
+import { KeptSetups } from './scenes/keptSetups'
+import { SceneService } from './scenes/sceneService'
 import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
 import { PiecesOnTv } from './sending/piecesOnTv'
 import { PictureUploads } from './sending/pictureUploads'
@@ -123,7 +123,8 @@ export function createHost(ground: Ground) {
   ground.lan.clock?.onSet(() => scheduler.resume())
   const tray = new Tray()
   const wallSync: WallSyncPort = wallSyncStandIn
-  const scenes: ScenesPort = scenesStandIn
+  const scenes = new SceneService(storage, join(userData, 'scenes'))
+  const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
@@ -200,8 +201,9 @@ export function createHost(ground: Ground) {
       tempFolder: desktop.paths.temp,
       onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
     }),
-    wallSetups: new WallSetupService(storage, join(userData, 'wall-setups')),
+    wallSetups,
     scenes,
+    keptSetups: new KeptSetups(wallSetups, scenes),
     wallSync,
     account,
     accountState,

@@ -4,7 +4,8 @@ import type { WallPanel } from '../../shared/bridge/settings'
 import type { Host } from '../host'
 import { removeQuietly } from '../walls/wallPictures'
 import { fetchScheduledArtworkOriginal } from './scheduledArtwork'
-import { normalizeArtModeStatusValue } from '../tv/art/artItems'
+import { showSceneForAutomation } from '../scenes/sceneShowing'
+import { isInArtMode } from '../tv/art/isInArtMode'
 import { poolKeyOf } from '../tv/identity'
 import type { StepDependencies } from './runSteps'
 
@@ -21,13 +22,9 @@ export function stepDependencies(
         .current()
         .tv.selectedTVs.map((tv) => ({ tvKey: poolKeyOf(tv), orientation: tv.orientation ?? null })),
     getConnection: (tvKey) => ofWindow.pool?.getConnection(tvKey)?.connection ?? null,
-    inArtMode: (connection) =>
-      connection.getArtmodeStatus().then(
-        (status) => normalizeArtModeStatusValue(status) === 'on',
-        () => false,
-      ),
+    inArtMode: isInArtMode,
     runOnOneTv,
-    showScene: () => Promise.reject(new Error("Scenes aren't ready yet. Try again in a moment.")),
+    showScene: (sceneId) => showSceneForAutomation(host, sceneId),
     async sendArtwork(artwork, panels, mode) {
       const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
       try {

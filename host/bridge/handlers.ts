@@ -9,6 +9,7 @@ import { imageHandlers } from './image'
 import { installationHandlers } from './installation'
 import { libraryHandlers } from './library'
 import type { Handlers } from './registry'
+import { scenesHandlers } from './scenes'
 import { schedulerHandlers } from './scheduler'
 import { settingsHandlers } from './settings'
 import { shellHandlers } from './shell'
@@ -46,6 +47,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   tvArtSettingsHandlers,
   wallTvsHandlers,
   wallsHandlers,
+  scenesHandlers,
   authHandlers,
   installationHandlers,
   schedulerHandlers,

@@ -8,20 +8,9 @@ export const withoutHandler: AnyHandlerName[] = [
   'assistant.getStatus',
   'assistant.setEnabled',
   'assistant.installClaudeDesktop',
-  'scenes.list',
-  'scenes.save',
-  'scenes.tvLibrary',
-  'scenes.tvThumbnail',
-  'scenes.show',
-  'scenes.rename',
-  'scenes.duplicate',
-  'scenes.delete',
-  'walls.saveCurrent',
-  'walls.keepSetup',
 ]
 
 /** Members that answer but leave out a step. Whoever adds the step, with its test, takes the line out. */
 export const withoutStep: { member: AnyHandlerName; step: string }[] = [
-  { member: 'settings.replaceWalls', step: 'removes the scenes of walls that are gone' },
   { member: 'settings.replaceWalls', step: 'sends the walls to the account' },
 ]

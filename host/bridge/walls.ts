@@ -2,6 +2,8 @@ import type { ListedWallSetup, Scene, SceneShowResult } from '../../shared/bridg
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { OFFLINE, PIECE_LOST, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
+import { showSceneOnTvs } from '../scenes/sceneShowing'
+import { saveCurrentWall } from '../walls/saveCurrentWall'
 import { isOnTv } from '../walls/wallSends'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { discardThumbnails } from '../walls/wallSetupService'
@@ -9,7 +11,7 @@ import type { Handlers } from './registry'
 
 /** What is sent to walls, and what they showed before. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, pushes, ofWindow } = host
+  const { wallSends, wallSetups, scenes, keptSetups, pushes, ofWindow } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
@@ -34,12 +36,12 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.listSetups': async (_context, wallId) => {
-      await host.wallSync.moveSetupsIntoScenes()
+      await keptSetups.moveIntoScenes()
       return [...scenes.wallScenes(wallId).flatMap(asSetup), ...wallSetups.list(wallId)]
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return scenes.show(id, page)
+      if (scenes.get(id)) return showSceneOnTvs(host, page, id)
       const setup = wallSetups.get(id)
       if (!setup) throw new Error('That setup is gone.')
       const results = await Promise.all(
@@ -64,6 +66,19 @@ export const wallsHandlers = (host: Host): Handlers => {
     'walls.renameSetup': async ({ page }, id, name) => {
       if (!scenes.get(id)) return wallSetups.rename(id, name)
       const scene = await scenes.rename(id, name)
+      wallSceneChanged(host, page, scene)
+      return scene
+    },
+
+    'walls.saveCurrent': ({ page }, wallId, name) => saveCurrentWall(host, page, wallId, name),
+
+    /** A recent send becomes a scene of its wall, and then is no recent send any more. */
+    'walls.keepSetup': async ({ page }, id, name) => {
+      const setup = wallSetups.get(id)
+      // It was kept before.
+      if (!setup) return scenes.get(id)
+      const scene = await scenes.adoptWallSetup(setup, name)
+      if (scene) await wallSetups.remove(id)
       wallSceneChanged(host, page, scene)
       return scene
     },

@@ -1,68 +1,15 @@
 import { readdirSync } from 'node:fs'
-import { join } from 'node:path'
 import sharp from 'sharp'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
-import type { ListedWallSetup, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
-import type { WallPanel } from '../../shared/bridge/settings'
-import type { PooledTvStatus } from '../../shared/bridge/tv'
+import type { WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
-import { startHome } from '../../simulators/home'
-import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../bridge/testWindow'
+import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { openPixels } from '../images/testPictures'
-import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
+import { gradient, openWall, panels } from './testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-
-const panels: WallPanel[] = [
-  { tvKey: 'left', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' },
-  { tvKey: 'middle', x: 127, y: -20, sizeInches: 43, orientation: 'portrait' },
-  { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
-]
-
-/** A window whose pool holds the three TVs of a wall. */
-async function openWall(...tvs: TvOptions[]) {
-  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
-  const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
-  const window = openTestWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
-  onTestFinished(() => {
-    window.close()
-    home.stop()
-  })
-  const targets = panels.map(({ tvKey }, index) => ({ tvKey, tv: { ip: home.tvs[index]!.ip, name: tvKey } }))
-  await window.ask('walls.connectTvs', targets)
-  const states = async () =>
-    ((await window.ask('walls.getStatus')) as PooledTvStatus[]).map(({ state }) => state)
-  const connected = () => soon(async () => expect(new Set(await states())).toEqual(new Set(['authorized'])))
-  await connected()
-  return {
-    ...window,
-    async reconnect() {
-      await soon(async () => expect(await states()).toContain('disconnected'))
-      await window.ask('walls.retryOffline')
-      await connected()
-    },
-    tvs: home.tvs,
-    send: (request: WallSendRequest) =>
-      window.ask('walls.send', { wallId: 'wall', panels, ...request }) as Promise<WallSendResult[]>,
-    setups: () => window.ask('walls.listSetups', 'wall') as Promise<ListedWallSetup[]>,
-  }
-}
-
-/** Redder to the right, greener to the bottom, so that each colour tells its place. */
-async function gradient(width = 1600, height = 900): Promise<string> {
-  const pixels = Buffer.alloc(width * height * 3, 40)
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++) {
-      pixels[(y * width + x) * 3] = (x / width) * 255
-      pixels[(y * width + x) * 3 + 1] = (y / height) * 255
-    }
-  const path = join(testFolder(), 'gradient.png')
-  await sharp(pixels, { raw: { width, height, channels: 3 } }).toFile(path)
-  return path
-}
 
 const shownOn = async (tv: SimulatedTv) =>
   openPixels(await tv.pictures.get(tv.gallery.find(tv.gallery.current)!))

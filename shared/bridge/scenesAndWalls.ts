@@ -46,6 +46,7 @@ export interface SceneSaveItem {
   orientation?: Orientation | null
   contentId?: string | null
   categoryId?: string | null
+  version?: string | null
   /** A new thumbnail as a data URI; `thumb` and `thumbUrl` bring back what the stored item had. */
   thumbData?: string | null
   thumb?: string | null
@@ -64,6 +65,9 @@ export interface SceneSaveRequest {
 export interface SceneShowResult {
   tvKey: PoolTvKey
   success: boolean
+  /** An automation leaves a TV alone on which somebody is watching a programme. */
+  skipped?: true
+  reason?: 'not-in-art-mode'
   error?: string
   offline?: true
   missing?: true

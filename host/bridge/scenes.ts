@@ -1,0 +1,80 @@
+import type { SceneTvPiece } from '../../shared/bridge/scenesAndWalls'
+import type { LabelledTvArtItem } from '../../shared/bridge/tv'
+import { textOf } from '../../shared/jsonObject'
+import type { Host } from '../host'
+import { connectedTv, saveScene } from '../scenes/saveScene'
+import { showSceneOnTvs } from '../scenes/sceneShowing'
+import { cachedThumbnail } from '../tv/art/cachedThumbnail'
+import { wallSceneChanged } from '../walls/wallSceneChanged'
+import type { Handlers } from './registry'
+
+export const scenesHandlers = (host: Host): Handlers => {
+  const { scenes, keptSetups, ofWindow, tracking, pushes } = host
+  const connectionTo = (tvKey: string) => ofWindow.pool?.getConnection(tvKey)?.connection ?? null
+
+  return {
+    'scenes.list': async () => {
+      await keptSetups.moveIntoScenes()
+      return scenes.list()
+    },
+
+    'scenes.tvLibrary': async (_context, tvKey) => {
+      const connection = connectionTo(tvKey)
+      if (!connection) throw new Error("That TV isn't connected.")
+      const [list, current] = await Promise.all([
+        connection.getArtList({ forceRefresh: true, throwOnError: true }),
+        connection.getCurrentArt().catch(() => null),
+      ])
+      const labelled = await tracking
+        .decorateArtListForTv(connectedTv(host, tvKey), list)
+        .catch(() => list as LabelledTvArtItem[])
+      const pieces = new Map<string, SceneTvPiece>()
+      for (const item of labelled) {
+        // A TV lists a piece once for each category that holds it.
+        if (item.content_id && !pieces.has(item.content_id)) pieces.set(item.content_id, toPiece(item))
+      }
+      return { current: textOf(current?.content_id) || null, items: [...pieces.values()] }
+    },
+
+    'scenes.tvThumbnail': async (_context, tvKey, contentId, version = null) => {
+      const connection = connectionTo(tvKey)
+      const cache = ofWindow.thumbnailCache
+      if (!connection || !cache) return null
+      return cachedThumbnail(connection, cache, contentId, { version, source: 'scene' }).catch(() => null)
+    },
+
+    'scenes.save': ({ page }, scene) => saveScene(host, page, scene),
+    'scenes.show': ({ page }, id) => showSceneOnTvs(host, page, id),
+
+    'scenes.rename': async ({ page }, id, name) => {
+      const scene = await scenes.rename(id, name)
+      pushes.toAskingPage(page, 'scenes.onChanged', {})
+      wallSceneChanged(host, page, scene)
+      return scene
+    },
+
+    'scenes.duplicate': async ({ page }, id, name) => {
+      const copy = await scenes.duplicate(id, name)
+      pushes.toAskingPage(page, 'scenes.onChanged', {})
+      wallSceneChanged(host, page, copy)
+      return copy
+    },
+
+    'scenes.delete': async ({ page }, id) => {
+      const scene = scenes.get(id)
+      const isRemoved = await scenes.remove(id)
+      pushes.toAskingPage(page, 'scenes.onChanged', {})
+      if (isRemoved) wallSceneChanged(host, page, scene, 'removed')
+      return isRemoved
+    },
+  }
+}
+
+const toPiece = (item: LabelledTvArtItem): SceneTvPiece => ({
+  contentId: item.content_id,
+  categoryId: item.category_id ?? null,
+  width: Number(item.width) || null,
+  height: Number(item.height) || null,
+  title: (item.display_label_source === 'tracking' && item.display_title) || textOf(item.title) || null,
+  version: item.image_date || null,
+})

@@ -1,0 +1,89 @@
+import type { DesktopPage } from '../../platform/desktop'
+import type { Scene, SceneSaveItem, SceneSaveRequest } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import type { Host } from '../host'
+import type { TrackingState } from '../sending/trackingRecord'
+import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { wallSceneChanged } from '../walls/wallSceneChanged'
+import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
+
+const THUMBNAIL_EDGE_PX = 480
+
+/** Saves what somebody has composed, and finds out where each piece came from and to which wall the scene belongs. */
+export async function saveScene(
+  host: Host,
+  page: DesktopPage | null,
+  { id, name, emoji, color, items = [] }: SceneSaveRequest,
+): Promise<Scene> {
+  const { scenes, settings, tracking, pushes } = host
+  const sent = await tracking.readState().catch(() => null)
+  const wished = items.filter(({ tvKey }) => tvKey)
+  const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, sent)))).filter(
+    ({ contentId, source }) => contentId || source,
+  )
+  const before = id ? scenes.get(id) : null
+  const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
+  const wallId = wallOf(tvKeys, settings.current().walls, before?.wallId)
+  const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared })
+  if (!scene) throw new Error('Choose art for at least one TV.')
+
+  pushes.toAskingPage(page, 'scenes.onChanged', {})
+  if (before?.wallId && before.wallId !== scene.wallId) wallSceneChanged(host, page, before, 'removed')
+  wallSceneChanged(host, page, scene)
+  return scene
+}
+
+/** A TV's record in the pool, as the settings have it by now. Null while the TV isn't connected. */
+export function connectedTv({ ofWindow, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
+  const tv = ofWindow.pool?.getConnection(tvKey)?.tv
+  return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
+}
+
+async function prepareItem(
+  host: Host,
+  item: SceneSaveItem,
+  sent: TrackingState | null,
+): Promise<SceneSaveItem> {
+  const { temp, systemTemp } = host.desktop.paths
+  const tempFolders = [temp, systemTemp]
+  const tv = connectedTv(host, item.tvKey)
+  const tvName = tv ? getTvDisplayName(tv) : (item.tvName ?? null)
+  const given = isLasting(item.source, tempFolders) ? item.source : null
+  const { contentId, version } = item
+  if (contentId) {
+    const found =
+      sent && tv && resolveSceneSource(sent, host.tracking.getTvKey(tv), { contentId, version }, tempFolders)
+    return { ...item, tvName, source: given ?? found }
+  }
+  if (!given || item.thumbData || item.thumb) return { ...item, tvName, source: given }
+
+  try {
+    const file = await prepareSceneSource(host, given, { orientation: item.orientation ?? tv?.orientation })
+    try {
+      const base64 = await host.pictures.createThumbnailBase64(file, THUMBNAIL_EDGE_PX)
+      return { ...item, tvName, source: given, thumbData: `data:image/jpeg;base64,${base64}` }
+    } finally {
+      await host.files.deleteTemp(file)
+    }
+  } catch (error) {
+    throw new Error(`Couldn't prepare the art for ${tvName || 'a TV'}: ${messageOf(error)}`, { cause: error })
+  }
+}
+
+/** A scene on every TV of a wall, and on those only, is that wall's. It stays so when some of them are left out later. */
+export function wallOf(
+  tvKeys: ReadonlySet<PoolTvKey>,
+  walls: readonly Wall[],
+  before?: string | null,
+): string | null {
+  const holds = ({ panels }: Wall) => [...tvKeys].every((key) => panels.some(({ tvKey }) => tvKey === key))
+  const former = walls.find((wall) => wall.id === before)
+  if (former && holds(former)) return former.id
+  const filled = walls.find(
+    (wall) => wall.panels.length > 1 && holds(wall) && wall.panels.every(({ tvKey }) => tvKeys.has(tvKey)),
+  )
+  return filled?.id ?? null
+}

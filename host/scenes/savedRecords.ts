@@ -1,0 +1,54 @@
+import { isObject } from '../../shared/jsonObject'
+import { SerialQueue } from '../../shared/serialQueue'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+
+export const NOT_SAVED = "Orvella couldn't save your scenes. Try again."
+
+/** A list of records in the key-value store, as `{ <member>: [ … ] }`. */
+export class SavedRecords<T extends { id: string }> {
+  private readonly changes = new SerialQueue()
+
+  constructor(
+    private readonly storage: AtomicStorageService,
+    private readonly key: string,
+    private readonly member: string,
+  ) {}
+
+  /** Copies, which their reader may change. */
+  read(): T[] {
+    const stored = this.storage.view<Record<string, unknown[]>>(this.key, this.isList)
+    return structuredClone((stored?.[this.member] ?? []).filter(isObject)) as unknown as T[]
+  }
+
+  find(id: string): T | null {
+    return this.read().find((record) => record.id === id) ?? null
+  }
+
+  /** Fails when the disk refuses: whoever has changed something must hear that it isn't kept. */
+  async write(records: readonly T[]): Promise<void> {
+    const isSaved = await this.storage.atomicWrite(this.key, { [this.member]: records }, this.isList)
+    if (!isSaved) throw new Error(NOT_SAVED)
+  }
+
+  /** One change after another, since each reads the whole list and writes it back. */
+  inTurn<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
+    return this.changes.run(() => change(this.read()))
+  }
+
+  /** Null when there is no such record, or nothing to change about it. */
+  edit(id: string, change: (record: T) => boolean | void): Promise<T | null> {
+    return this.inTurn(async (records) => {
+      const record = records.find((one) => one.id === id)
+      if (!record) return null
+      if (change(record) !== false) await this.write(records)
+      return record
+    })
+  }
+
+  private readonly isList = (value: unknown) => isObject(value) && Array.isArray(value[this.member])
+}
+
+const LONGEST_NAME = 120
+
+export const cleanName = (name: unknown): string =>
+  name == null ? '' : String(name).trim().slice(0, LONGEST_NAME)

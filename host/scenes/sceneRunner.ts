@@ -1,0 +1,117 @@
+import type { Artwork } from '../../shared/artwork'
+import type {
+  Scene,
+  SceneItem,
+  SceneItemSource,
+  SceneShowProgress,
+  SceneShowResult,
+} from '../../shared/bridge/scenesAndWalls'
+import type { UploadResult } from '../../shared/bridge/sending'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { messageOf } from '../../shared/messageOf'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { OFFLINE, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
+
+interface ConnectedTv {
+  connection: SimpleTvConnection
+  tv: TvRecord
+}
+
+export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
+
+/** Everything that touches a TV, the disk or the settings. */
+export interface SceneDependencies {
+  getConnection(tvKey: PoolTvKey): ConnectedTv | null
+  /** Whether somebody is watching something else there. */
+  isBusy?(connection: SimpleTvConnection): Promise<boolean>
+  prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
+  upload(
+    path: string,
+    tv: TvRecord,
+    artwork: Artwork | null,
+    connection: SimpleTvConnection,
+  ): Promise<UploadResult>
+  cleanUp(path: string): Promise<unknown>
+  /** A TV has got its piece anew. */
+  updateItem(
+    tvKey: PoolTvKey,
+    piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
+  ): Promise<unknown>
+  onProgress(tvKey: PoolTvKey, progress: PieceProgress): void
+}
+
+/** Puts every TV of a scene on its piece, all at once. What fails on one TV is that TV's result. */
+export const showScene = (
+  { items }: Pick<Scene, 'items'>,
+  dependencies: SceneDependencies,
+): Promise<SceneShowResult[]> => Promise.all(items.map((item) => showSceneItem(item, dependencies)))
+
+export async function showSceneItem(
+  item: SceneItem,
+  dependencies: SceneDependencies,
+): Promise<SceneShowResult> {
+  const { tvKey, contentId, categoryId, version, source } = item
+  const tell = (progress: PieceProgress) => dependencies.onProgress(tvKey, progress)
+  const fail = (error: string, rest: Partial<SceneShowResult> = {}): SceneShowResult => {
+    tell({ status: 'failed', error })
+    return { tvKey, success: false, error, ...rest }
+  }
+
+  const connected = dependencies.getConnection(tvKey)
+  if (!connected) return fail(OFFLINE, { offline: true })
+  const { connection } = connected
+  if (await dependencies.isBusy?.(connection)) {
+    return { tvKey, success: true, skipped: true, reason: 'not-in-art-mode' }
+  }
+  tell({ status: 'showing' })
+  if (contentId) {
+    const piece = { contentId, categoryId, version }
+    const hasPiece = await tvHasPiece(connection, piece)
+    if (hasPiece !== false) {
+      try {
+        await selectPiece(connection, piece, hasPiece !== null)
+        tell({ status: 'done' })
+        return { tvKey, success: true }
+      } catch (error) {
+        const message = messageOf(error)
+        if (message === OFFLINE) return fail(OFFLINE, { offline: true })
+        // Refused by a TV that doesn't tell what it holds: the piece counts as gone.
+        if (hasPiece || !source) return fail(message)
+      }
+    }
+  }
+  if (!source) return fail(contentId ? PIECE_LOST : 'This TV has no piece in the scene.', { missing: true })
+
+  const firstSend = !contentId
+  tell({ status: 'uploading', firstSend })
+  try {
+    await sendAnew(tvKey, source, connected, dependencies)
+    tell({ status: 'done', reuploaded: true, firstSend })
+    return { tvKey, success: true, reuploaded: true, firstSend }
+  } catch (error) {
+    return fail(messageOf(error))
+  }
+}
+
+async function sendAnew(
+  tvKey: PoolTvKey,
+  source: SceneItemSource,
+  { connection, tv }: ConnectedTv,
+  { prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
+): Promise<void> {
+  const file = await prepareSource(source, tv)
+  try {
+    const result = await upload(file, tv, source.artwork ?? null, connection)
+    const { content_id: contentId, category_id, version } = result
+    if (!contentId) throw new Error("The TV didn't confirm the upload.")
+    const piece = { contentId, categoryId: category_id || null, version: version ?? null }
+    await selectPiece(connection, piece, true)
+    // The TV shows it, whether or not that can be noted.
+    await updateItem(tvKey, piece).catch((error: unknown) =>
+      console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
+    )
+  } finally {
+    await cleanUp(file).catch(() => {})
+  }
+}

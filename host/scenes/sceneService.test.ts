@@ -1,0 +1,140 @@
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import type { SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
+import { testFolder } from '../storage/testFolder'
+import { testStore } from '../storage/testStore'
+import { SceneService } from './sceneService'
+
+function createScenes() {
+  const folder = testFolder()
+  const storage = testStore()
+  let minute = 0
+  const now = () => new Date(Date.UTC(2030, 0, 1, 0, minute++))
+  return { folder, storage, scenes: new SceneService(storage, folder, now) }
+}
+
+const picture = (text: string) => `data:image/jpeg;base64,${Buffer.from(text).toString('base64')}`
+const item = (tvKey: string, contentId: string | null, more: Partial<SceneSaveItem> = {}): SceneSaveItem => ({
+  tvKey,
+  tvName: tvKey,
+  contentId,
+  thumbData: picture(`${tvKey} ${contentId}`),
+  ...more,
+})
+const setup: WallSetup = {
+  id: 'a1-b2',
+  wallId: 'wall',
+  name: 'Sent',
+  createdAt: '2029-12-31T00:00:00.000Z',
+  shownAt: null,
+  tvs: [{ tvKey: 'hall', contentId: 'MY_F1', categoryId: null, thumb: null }],
+}
+
+test('an edit keeps what it leaves alone, and no file that nothing names', async () => {
+  const { folder, scenes } = createScenes()
+  const scene = (await scenes.create(' Evening ', [item('hall', '1'), item('den', '1')], 'wall'))!
+  await scenes.save({ id: scene.id, emoji: '🌙🌙🌙🌙🌙🌙🌙🌙🌙', color: '#abc', items: scene.items })
+  await scenes.markSynced(scene.id, [{ tvKey: 'hall', contentId: '1', thumbUrl: 'https://a/1.jpg' }], 'then')
+
+  const [hall] = scenes.get(scene.id)!.items
+  const edited = await scenes.save({
+    id: scene.id,
+    name: ' ',
+    color: '',
+    items: [{ ...hall!, thumbUrl: null }, item('den', '2'), { tvKey: 'none', tvName: null }],
+  })
+  expect(edited).toMatchObject({
+    name: 'Evening',
+    wallId: 'wall',
+    emoji: '🌙🌙🌙🌙🌙🌙🌙🌙',
+    color: null,
+    cloudSyncedAt: 'then',
+    items: [
+      { thumb: hall!.thumb, thumbUrl: 'https://a/1.jpg' },
+      { contentId: '2', thumbUrl: null },
+    ],
+  })
+  expect(edited!.items.map(({ thumb }) => readFileSync(thumb!, 'utf8'))).toEqual(['hall 1', 'den 2'])
+  expect(readdirSync(join(folder, scene.id))).toHaveLength(2)
+  expect(await scenes.save({ id: scene.id, items: [] })).toBeNull()
+  await expect(scenes.save({ id: 'gone', items: [] })).rejects.toThrow('That scene is gone.')
+})
+
+test('a thumbnail is taken from other scenes only', async () => {
+  const { scenes } = createScenes()
+  const first = (await scenes.create('One', [item('hall', '1')]))!
+  const secret = join(testFolder(), 'secret.jpg')
+  writeFileSync(secret, 'secret')
+  const thumbs = [first.items[0]!.thumb, secret, `${first.items[0]!.thumb}/../../../secret.jpg`]
+  const copy = await scenes.create(
+    'Two',
+    thumbs.map((thumb, index) => item(`tv ${index}`, '1', { thumbData: null, thumb })),
+  )
+  const [kept, ...others] = copy!.items.map(({ thumb }) => thumb)
+  expect(kept).not.toBe(first.items[0]!.thumb)
+  expect(readFileSync(kept!, 'utf8')).toBe('hall 1')
+  expect(others).toEqual([null, null])
+})
+
+test('copies get names of their own', async () => {
+  const { scenes } = createScenes()
+  const { id } = (await scenes.create('Evening', [item('hall', '1')]))!
+  const copies = [
+    await scenes.duplicate(id),
+    await scenes.duplicate(id),
+    await scenes.duplicate(id, ' Other '),
+  ]
+  expect(copies.map(({ name }) => name)).toEqual(['Evening copy', 'Evening copy 2', 'Other'])
+  expect(copies.every(({ items }) => existsSync(items[0]!.thumb!))).toBe(true)
+  await scenes.markShown(id)
+  expect(scenes.list().map(({ name }) => name)).toEqual([
+    'Evening',
+    'Other',
+    'Evening copy 2',
+    'Evening copy',
+  ])
+})
+
+test('what the disk refuses fails, and the stored scene keeps its thumbnails', async () => {
+  const { folder, storage, scenes } = createScenes()
+  const scene = (await scenes.create('Evening', [item('hall', '1')]))!
+  const refusal = vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
+  const changes = [
+    () => scenes.save({ id: scene.id, items: [item('hall', '2')] }),
+    () => scenes.create('New', [item('hall', '2')]),
+    () => scenes.duplicate(scene.id),
+    () => scenes.remove(scene.id),
+  ]
+  for (const change of changes) await expect(change()).rejects.toThrow("couldn't save your scenes")
+  refusal.mockRestore()
+  expect([readdirSync(folder), readdirSync(join(folder, scene.id)).length]).toEqual([[scene.id], 1])
+  expect(existsSync(scenes.get(scene.id)!.items[0]!.thumb!)).toBe(true)
+})
+
+test('a recent send becomes a scene once; a wall finds it by its pieces', async () => {
+  const { scenes } = createScenes()
+  expect(await scenes.adoptWallSetup(setup)).toMatchObject({ id: setup.id, name: 'Sent', wallId: 'wall' })
+  expect(await scenes.adoptWallSetup(setup, 'Kept')).toMatchObject({ name: 'Kept' })
+  expect(scenes.list()).toHaveLength(1)
+  const piece = { tvKey: 'hall', contentId: 'MY_F1', version: '2030:01:01 10:00:00' }
+  expect(scenes.findOnWall('wall', [piece])?.name).toBe('Kept')
+  await scenes.updateItem(setup.id, 'hall', { version: '2030:01:02 10:00:00' })
+  expect(scenes.findOnWall('wall', [piece])).toBeNull()
+  expect(await scenes.removeForWall('wall')).toBe(1)
+})
+
+test('the account brings a wall’s scene up to date and takes nothing that only this computer knows', async () => {
+  const { scenes } = createScenes()
+  const source = { kind: 'remote', url: 'https://a/1.jpg', recipe: null, title: null } as const
+  const scene = (await scenes.create(
+    'Evening',
+    [item('hall', '1', { source }), item('den', '1'), item('attic', null, { source })],
+    'wall',
+  ))!
+  const cloud = { id: scene.id, wallId: 'wall', name: 'Night', tvs: [{ tvKey: 'hall', contentId: '1' }] }
+  const [hall, , attic] = scene.items
+  expect(await scenes.putFromCloud(cloud)).toMatchObject({ name: 'Night', items: [hall, attic] })
+  await scenes.save({ id: scene.id, wallId: null, items: [item('hall', '1')] })
+  expect(await scenes.putFromCloud(cloud)).toBeNull()
+})

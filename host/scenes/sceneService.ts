@@ -1,0 +1,339 @@
+import { randomUUID } from 'node:crypto'
+import type { Scene, SceneItem, SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import type { AtomicStorageService } from '../storage/atomicStorageService'
+import { isSamePiece } from '../tv/art/samePiece'
+import { showsSamePieces, type ShownPiece } from '../walls/shownPieces'
+import { lookOf } from './sceneLook'
+import { cleanName, SavedRecords } from './savedRecords'
+import { ThumbnailFolders } from './thumbnailFolders'
+
+export interface SceneDraft {
+  /** Left out for a new scene. */
+  id?: string | null
+  name?: string | null
+  /** What isn't given stays as it is; what is given empty is cleared. */
+  wallId?: string | null
+  emoji?: string | null
+  color?: string | null
+  items: readonly SceneSaveItem[]
+}
+
+/** A setup as the account keeps it. Its pieces may come without a thumbnail. */
+export interface CloudSetup {
+  id: string
+  wallId: string
+  name?: string | null
+  createdAt?: string | null
+  shownAt?: string | null
+  tvs?: readonly CloudPiece[]
+}
+
+export interface CloudPiece extends ShownPiece {
+  categoryId?: string | null
+  thumbUrl?: string | null
+}
+
+export const SCENE_GONE = 'That scene is gone.'
+
+const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
+
+/** What each of several TVs shows, kept by name. Months later a TV may have lost its piece: its source stays known. */
+export class SceneService {
+  private readonly scenes: SavedRecords<Scene>
+  private readonly thumbnails: ThumbnailFolders
+
+  constructor(
+    storage: AtomicStorageService,
+    folder: string,
+    private readonly now: () => Date = () => new Date(),
+  ) {
+    this.scenes = new SavedRecords(storage, 'scenes', 'scenes')
+    this.thumbnails = new ThumbnailFolders(folder)
+  }
+
+  /** Most recently shown or changed first. */
+  list(): Scene[] {
+    return this.scenes.read().sort((one, other) => (latestTime(one) < latestTime(other) ? 1 : -1))
+  }
+
+  get(id: string): Scene | null {
+    return this.scenes.find(id)
+  }
+
+  wallScenes(wallId?: string): Scene[] {
+    return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
+  }
+
+  /** The wall's scene that puts exactly these pieces on its TVs. */
+  findOnWall(wallId: string, pieces: readonly ShownPiece[]): Scene | null {
+    const ofWall = this.scenes.read().filter((scene) => scene.wallId === wallId)
+    return ofWall.find(({ items }) => showsSamePieces(items, pieces)) ?? null
+  }
+
+  /** Null when there is nothing to keep. */
+  save(draft: SceneDraft): Promise<Scene | null> {
+    return this.scenes.inTurn(async (scenes) => {
+      const existing = draft.id ? scenes.find(({ id }) => id === draft.id) : undefined
+      if (draft.id && !existing) throw new Error(SCENE_GONE)
+      const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
+      if (usable.length === 0) return null
+
+      const id = existing?.id ?? randomUUID()
+      const now = this.now().toISOString()
+      const items = await Promise.all(
+        usable.map((item, place) => this.keepItem(id, place, item, existing?.items ?? [])),
+      )
+      const scene: Scene = {
+        id,
+        createdAt: now,
+        shownAt: null,
+        ...existing,
+        name: cleanName(draft.name) || existing?.name || 'Scene',
+        wallId: (draft.wallId === undefined ? existing?.wallId : draft.wallId) || null,
+        ...lookOf(draft, existing),
+        updatedAt: now,
+        items,
+      }
+      await this.writeWithNew(
+        existing ? scenes.map((one) => (one === existing ? scene : one)) : [...scenes, scene],
+        scene,
+        existing,
+      )
+      return scene
+    })
+  }
+
+  create(name: string, items: readonly SceneSaveItem[], wallId: string | null = null): Promise<Scene | null> {
+    return this.save({ name, items, wallId })
+  }
+
+  /** Without a name the copy gets one that no scene has. */
+  duplicate(id: string, name?: string | null): Promise<Scene> {
+    return this.scenes.inTurn(async (scenes) => {
+      const source = scenes.find((scene) => scene.id === id)
+      if (!source) throw new Error(SCENE_GONE)
+      const copyId = randomUUID()
+      const now = this.now().toISOString()
+      const { cloudSyncedAt: _neverSent, ...copied } = source
+      const copy: Scene = {
+        ...copied,
+        id: copyId,
+        name: cleanName(name) || freeName(source.name, scenes),
+        createdAt: now,
+        updatedAt: now,
+        shownAt: null,
+        items: await Promise.all(
+          source.items.map(async (item, place) => ({
+            ...item,
+            thumb: item.thumb && (await this.thumbnails.copy(copyId, place, item.thumb)),
+            thumbUrl: null,
+          })),
+        ),
+      }
+      await this.writeWithNew([...scenes, copy], copy)
+      return copy
+    })
+  }
+
+  rename(id: string, name: string): Promise<Scene | null> {
+    return this.scenes.edit(id, (scene) => {
+      const renamed = cleanName(name)
+      if (!renamed) return false
+      Object.assign(scene, { name: renamed, updatedAt: this.now().toISOString() })
+    })
+  }
+
+  remove(id: string): Promise<boolean> {
+    return this.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
+  }
+
+  removeForWall(wallId: string): Promise<number> {
+    return this.removeWhere((scene) => scene.wallId === wallId)
+  }
+
+  markShown(id: string): Promise<Scene | null> {
+    return this.scenes.edit(id, (scene) => void (scene.shownAt = this.now().toISOString()))
+  }
+
+  /** A TV has got its piece anew: the next showing only selects it. */
+  updateItem(
+    id: string,
+    tvKey: PoolTvKey,
+    { contentId, ...piece }: Partial<Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>>,
+  ): Promise<Scene | null> {
+    return this.scenes
+      .edit(id, (scene) => {
+        const item = scene.items.find((one) => one.tvKey === tvKey)
+        if (!item) return false
+        if (contentId) item.contentId = contentId
+        if ('categoryId' in piece) item.categoryId = piece.categoryId || null
+        if ('version' in piece) item.version = piece.version || null
+        scene.updatedAt = this.now().toISOString()
+      })
+      .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
+  }
+
+  /** A wall's recent send becomes its scene under the same id, by which the account knows it. */
+  adoptWallSetup(setup: WallSetup & { cloudSyncedAt?: string }, name?: string | null): Promise<Scene | null> {
+    return this.scenes.inTurn(async (scenes) => {
+      const { id, wallId, createdAt, shownAt, cloudSyncedAt } = setup
+      if (!id || !wallId) return null
+      const now = this.now().toISOString()
+      const existing = scenes.find((scene) => scene.id === id)
+      if (existing) {
+        const renamed = cleanName(name)
+        if (!renamed) return existing
+        Object.assign(existing, { name: renamed, updatedAt: now })
+        await this.scenes.write(scenes)
+        return existing
+      }
+      const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
+      if (pieces.length === 0) return null
+      const scene: Scene = {
+        id,
+        name: cleanName(name) || cleanName(setup.name) || 'Wall art',
+        wallId,
+        emoji: null,
+        color: null,
+        createdAt: createdAt || now,
+        updatedAt: now,
+        shownAt: shownAt || null,
+        ...(cloudSyncedAt && { cloudSyncedAt }),
+        items: await Promise.all(
+          pieces.map(async ({ thumb, ...piece }, place) => ({
+            ...unknownItem,
+            ...cloudItem(piece),
+            thumb: thumb && (await this.thumbnails.copy(id, place, thumb, '.jpg')),
+          })),
+        ),
+      }
+      await this.writeWithNew([...scenes, scene], scene)
+      return scene
+    })
+  }
+
+  /** The account has taken the scene as it was at that time. It keeps the thumbnails from now on. */
+  markSynced(id: string, pieces: readonly CloudPiece[], sentAt: string): Promise<Scene | null> {
+    return this.scenes.edit(id, (scene) => {
+      for (const item of scene.items) {
+        const kept = pieces.find((piece) => isSameOnTv(piece, item))
+        if (kept) item.thumbUrl = kept.thumbUrl || item.thumbUrl || null
+      }
+      scene.cloudSyncedAt = sentAt
+    })
+  }
+
+  /** A wall's scene as another device has left it. Null when this computer has taken the scene off its wall since. */
+  putFromCloud(setup: CloudSetup): Promise<Scene | null> {
+    return this.scenes.inTurn(async (scenes) => {
+      const stored = scenes.find(({ id }) => id === setup.id)
+      if (stored && !stored.wallId) return null
+      const now = this.now().toISOString()
+      const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
+      const known = stored?.items ?? []
+      // Pieces that their TVs don't have yet never reach the account.
+      const ahead = known.filter(
+        (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
+      )
+      const scene: Scene = {
+        id: setup.id,
+        name: cleanName(setup.name) || stored?.name || 'Wall art',
+        wallId: setup.wallId,
+        emoji: stored?.emoji ?? null,
+        color: stored?.color ?? null,
+        createdAt: setup.createdAt || stored?.createdAt || now,
+        updatedAt: stored?.updatedAt || now,
+        shownAt: stored?.shownAt || setup.shownAt || null,
+        cloudSyncedAt: now,
+        items: [
+          ...pieces.map((piece) => {
+            const own = known.find((item) => isSameOnTv(item, piece))
+            const { tvName, thumb, source } = own ?? unknownItem
+            return {
+              tvName,
+              thumb,
+              source,
+              ...cloudItem({ ...piece, version: piece.version || own?.version }),
+            }
+          }),
+          ...ahead,
+        ],
+      }
+      await this.scenes.write(
+        stored ? scenes.map((one) => (one === stored ? scene : one)) : [...scenes, scene],
+      )
+      return scene
+    })
+  }
+
+  private async keepItem(
+    id: string,
+    place: number,
+    item: SceneSaveItem,
+    before: readonly SceneItem[],
+  ): Promise<SceneItem> {
+    const { tvKey, tvName, contentId, categoryId, version, thumbData, thumb, thumbUrl, source } = item
+    const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))
+    return {
+      tvKey,
+      tvName: tvName || null,
+      contentId: contentId || null,
+      categoryId: (contentId && categoryId) || null,
+      version: (contentId && version) || null,
+      thumb: thumbData
+        ? await this.thumbnails.write(id, place, thumbData)
+        : thumb
+          ? await this.thumbnails.keep(id, place, thumb)
+          : null,
+      // A new picture needs a new thumbnail on the account.
+      thumbUrl: contentId && !thumbData ? (known ? known.thumbUrl : thumbUrl) || null : null,
+      source: source ?? null,
+    }
+  }
+
+  /** Thumbnails go only once no stored record names them: the new ones after a refusal, else the former ones. */
+  private async writeWithNew(scenes: readonly Scene[], scene: Scene, existing?: Scene): Promise<void> {
+    const former = existing?.items.map(({ thumb }) => thumb) ?? []
+    const current = scene.items.map(({ thumb }) => thumb)
+    try {
+      await this.scenes.write(scenes)
+    } catch (error) {
+      if (existing) await this.thumbnails.discard(current.filter((thumb) => !former.includes(thumb)))
+      else await this.thumbnails.remove(scene.id)
+      throw error
+    }
+    await this.thumbnails.removeOthers(scene.id, current)
+  }
+
+  private removeWhere(isGone: (scene: Scene) => boolean): Promise<number> {
+    return this.scenes.inTurn(async (scenes) => {
+      const gone = scenes.filter(isGone)
+      if (gone.length === 0) return 0
+      await this.scenes.write(scenes.filter((scene) => !gone.includes(scene)))
+      for (const { id } of gone) await this.thumbnails.remove(id)
+      return gone.length
+    })
+  }
+}
+
+const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
+  one.tvKey === other.tvKey && isSamePiece(one, other)
+
+const unknownItem = { tvName: null, thumb: null, source: null }
+
+const cloudItem = ({ tvKey, contentId, categoryId, version, thumbUrl }: CloudPiece) => ({
+  tvKey,
+  contentId,
+  categoryId: categoryId || null,
+  version: version || null,
+  thumbUrl: thumbUrl || null,
+})
+
+/** "Evening copy", then "Evening copy 2". */
+function freeName(name: string, scenes: readonly Scene[]): string {
+  const nameOf = (turn: number) => cleanName(turn === 1 ? `${name} copy` : `${name} copy ${turn}`)
+  let turn = 1
+  while (scenes.some((scene) => scene.name === nameOf(turn)) && turn < 1000) turn++
+  return nameOf(turn)
+}

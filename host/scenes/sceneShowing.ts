@@ -1,0 +1,52 @@
+import type { DesktopPage } from '../../platform/desktop'
+import type { SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { Host } from '../host'
+import { isInArtMode } from '../tv/art/isInArtMode'
+import { asSavedTv } from '../tv/identity'
+import { wallSceneChanged } from '../walls/wallSceneChanged'
+import { showScene, type SceneDependencies } from './sceneRunner'
+import { SCENE_GONE } from './sceneService'
+import { prepareSceneSource } from './sceneSources'
+
+/** Shows a scene and tells the page how it goes. */
+export async function showSceneOnTvs(
+  host: Host,
+  page: DesktopPage | null,
+  sceneId: string,
+  options: Pick<SceneDependencies, 'isBusy'> = {},
+): Promise<SceneShowResult[]> {
+  const { scenes, settings, ofWindow, uploads, files, pushes } = host
+  const scene = scenes.get(sceneId)
+  if (!scene) throw new Error(SCENE_GONE)
+  const results = await showScene(scene, {
+    ...options,
+    getConnection(tvKey) {
+      const pooled = ofWindow.pool?.getConnection(tvKey)
+      // The pool's record is from when the TV joined, mostly before it told how it hangs.
+      return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
+    },
+    prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
+    upload: (path, tv, artwork, connection) =>
+      uploads.uploadReadableImagePathToTv(path, tv, artwork, connection),
+    cleanUp: (path) => files.deleteTemp(path),
+    updateItem: (tvKey, piece) => scenes.updateItem(sceneId, tvKey, piece),
+    onProgress: (tvKey, progress) =>
+      pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
+  })
+
+  // The TVs have changed, whether or not that can be noted.
+  if (results.some(({ success, skipped }) => success && !skipped)) {
+    await scenes.markShown(sceneId).catch(() => null)
+  }
+  pushes.toAskingPage(page, 'scenes.onChanged', {})
+  const { wallId } = scene
+  if (results.some(({ reuploaded }) => reuploaded)) wallSceneChanged(host, page, scene)
+  else if (wallId) pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId })
+  return results
+}
+
+/** Whoever watches a programme goes on watching it. */
+export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
+  showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+    isBusy: async (connection) => !(await isInArtMode(connection)),
+  })

@@ -1,0 +1,104 @@
+import { basename, dirname, resolve } from 'node:path'
+import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { isCollageRecipe } from '../../shared/collageLayouts'
+import {
+  buildArtworkVariantKey,
+  getTargetDimensions,
+  toOrientationMode,
+  type ArtworkRecipe,
+  type OrientationMode,
+} from '../../shared/frameMatting'
+import type { HostTvKey } from '../../shared/tvKeys'
+import type { Host } from '../host'
+import { readHeader } from '../images/source'
+import type { ArtworkOnTvs, TrackingState } from '../sending/trackingRecord'
+import { isPathInside } from '../storage/isPathInside'
+import { pathExists } from '../storage/pathExists'
+import { isSamePiece, type Piece } from '../tv/art/samePiece'
+
+/**
+ * Where a piece on a TV came from, as far as it was sent from here. A collage has no single picture to be made from
+ * again, and neither has a part of a picture that went across a wall.
+ */
+export function resolveSceneSource(
+  { contentIndex, artworks }: TrackingState,
+  tvKey: HostTvKey | null,
+  piece: Piece,
+  tempFolders: readonly string[],
+): SceneItemSource | null {
+  if (!tvKey || !piece.contentId) return null
+  for (const key of contentIndex[tvKey]?.[piece.contentId] ?? []) {
+    const record = artworks[key]
+    const presence = record?.tvs[tvKey]
+    if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
+    if (isCollageRecipe(record.artwork.recipe)) return null
+    const source = sourceOf(record)
+    if (isLasting(source, tempFolders)) return source
+  }
+  return null
+}
+
+function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null {
+  if (!artwork) return null
+  const { kind, localPath, urls, title } = artwork
+  const shared = { recipe: artwork.recipe ?? null, title: title || null, artwork }
+  if (kind === 'local' && localPath) return { kind: 'local', localPath, ...shared }
+  const url = urls?.raw || urls?.full || artwork.full_url || artwork.url || remoteUrl
+  return url ? { kind: 'remote', url, ...shared } : null
+}
+
+/** What lies in a temp folder is gone tomorrow, and no other program knows our own addresses. */
+export function isLasting(
+  source: SceneItemSource | null | undefined,
+  tempFolders: readonly string[],
+): boolean {
+  if (!source) return false
+  return source.kind === 'local'
+    ? !tempFolders.some((folder) => isPathInside(resolve(folder), resolve(source.localPath)))
+    : !source.url?.startsWith('local-file:')
+}
+
+type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
+
+/** Makes the file that a TV gets. It lies in the temp folder and is the caller's to delete. */
+export async function prepareSceneSource(
+  host: Sources,
+  source: SceneItemSource,
+  tv: Pick<TvRecord, 'orientation'> | null,
+): Promise<string> {
+  const recipe = isCollageRecipe(source.recipe) ? null : source.recipe
+  const orientationMode = toOrientationMode(recipe?.orientationMode ?? tv?.orientation)
+  if (source.kind !== 'local') {
+    if (!source.url) throw new Error("Where this piece came from isn't known.")
+    return host.panelFiles.makeForPanel({ urls: { full: source.url }, recipe }, { orientationMode })
+  }
+  const { localPath } = source
+  return host.files.withScopedAccess(localPath, async () => {
+    if (!(await pathExists(localPath))) throw new Error('The original file is no longer on this Mac.')
+    const toMake = recipe && !(await isFramed(host, localPath, recipe)) ? recipe : null
+    if (!toMake && (await isReady(host, localPath, orientationMode))) return host.files.copyToTemp(localPath)
+    return host.panelFiles.makeForPanel({ localPath, recipe: toMake }, { orientationMode })
+  })
+}
+
+/** A TV takes a JPEG or a PNG of its own size as it is, and the same bytes are known there. */
+async function isReady(
+  { images }: Sources,
+  path: string,
+  orientationMode: OrientationMode,
+): Promise<boolean> {
+  const { format, orientation = 1, width, height } = await readHeader(images, path)
+  const panel = getTargetDimensions(orientationMode)
+  const fits = width === panel.width && height === panel.height
+  return fits && orientation === 1 && (format === 'jpeg' || format === 'png')
+}
+
+/** A file of the library was made by its recipe. Only a frame that was drawn around that file since is still to come. */
+async function isFramed({ library }: Sources, localPath: string, recipe: ArtworkRecipe): Promise<boolean> {
+  const collectionId = basename(dirname(dirname(localPath)))
+  const artifacts = await library.getLocalArtifacts(collectionId).catch(() => [])
+  const made = artifacts.find((artifact) => resolve(artifact.localPath) === resolve(localPath))?.recipe
+  if (!made || isCollageRecipe(made)) return false
+  return buildArtworkVariantKey(made) === buildArtworkVariantKey(recipe)
+}

@@ -1,0 +1,143 @@
+import { rmSync } from 'node:fs'
+import sharp from 'sharp'
+import { expect, test, vi } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
+import type { Scene, SceneSaveRequest, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
+import { openPixels } from '../images/testPictures'
+import { gradient, openWall } from '../walls/testWall'
+import { wallOf } from './saveScene'
+import { showSceneForAutomation } from './sceneShowing'
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+/** A wall on which three photos of the user's own hang, kept as a scene. */
+async function openScene() {
+  const wall = await openWall()
+  const photos = await Promise.all(
+    ['left', 'middle', 'right'].map(async (tvKey) => {
+      const localPath = await gradient()
+      const artwork: Artwork = { id: tvKey, isLocal: true, localPath, title: `For the ${tvKey}` }
+      return { tvKey, imagePath: localPath, artwork }
+    }),
+  )
+  await wall.send({ mode: 'assign', assignments: photos })
+  const { setup } = (await wall.ask('walls.saveCurrent', 'wall', 'Evening')) as { setup: Scene }
+  return {
+    ...wall,
+    photos,
+    scene: setup,
+    tvs: wall.tvs as [SimulatedTv, SimulatedTv, SimulatedTv],
+    show: () => wall.ask('scenes.show', setup.id) as Promise<SceneShowResult[]>,
+  }
+}
+
+const aPhonesPicture = () =>
+  sharp({ create: { width: 90, height: 160, channels: 3, background: '#fff' } })
+    .jpeg()
+    .toBuffer()
+
+test('a scene comes back on every TV: what one has lost is sent again, who is off joins later', async () => {
+  const { tvs, show, scene, ask, reconnect, heard } = await openScene()
+  const [left, , right] = tvs
+  expect(scene.items.map(({ source }) => source?.title)).toEqual([
+    'For the left',
+    'For the middle',
+    'For the right',
+  ])
+
+  const { contentId } = scene.items[0]!
+  left.deletePiece(contentId!)
+  expect((await left.receivePicture(await aPhonesPicture())).contentId).toBe(contentId)
+  right.setPower('off')
+  expect(await show()).toEqual([
+    { tvKey: 'left', success: true, reuploaded: true, firstSend: false },
+    { tvKey: 'middle', success: true },
+    { tvKey: 'right', success: false, offline: true, error: 'Not connected' },
+  ])
+  const shown = await openPixels(await left.pictures.get(left.gallery.find(left.gallery.current)!))
+  expect(shown.at(shown.width / 2, shown.height / 2)[2]).toBeLessThan(80)
+  expect(heard('scenes.onShowProgress')).toContainEqual({
+    sceneId: scene.id,
+    tvKey: 'left',
+    status: 'uploading',
+    firstSend: false,
+  })
+
+  right.setPower('on')
+  await reconnect()
+  const before = tvs.map(({ gallery }) => gallery.pieces.length)
+  expect((await show()).every(({ success, reuploaded }) => success && !reuploaded)).toBe(true)
+  expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual(before)
+  const [listed] = (await ask('scenes.list')) as Scene[]
+  expect(listed!.shownAt).not.toBeNull()
+})
+
+test('an automation leaves a film alone, and a photo that is gone is named', async () => {
+  const { tvs, photos, scene, host } = await openScene()
+  const [left, middle] = tvs
+  left.art.setArtMode(false)
+  middle.deletePiece(scene.items[1]!.contentId!)
+  rmSync(photos[1]!.imagePath)
+  const before = left.requests('select_image').length
+  expect(await showSceneForAutomation(host, scene.id)).toEqual([
+    { tvKey: 'left', success: true, skipped: true, reason: 'not-in-art-mode' },
+    { tvKey: 'middle', success: false, error: 'The original file is no longer on this Mac.' },
+    { tvKey: 'right', success: true },
+  ])
+  expect(left.requests('select_image')).toHaveLength(before)
+})
+
+test('a scene is composed of pieces that TVs have and of art that they get when it is first shown', async () => {
+  const { ask, tvs, photos } = await openScene()
+  const library = (await ask('scenes.tvLibrary', 'left')) as {
+    current: string
+    items: { contentId: string }[]
+  }
+  expect(library.items).toHaveLength(tvs[0].gallery.pieces.length)
+  expect(library.items.at(-1)).toMatchObject({ contentId: library.current, title: 'For the left' })
+
+  const { imagePath: localPath } = photos[0]!
+  const request: SceneSaveRequest = {
+    name: 'Mixed',
+    emoji: '🌙',
+    color: 'red',
+    items: [
+      { tvKey: 'left', tvName: null, contentId: 'MY_F0001' },
+      { tvKey: 'right', tvName: null, source: { kind: 'local', localPath, recipe: null, title: 'New' } },
+      { tvKey: 'middle', tvName: null },
+    ],
+  }
+  const scene = (await ask('scenes.save', request)) as Scene
+  expect(scene).toMatchObject({ name: 'Mixed', emoji: '🌙', color: null, wallId: null, items: [{}, {}] })
+  expect(scene.items[1]).toMatchObject({
+    tvName: 'right',
+    contentId: null,
+    thumb: expect.stringMatching(/jpg$/),
+  })
+
+  const show = () => ask('scenes.show', scene.id)
+  expect(await show()).toMatchObject([{ success: true }, { success: true, firstSend: true }])
+  expect(await show()).toEqual([
+    { tvKey: 'left', success: true },
+    { tvKey: 'right', success: true },
+  ])
+  await expect(ask('scenes.save', { ...request, items: [{ tvKey: 'left' }] })).rejects.toThrow('Choose art')
+})
+
+const panels = (...tvKeys: string[]) => tvKeys.map((tvKey) => ({ tvKey }))
+const walls = [
+  { id: 'single', panels: panels('den') },
+  { id: 'three', panels: panels('a', 'b', 'c') },
+] as Wall[]
+test.each([
+  ['on every TV of a wall', 'abc', null, 'three'],
+  ['on some of them', 'ab', null, null],
+  ['on some of its own wall', 'ab', 'three', 'three'],
+  ['on another TV, too', 'abcd', 'three', null],
+  ['of a wall that is gone', 'ab', 'two', null],
+])('a scene %s', (_, tvKeys, before, wallId) => {
+  expect(wallOf(new Set(tvKeys), walls, before)).toBe(wallId)
+  expect(wallOf(new Set(['den']), walls)).toBeNull()
+})

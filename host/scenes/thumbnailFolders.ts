@@ -1,0 +1,85 @@
+import { randomBytes } from 'node:crypto'
+import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { dirname, extname, join, resolve } from 'node:path'
+import { isPathInside } from '../storage/isPathInside'
+
+/** A folder with small pictures for each scene, or for each recent send. Nothing here fails: a picture may be missing. */
+export class ThumbnailFolders {
+  private readonly root: string
+
+  constructor(root: string) {
+    this.root = resolve(root)
+  }
+
+  folderOf(id: string): string {
+    return join(this.root, id)
+  }
+
+  /** From a data URI. */
+  async write(id: string, place: number, dataUri: string): Promise<string | null> {
+    const [, base64] = dataUri.split(',', 2)
+    if (!base64) return null
+    return this.put(id, this.newName(place), (file) => writeFile(file, Buffer.from(base64, 'base64')))
+  }
+
+  copy(id: string, place: number, source: string, type = extname(source)): Promise<string | null> {
+    return this.put(id, this.newName(place, type), (file) => copyFile(source, file))
+  }
+
+  /** The temp folder, from which it comes, may lie on another disk. */
+  move(id: string, name: string, source: string): Promise<string | null> {
+    return this.put(id, name, async (file) => {
+      await rename(source, file).catch(async () => {
+        await copyFile(source, file)
+        await rm(source, { force: true })
+      })
+    })
+  }
+
+  /** A thumbnail that a record of ours names: kept where it is, or copied out of another one's folder. */
+  async keep(id: string, place: number, thumb: string): Promise<string | null> {
+    const file = resolve(thumb)
+    if (!isPathInside(this.root, file) || !(await isFile(file))) return null
+    return dirname(file) === this.folderOf(id) ? file : this.copy(id, place, file)
+  }
+
+  async removeOthers(id: string, kept: readonly (string | null)[]): Promise<void> {
+    const folder = this.folderOf(id)
+    const names = await readdir(folder).catch(() => [])
+    const files = names.map((name) => join(folder, name)).filter((file) => !kept.includes(file))
+    await this.discard(files)
+  }
+
+  async discard(files: readonly (string | null)[]): Promise<void> {
+    await Promise.all(files.map((file) => file && rm(file, { force: true }).catch(() => {})))
+  }
+
+  /** An id that is no plain name could lead anywhere. */
+  async remove(id: string): Promise<void> {
+    if (/^[\da-f-]+$/i.test(id)) {
+      await rm(this.folderOf(id), { recursive: true, force: true }).catch(() => {})
+    }
+  }
+
+  private newName(place: number, type = '.jpg'): string {
+    return `${place}-${randomBytes(6).toString('hex')}${type || '.jpg'}`
+  }
+
+  private async put(id: string, name: string, bring: (file: string) => Promise<unknown>) {
+    const file = join(this.folderOf(id), name)
+    try {
+      await mkdir(dirname(file), { recursive: true })
+      await bring(file)
+      return file
+    } catch {
+      await this.discard([file])
+      return null
+    }
+  }
+}
+
+const isFile = (path: string) =>
+  stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  )

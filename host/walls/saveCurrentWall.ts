@@ -1,0 +1,56 @@
+import type { DesktopPage } from '../../platform/desktop'
+import type { Scene, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
+import type { Host } from '../host'
+import { connectedTv } from '../scenes/saveScene'
+import { resolveSceneSource } from '../scenes/sceneSources'
+import type { TrackingState } from '../sending/trackingRecord'
+import { getTvDisplayName } from '../tv/identity'
+import { wallSceneChanged } from './wallSceneChanged'
+
+/** Keeps what a wall shows now as one of its scenes. Nothing is sent. */
+export async function saveCurrentWall(
+  host: Host,
+  page: DesktopPage | null,
+  wallId: string,
+  name: string,
+): Promise<{ setup: Scene; missing: number }> {
+  const { settings, tracking, scenes } = host
+  const wall = settings.current().walls.find(({ id }) => id === wallId)
+  if (!wall) throw new Error('That wall is gone.')
+  const sent = await tracking.readState().catch(() => null)
+  const shown = await Promise.all(wall.panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
+  const items = shown.filter((item) => item !== null)
+  if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
+
+  const existing = scenes.findOnWall(wallId, items)
+  const setup = existing
+    ? await scenes.rename(existing.id, name)
+    : await scenes.create(name?.trim() || wall.name, items, wallId)
+  if (!setup) throw new Error('That wall is gone.')
+  wallSceneChanged(host, page, setup)
+  return { setup, missing: wall.panels.length - items.length }
+}
+
+type ShownItem = SceneSaveItem & { contentId: string }
+
+/** Null for a TV that doesn't answer, or names no piece. */
+async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
+  const { ofWindow, tracking, desktop } = host
+  const art = await ofWindow.pool?.getCurrentArt(tvKey).catch(() => null)
+  const { contentId } = art ?? {}
+  if (!art || !contentId) return null
+  const tv = connectedTv(host, tvKey)
+  const list = await ofWindow.pool?.getConnection(tvKey)?.connection.getArtList()
+  const version = list?.find((item) => item.content_id === contentId)?.image_date || null
+  const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
+  return {
+    tvKey,
+    tvName: tv && getTvDisplayName(tv),
+    contentId,
+    categoryId: art.categoryId,
+    version,
+    thumbData: art.thumbnail,
+    source:
+      sent && tv && resolveSceneSource(sent, tracking.getTvKey(tv), { contentId, version }, tempFolders),
+  }
+}

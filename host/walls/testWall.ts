@@ -1,0 +1,65 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, onTestFinished } from 'vitest'
+import type { ListedWallSetup, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
+import type { SavedTv, WallPanel } from '../../shared/bridge/settings'
+import type { PooledTvStatus } from '../../shared/bridge/tv'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../bridge/testWindow'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+export const panels: WallPanel[] = [
+  { tvKey: 'left', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' },
+  { tvKey: 'middle', x: 127, y: -20, sizeInches: 43, orientation: 'portrait' },
+  { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
+]
+
+/** A window whose pool holds the three TVs of a wall. */
+export async function openWall(...tvs: TvOptions[]) {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
+  const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
+  const window = openTestWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  const saved = panels.map(({ tvKey, orientation }, index) => {
+    const { ip } = home.tvs[index]!
+    return { ip, deviceKey: tvKey, name: tvKey, orientation } as SavedTv
+  })
+  await window.host.settings.updateTvPreferences({ selectedTVs: saved })
+  await window.host.settings.replaceWalls([{ id: 'wall', name: 'Wall', gapCm: 5, bezel: 'gray', panels }])
+  const targets = saved.map((tv) => ({ tvKey: tv.deviceKey, tv: { ip: tv.ip } }))
+  await window.ask('walls.connectTvs', targets)
+  const states = async () =>
+    ((await window.ask('walls.getStatus')) as PooledTvStatus[]).map(({ state }) => state)
+  const connected = () => soon(async () => expect(new Set(await states())).toEqual(new Set(['authorized'])))
+  await connected()
+  return {
+    ...window,
+    async reconnect() {
+      await soon(async () => expect(await states()).toContain('disconnected'))
+      await window.ask('walls.retryOffline')
+      await connected()
+    },
+    tvs: home.tvs,
+    send: (request: WallSendRequest) =>
+      window.ask('walls.send', { wallId: 'wall', panels, ...request }) as Promise<WallSendResult[]>,
+    setups: () => window.ask('walls.listSetups', 'wall') as Promise<ListedWallSetup[]>,
+  }
+}
+
+/** Redder to the right, greener to the bottom, so that each colour tells its place. */
+export async function gradient(width = 1600, height = 900): Promise<string> {
+  const pixels = Buffer.alloc(width * height * 3, 40)
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      pixels[(y * width + x) * 3] = (x / width) * 255
+      pixels[(y * width + x) * 3 + 1] = (y / height) * 255
+    }
+  const path = join(testFolder(), 'gradient.png')
+  await sharp(pixels, { raw: { width, height, channels: 3 } }).toFile(path)
+  return path
+}
