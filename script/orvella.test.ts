@@ -3,10 +3,10 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { driverLimitMs } from '../platform/chromium/testDesktop'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
+import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
@@ -76,7 +76,7 @@ it('a start that finds no room for its data says so', () => {
   const { stderr, status } = spawnSync(process.execPath, [program], {
     env: { ...env, ORVELLA_DATA: join(file, 'data') },
     encoding: 'utf8',
-    timeout: driverLimitMs,
+    timeout: patienceMs,
   })
   expect(stderr).toContain("Orvella couldn't start")
   expect(status).not.toBe(0)

@@ -6,12 +6,12 @@ import { createInterface } from 'node:readline'
 import { chromium } from 'playwright-core'
 import { expect, it, onTestFinished } from 'vitest'
 import { findBrowser } from '../platform/chromium/findBrowser'
-import { driverLimitMs } from '../platform/chromium/testDesktop'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/server'
 import { startFeedServer } from '../simulators/feed/server'
 import { eventually } from './eventually'
 import { packageOrvella } from './package.mjs'
+import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
@@ -75,7 +75,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   const browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
   onTestFinished(() => browser.close())
   const page = await browser.newPage()
-  page.setDefaultTimeout(driverLimitMs)
+  page.setDefaultTimeout(patienceMs)
   await page.goto(address)
 
   const statusOf = () => page.evaluate(async () => (await hostBridge.updater.getStatus()).status)

@@ -5,12 +5,10 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
 import type { Browser, Page } from 'playwright-core'
+import { patienceMs } from '../../script/patience'
 import type { PageTraffic, WindowOptions } from '../desktop'
 import { ChromiumDesktop } from './desktop'
 import type { ChromiumOptions } from './desktop'
-
-/** How long a browser may take for one step: several of them fit into the time of a test. */
-export const driverLimitMs = 240_000
 
 export const plainWindow: WindowOptions = {
   page: '/',
@@ -82,13 +80,13 @@ export async function driveWindow(
 ): Promise<{ browser: Browser; page: Page }> {
   for (;;) {
     const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile), {
-      timeout: driverLimitMs,
+      timeout: patienceMs,
     })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
     // A driver that comes while a page is changing never hears of the new one.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
-      page.context().setDefaultTimeout(driverLimitMs)
+      page.context().setDefaultTimeout(patienceMs)
       return { browser, page }
     }
     await browser.close()

@@ -1,6 +1,7 @@
 import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { eventually } from '../../script/eventually'
 import { startHome } from '../../simulators/home'
 import { createRealLan } from './real'
 import { createSimulatedLan } from './simulated'
@@ -22,7 +23,7 @@ test('the simulated door leads into the home of another process and nowhere else
   const answers: string[] = []
   socket.onMessage((data, from) => answers.push(`${from.host} ${Buffer.from(data).toString().slice(0, 15)}`))
   await socket.send(Buffer.from(SEARCH), { host: '239.255.255.250', port: 1900 })
-  await vi.waitFor(() => expect(new Set(answers).size).toBe(2))
+  await eventually(() => expect(new Set(answers).size).toBe(2))
   expect(answers).toContain('192.168.77.22 HTTP/1.1 200 OK')
 
   second?.setPower('standby')
@@ -30,15 +31,15 @@ test('the simulated door leads into the home of another process and nowhere else
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   const packet = Buffer.concat([Buffer.alloc(6, 255), ...Array.from({ length: 16 }, () => address)])
   await socket.send(packet, { host: '192.168.77.255', port: 9 })
-  await vi.waitFor(() => expect(second?.power).toBe('on'))
+  await eventually(() => expect(second?.power).toBe('on'))
   socket.close()
 
   first?.moveTo('192.168.77.60')
-  await vi.waitFor(() => expect(lan.tcp('192.168.77.60', 8001)).toEqual(tv))
+  await eventually(() => expect(lan.tcp('192.168.77.60', 8001)).toEqual(tv))
   expect(lan.tcp('192.168.77.21', 8001)).toBeNull()
 
   home.stop()
-  await vi.waitFor(() => expect(lan.tcp('192.168.77.60', 8001)).toBeNull())
+  await eventually(() => expect(lan.tcp('192.168.77.60', 8001)).toBeNull())
   lan.close()
 })
 

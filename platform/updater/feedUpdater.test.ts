@@ -4,7 +4,8 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { eventually } from '../../script/eventually'
 import { buildAll } from '../../script/build.mjs'
 import { startFeedServer } from '../../simulators/feed/server'
 import { ScriptedDesktop } from '../scripted/desktop'
@@ -105,7 +106,7 @@ test('a new version is fetched when it is asked for, once, and lies ready when i
 
   updater.quitAndInstall()
   expect(desktop.callsTo('quit')).toEqual([])
-  await vi.waitFor(() => expect(desktop.callsTo('quit')).toHaveLength(1), 5000)
+  await eventually(() => expect(desktop.callsTo('quit')).toHaveLength(1))
 })
 
 test('an installation that cannot begin keeps the application open, and the next download makes up for it', async () => {
@@ -116,15 +117,12 @@ test('an installation that cannot begin keeps the application open, and the next
   rmSync(workshop, { recursive: true })
   updater.quitAndInstall()
   const message = "The update couldn't be installed. Try again."
-  await vi.waitFor(
-    () => expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })]),
-    5000,
-  )
+  await eventually(() => expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })]))
   expect(desktop.callsTo('quit')).toEqual([])
 
   await updater.downloadUpdate()
   updater.quitAndInstall()
-  await vi.waitFor(() => expect(desktop.callsTo('quit')).toHaveLength(1), 5000)
+  await eventually(() => expect(desktop.callsTo('quit')).toHaveLength(1))
 })
 
 type Feed = Awaited<ReturnType<typeof installed>>
@@ -227,7 +225,6 @@ test.each([
   await ended
   expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
   expect(existsSync(workshop)).toBe(false)
-  if (started)
-    await vi.waitFor(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(version), 5000)
+  if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(version))
   else expect(existsSync(join(parent, 'started'))).toBe(false)
 })

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
+import { eventually } from '../../script/eventually'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { installBridge } from '../bridge'
 import { answerAssistantRequests } from './assistantRequests'
@@ -16,7 +17,7 @@ test('an assistant hears of the TVs once, and of what the window cannot do', asy
 
   fire('assistant.onRendererRequest', { id: 1, op: 'listTvs', args: {} })
   fire('assistant.onRendererRequest', { id: 2, op: 'toString', args: {} })
-  await vi.waitFor(() => expect(callsTo('assistant.respond')).toHaveLength(2))
+  await eventually(() => expect(callsTo('assistant.respond')).toHaveLength(2))
   expect(callsTo('assistant.respond')).toEqual(
     expect.arrayContaining([
       [

@@ -2,6 +2,7 @@
 import { act, cleanup } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../script/eventually'
 import type { Artwork } from '../../shared/artwork'
 import type { UserCollection } from '../collections/userCollection'
 import { userCollectionsApi } from '../collections/userCollectionsApi'
@@ -63,7 +64,7 @@ test('a picture on its way keeps its own collection, and closes no dialog of ano
   expect(editor.isOpen).toBe(false)
   expect(chooser).toMatchObject({ isOpen: true, actionIntent: 'send' })
 
-  await vi.waitFor(() => expect(toast.success).toHaveBeenCalledTimes(2))
+  await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
   const kept = callsTo('collections.appendToLocal').map(([request]) => request)
   expect(kept).toMatchObject([
     { collectionId: 'Shore', localInputs: [{ localPath: '/sea.jpg', remoteImageId: '1' }] },

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import { newCollection, type ImageRow } from '../../../simulators/account/state'
 import type { Artwork } from '../../../shared/artwork'
@@ -49,8 +50,7 @@ const signIn = (person: typeof ada) => store.getActions().auth.login(person)
 
 /** Long enough for what happens meanwhile, also on a busy machine. */
 const slowly = 200
-const untilAsked = (path: RegExp) =>
-  vi.waitFor(() => expect(server.requests.at(-1)?.path).toMatch(path), { interval: 5 })
+const untilAsked = (path: RegExp) => eventually(() => expect(server.requests.at(-1)?.path).toMatch(path))
 
 const row = (id: string, more: Partial<ImageRow> = {}): ImageRow => ({
   id: `row ${id}`,

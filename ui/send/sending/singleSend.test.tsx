@@ -178,7 +178,7 @@ test('a picture on its way arrives before the connection goes to the next TV', a
   expect(host.status.ip).toBe(hall.ip)
 
   finished[0]!()
-  await waitFor(() => expect(finished).toHaveLength(2), { timeout: 5000 })
+  await waitFor(() => expect(finished).toHaveLength(2))
   expect(host.status.ip).toBe(attic.ip)
   finished[1]!()
   await act(() => Promise.all([first, second]))
@@ -265,7 +265,7 @@ test('the chosen TV is connected, gets the picture, and is remembered', async ()
   expect([closed.mock.calls, uploadedTo(host)]).toEqual([[], []])
 
   press(/Hall/)
-  await waitFor(() => expect(closed).toHaveBeenCalledTimes(1), { timeout: 5000 })
+  await waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
   expect(sent).toHaveBeenCalledTimes(1)
   expect(uploadedTo(host)).toEqual([['/tmp/3840x2160.jpg', hall.ip]])
   expect(localStorage.getItem('sendTargetTvIp')).toBe(JSON.stringify(hall.ip))

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import type { RequestFailure } from '../requestFailure'
 import { ApiClient } from './apiClient'
@@ -86,12 +87,12 @@ test.each(['renews', 'refuses'])(
     server.fault('/api/auth/logout', { status: 500 })
     server.fault('/api/auth/refresh', { delayMs: 60, times: 1 })
     const renewal = expect(api.refreshSession()).rejects.toThrow()
-    await vi.waitFor(() => expect(sent('/api/auth/refresh')).toHaveLength(1))
+    await eventually(() => expect(sent('/api/auth/refresh')).toHaveLength(1))
     await account.logout()
     if (verdict === 'refuses') server.state.signIns = []
     await account.login(bea.email, bea.password)
     await renewal
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(sent('/api/auth/refresh')[0]?.status).toBe(verdict === 'renews' ? 200 : 401),
     )
     expect(sessions.getUser()?.email).toBe(bea.email)

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import type { AccountUser } from './accountUser'
 import { ApiClient } from './apiClient'
@@ -57,7 +58,7 @@ test('what is told of one user is not kept as the next one', async () => {
   const until = new Promise<void>((resolve) => (answerLate = resolve))
   server.fault('/api/user/profile', { until, times: 1 })
   const late = expect(account.getProfile()).rejects.toThrow()
-  await vi.waitFor(() => expect(server.requests.at(-1)?.path).toBe('/api/user/profile'))
+  await eventually(() => expect(server.requests.at(-1)?.path).toBe('/api/user/profile'))
   await account.login(bea.email, bea.password)
   answerLate()
   await late
@@ -102,7 +103,7 @@ test('signing out takes no longer than the user needs, whatever the server does'
   server.fault('/api/auth/logout', { silent: 'at once' })
   await account.logout()
   expect(account.getToken()).toBeNull()
-  await vi.waitFor(() => expect(server.requests.at(-1)?.headers.authorization).toBe(`Bearer ${token}`))
+  await eventually(() => expect(server.requests.at(-1)?.headers.authorization).toBe(`Bearer ${token}`))
 })
 
 test('ways to sign in are gathered from wherever the server names them', () => {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { collectionFromDesktopSummary } from '../../collections/libraryRecords'
@@ -59,7 +60,7 @@ test('whoever signs out while the host is told of them stays signed out', async 
   let answer = () => {}
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
   const signingIn = actions().login(ada)
-  await vi.waitFor(() => expect(sessionStore.getUser()?.email).toBe(ada.email))
+  await eventually(() => expect(sessionStore.getUser()?.email).toBe(ada.email))
   hostAnswers = Promise.resolve(null)
   await actions().logout()
   answer()
@@ -72,7 +73,7 @@ test('whoever signs in while the host is told of a sign-out stays signed in', as
   let answer = () => {}
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
   const signingOut = actions().logout()
-  await vi.waitFor(() => expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1))
+  await eventually(() => expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1))
   hostAnswers = Promise.resolve(null)
   await actions().login(bea)
   answer()

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import { startTestAccount } from '../account/testAccount'
 import { createAppStore } from './appStore'
@@ -28,7 +29,7 @@ function answer(...pages: { json: unknown; delayMs?: number }[]) {
 test('a slow answer to an older search changes nothing', async () => {
   answer({ json: { collections: cards(1, 1) }, delayMs: 200 }, { json: { collections: cards(7, 1) } })
   const mon = community().loadList({ search: 'mon', reset: true })
-  await vi.waitFor(() => expect(server.requests).toHaveLength(1), { interval: 5 })
+  await eventually(() => expect(server.requests).toHaveLength(1))
   const monet = community().loadList({ search: 'monet', reset: true })
   await monet
   expect(list('search')).toMatchObject({ items: [{ id: 7 }], isLoading: false })
