@@ -50,6 +50,18 @@ export async function ensureTvConnected(
 }
 
 /**
+ * As `ensureTvConnected`, for whoever has the picture still to make. Work on another TV isn't waited for yet: the send
+ * itself does that, on its card.
+ */
+export async function ensureTvWithinReach(
+  tvs: readonly WindowTv[],
+  options: ConnectingOptions = {},
+): Promise<EnsuredTv> {
+  const { tv, status } = await getSendTargetStatus(tvs)
+  return tv && isNeededElsewhere(status, tv) ? { tv } : ensureTvConnected(tvs, options)
+}
+
+/**
  * Connects to a TV, and keeps the connection there until the work has ended. Work on another TV is ended first;
  * only a collection sync gives way.
  */
@@ -77,12 +89,17 @@ async function othersAreDone(tv: WindowTv, { onWaiting }: ConnectingOptions): Pr
   const tell = onWaiting ?? ((text) => (shown = toast.loading(text, { id: shown })))
   for (;;) {
     const { tv: now, status } = await getSendTargetStatus([tv])
-    if (!status?.neededFor || status.ip === now?.ip) break
+    if (!isNeededElsewhere(status, now)) break
     tell(waitingText(status))
     await nextNews()
   }
   if (shown) toast.dismiss(shown)
 }
+
+const isNeededElsewhere = (
+  status: TvConnectionStatus | null,
+  tv: WindowTv | null,
+): status is TvConnectionStatus => Boolean(status?.neededFor && status.ip !== tv?.ip)
 
 const waitingText = ({ neededFor, tvName }: TvConnectionStatus) =>
   `Waiting for ${neededFor} on ${tvName ?? 'another TV'}...`

@@ -10,7 +10,7 @@ import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { mendableReason } from '../../window/toUserMessage'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
 import { learnHowItHangs } from '../../tv/learnHowItHangs'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
@@ -94,7 +94,7 @@ export function useStaging(
     if (!tv) return void toast.error('No TVs saved. Add a TV in Settings first.')
     setConnecting(true)
     await withConnectionInUse(async () => {
-      const { error } = target.isReady ? {} : await ensureTvConnected([tv])
+      const { error } = target.isReady ? {} : await ensureTvWithinReach([tv])
       if (error) return void toast.error(couldNotConnectMessage(tv))
       await learnHowItHangs(tv, () => latest.current?.isShapedFor(tv) ?? true)
       const known = latest.current?.tvs.find(({ ip }) => ip === tv.ip) ?? tv

@@ -9,7 +9,7 @@ import { SingleTvIcon } from '../../walls/WallIcon'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
 import { useMainConnection } from '../../tv/mainConnection'
 import { announceSendResults } from './sendResults'
 import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
@@ -40,7 +40,7 @@ export function TvSelectModal({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
   const setSendTarget = useStoreActions((actions) => actions.sendTargetTvIp.set)
-  const [work, setWork] = useState<string | null>(null)
+  const [work, setWork] = useState<'Connecting...' | 'Sending...' | null>(null)
   const { sendImageToTV } = useSingleSend()
 
   const sendTo = async (tv: WindowTv) => {
@@ -48,8 +48,7 @@ export function TvSelectModal({
     try {
       setSendTarget(tv.ip)
       await withConnectionInUse(async () => {
-        const connecting = () => setWork('Connecting...')
-        const { error } = await ensureTvConnected([tv], { onWaiting: setWork, onConnecting: connecting })
+        const { error } = await ensureTvWithinReach([tv])
         if (error) throw new Error(couldNotConnectMessage(tv))
         if (!image) return
         setWork('Sending...')

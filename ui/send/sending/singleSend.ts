@@ -107,18 +107,19 @@ async function upload(
   card: SendCard,
 ): Promise<SingleSendResult> {
   const tvName = tvNameOf(tv)
+  const tell = (currentStep: string) =>
+    card.show({
+      isProcessing: true,
+      tvName,
+      ...(tv.orientation && { orientation: tv.orientation }),
+      previewUrl,
+      currentStep,
+      currentImage: 1,
+    })
   const result = await uploadTo(tv, imagePath, artwork, {
-    onWaiting: (currentStep) => card.show({ tvName, currentStep, currentImage: 1 }),
-    onConnecting: () => card.show({ tvName, currentStep: 'Connecting...', currentImage: 1 }),
-    onTransfer: () =>
-      card.show({
-        isProcessing: true,
-        tvName,
-        ...(tv.orientation && { orientation: tv.orientation }),
-        previewUrl,
-        currentStep: `Transferring to ${tvName}...`,
-        currentImage: 1,
-      }),
+    onWaiting: tell,
+    onConnecting: () => tell('Connecting...'),
+    onTransfer: () => tell(`Transferring to ${tvName}...`),
   })
   return {
     imagePath,

@@ -1,5 +1,5 @@
 import { Button } from '../../../parts/Button'
-import { ensureTvConnected, TvOutOfReach } from '../../../tv/ensureTvConnected'
+import { ensureTvWithinReach, TvOutOfReach } from '../../../tv/ensureTvConnected'
 import type { ImageAdjustment } from '../adjustment'
 import type { OpenedPicture } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
@@ -24,7 +24,7 @@ export function PictureProcessing(opened: OpenedPicture) {
       render: () => renderAdjusted(image, adjustment, orientationMode),
       findTv: send
         ? async (onConnecting) => {
-            const { tv, error } = await ensureTvConnected(tvs, { onConnecting })
+            const { tv, error } = await ensureTvWithinReach(tvs, { onConnecting })
             if (error) throw new TvOutOfReach(tv)
             return tv
           }
