@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows' },
+      { name: 'Hallway', person: 'allows', hangs: 'portrait' },
+    ],
+  })
+  await settleIn(orvella)
+})
+afterAll(() => orvella.end())
+
+const search = async (text: string) => {
+  const box = orvella.page.getByRole('combobox', { name: /^Search art/ })
+  await box.fill(text)
+  await box.press('Enter')
+}
+const results = () => orvella.page.getByRole('region', { name: /^Results/ })
+const tile = (place: number) => results().locator('[data-zoom-item]').nth(place)
+const act = async (place: number, action: RegExp) => {
+  await tile(place).hover()
+  await tile(place).getByRole('button', { name: action }).click()
+}
+const press = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last().click()
+const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+
+it('pictures are found while a museum is silent, and one of them hangs in the hallway', async () => {
+  orvella.account.fault('GET /api/smithsonian/search', { silent: 'at once' })
+  const [salon, hallway] = orvella.home.tvs.map(({ gallery }) => gallery)
+  const before = salon!.pieces.length
+  await search('sea')
+  await tile(3).waitFor()
+
+  await act(0, /^Send to/)
+  await press(/^Hallway/)
+  await press('Upload to TV')
+  await says('Sent to')
+  expect(hallway!.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
+  expect(salon!.pieces).toHaveLength(before)
+  await press('Not now')
+
+  await act(0, /^Send to/)
+  await press(/^Hallway.*Already on this TV/)
+  orvella.home.tvs[1]!.deletePiece(hallway!.pieces.at(-1)!.contentId)
+  await press('Show on TV')
+  await says('No longer on')
+  await press('Send again')
+  await press('Upload to TV')
+  await says('Sent to')
+  expect(hallway!.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
+  await press('Not now')
+})
+
+it('a search shows nothing of the one before, and says when there is nothing', async () => {
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  orvella.account.fault('GET /api/wikimedia/search', { until, times: 1 })
+  await search('monet')
+  await eventually(() => expect(orvella.account.requests.at(-1)?.query.toString()).toContain('monet'))
+  await search('flowers 3')
+  await eventually(async () => expect(await results().locator('[data-zoom-item]').count()).toBe(3))
+  const shown = () =>
+    results()
+      .locator('[data-id]')
+      .evaluateAll((tiles: HTMLElement[]) => tiles.map((tile) => tile.dataset.id))
+  const flowers = await shown()
+  answer()
+  await orvella.page.waitForTimeout(300)
+  expect(await shown()).toEqual(flowers)
+
+  orvella.account.clearFaults()
+  await search('nothing')
+  await says('No results for “nothing”.')
+})
+
+it('a picture is kept in a collection once', async () => {
+  await search('hills')
+  await act(0, /^Add to collection/)
+  await press('Create New Collection')
+  await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Above the Sofa')
+  await press('Create')
+  await press(/Above the Sofa/)
+  const { collections } = orvella.account.person(guest.email)
+  const kept = () => collections.find(({ name }) => name === 'Above the Sofa')?.images.length
+  await eventually(() => expect(kept()).toBe(1))
+  await act(0, /^Add to collection/)
+  await press(/Above the Sofa/)
+  await says('Image already in collection')
+  expect(kept()).toBe(1)
+})
