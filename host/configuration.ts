@@ -57,6 +57,3 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }
 }
-
-export const dataFolderName = ({ developmentMode }: Pick<Configuration, 'developmentMode'>): string =>
-  developmentMode ? 'Orvella Dev' : 'Orvella'

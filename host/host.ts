@@ -12,6 +12,7 @@ import { OwedTvs } from './account/owedTvs'
 import { ProviderSignIn } from './account/providerSignIn'
 import { SignInCallbacks } from './account/signInCallbacks'
 import { StartupTvPreferences } from './account/startupTvPreferences'
+import { AssistantService } from './assistant/assistantService'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { RotationStateService } from './automations/rotationStateService'
 import { homeClock } from './automations/scheduleTimers'
@@ -243,10 +244,10 @@ export function createHost(ground: Ground) {
     pushes,
     pageStorage,
     collectionSyncRuns: new CollectionSyncRuns(),
-    assistantWindowRequests: new AssistantWindowRequests((request) => {
-      if (!windows.mainWindow) return false
-      pushes.toWindow(windows.mainWindow, 'assistant.onRendererRequest', request)
-      return true
-    }),
+    assistant: new AssistantService(),
+    assistantWindowRequests: new AssistantWindowRequests(
+      () => windows.mainWindow,
+      (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
+    ),
   }
 }

@@ -65,7 +65,7 @@ const readySteps: Step[] = [
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: (host) => host.tray.createTray(host) },
   { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
-  { name: 'let AI assistants in', run: null },
+  { name: 'let AI assistants in', run: (host) => host.assistant.startAssistantControlServer(host) },
   { name: 'build the application menu', run: createMenu },
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
@@ -91,7 +91,7 @@ const quitSteps: Step[] = [
 ]
 
 /** With all windows closed. */
-const lastSteps: Step[] = [{ name: 'show AI assistants out', run: null }]
+const lastSteps: Step[] = [{ name: 'show AI assistants out', run: ({ assistant }) => assistant.stop() }]
 
 /** Answers the running host, or null when this launch has nothing to stay for. */
 export async function startOrvella(ground: Ground): Promise<Host | null> {

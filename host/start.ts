@@ -1,4 +1,3 @@
-import { homedir } from 'node:os'
 import { dirname, join, relative } from 'node:path'
 import { version } from '../package.json'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
@@ -8,7 +7,8 @@ import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
 import { stayOnThisMachine } from '../platform/lan/thisMachine'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
-import { dataFolderName, readConfiguration, type Configuration } from './configuration'
+import { readConfiguration, type Configuration } from './configuration'
+import { usualDataFolder } from './dataFolder'
 import { guardAgainstBrokenOutputPipe } from './desktop/outputGuard'
 import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
@@ -39,7 +39,7 @@ export async function start(
     isPackaged: packaged !== null,
     app,
     source: developmentMode ? await livePage(join(app, '..')) : builtPage(join(app, 'ui')),
-    userData: env.ORVELLA_DATA || join(applicationData(env), dataFolderName({ developmentMode })),
+    userData: env.ORVELLA_DATA || usualDataFolder({ developmentMode, env }),
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,
     loopbackOnly: !opensRealNetwork,
@@ -81,10 +81,4 @@ function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): Feed
     command: [relative(folder, executable), relative(folder, join(app, 'orvella.js'))],
     swapProgram: join(app, 'swapCopies.js'),
   })
-}
-
-function applicationData(env: NodeJS.ProcessEnv): string {
-  if (process.platform === 'win32') return env.APPDATA || join(homedir(), 'AppData', 'Roaming')
-  if (process.platform === 'darwin') return join(homedir(), 'Library', 'Application Support')
-  return env.XDG_CONFIG_HOME || join(homedir(), '.config')
 }

@@ -11,6 +11,7 @@ import {
 } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { strToU8, zipSync } from 'fflate'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const stamp = join(root, 'dist', 'built-from')
@@ -102,12 +103,59 @@ async function build(page) {
         },
       },
     }),
+    buildAdapter(build, quiet),
   ]).finally(() => {
     if (NODE_ENV) process.env.NODE_ENV = NODE_ENV
   })
   if (existsSync(join(root, 'host/icons'))) {
     cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   }
+}
+
+/** What AI apps start. It may lie alone in another program's folder, so everything that it needs is in its one file. */
+async function buildAdapter(build, quiet) {
+  await build({
+    ...quiet,
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: 'dist',
+      emptyOutDir: false,
+      minify: false,
+      rollupOptions: {
+        input: 'host/assistant/adapter/main.ts',
+        output: { format: 'cjs', entryFileNames: 'adapter.cjs' },
+      },
+    },
+  })
+  packExtension()
+}
+
+/** The extension that Claude Desktop installs: the adapter with its manifest. */
+function packExtension() {
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
+  const manifest = {
+    manifest_version: '0.3',
+    name: 'orvella',
+    display_name: 'Orvella',
+    version,
+    description: 'Find art, fill collections and change what your Samsung Frame TVs show.',
+    author: { name: 'orvella' },
+    server: {
+      type: 'node',
+      entry_point: 'server/adapter.cjs',
+      mcp_config: { command: 'node', args: ['${__dirname}/server/adapter.cjs'], env: {} },
+    },
+    tools_generated: true,
+    compatibility: { platforms: ['darwin', 'win32'], runtimes: { node: '>=20' } },
+  }
+  const files = {
+    'manifest.json': strToU8(JSON.stringify(manifest, null, 2)),
+    'server/adapter.cjs': readFileSync(join(root, 'dist/adapter.cjs')),
+    // Orvella reads there how old an installed copy is.
+    'server/connectorVersion.js': readFileSync(join(root, 'host/assistant/connectorVersion.ts')),
+  }
+  writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
 /** Tells any two states of the sources apart without reading them. */

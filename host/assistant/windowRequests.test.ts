@@ -1,13 +1,33 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRendererRequest } from '../../shared/bridge/assistant'
+import { ScriptedDesktop } from '../../platform/scripted/desktop'
 import { AssistantWindowRequests } from './windowRequests'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('Answers find their question, in any order; late and unasked ones change nothing', async () => {
+function open() {
+  const window = new ScriptedDesktop().createWindow({
+    page: '/',
+    title: 'Orvella',
+    width: 1,
+    height: 1,
+    resizable: true,
+    maximizable: true,
+    show: true,
+    backgroundColor: '#000',
+  })
   const sent: AssistantRendererRequest[] = []
-  const requests = new AssistantWindowRequests((request) => sent.push(request) > 0)
+  const requests = new AssistantWindowRequests(
+    () => window,
+    (_window, request) => sent.push(request),
+  )
+  return { window, sent, requests }
+}
+
+test('Answers find their question, in any order; late and unasked ones change nothing', async () => {
+  const { window, sent, requests } = open()
+  window.finishLoading()
   const tvs = requests.askAssistantRenderer('listTvs')
   const art = requests.askAssistantRenderer('addArt', { collectionId: 'c' })
   const slow = requests.askAssistantRenderer('listCollections', {}, { timeoutMs: 50 })
@@ -25,9 +45,30 @@ test('Answers find their question, in any order; late and unasked ones change no
 })
 
 test('Without a main window the request fails at once', async () => {
-  const requests = new AssistantWindowRequests(() => false)
+  const requests = new AssistantWindowRequests(
+    () => null,
+    () => {},
+  )
   await expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
     "Open Orvella's main window, then try again.",
   )
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('A page that closes before it has answered is followed by the next one, which changes nothing twice', async () => {
+  const { window, sent, requests } = open()
+  const early = requests.askAssistantRenderer('listTvs')
+  expect(sent).toEqual([])
+  window.finishLoading()
+  await vi.advanceTimersByTimeAsync(200)
+  const change = requests.askAssistantRenderer('removeArt')
+  const refused = expect(change).rejects.toThrow('See whether it is done')
+  expect(sent.map(({ op }) => op)).toEqual(['listTvs', 'removeArt'])
+
+  window.reload()
+  await vi.advanceTimersByTimeAsync(200)
+  await refused
+  expect(sent.map(({ op }) => op)).toEqual(['listTvs', 'removeArt', 'listTvs'])
+  requests.answer(sent[2]!.id, { result: 'here' })
+  expect(await early).toBe('here')
 })

@@ -1,23 +1,65 @@
+import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { PageQuestions } from '../bridge/pageQuestions'
+
+/** Asking these twice changes nothing. */
+const readings = [
+  'listTvs',
+  'findTv',
+  'listCollections',
+  'getCollectionArt',
+  'describeArt',
+  'describeAutomations',
+]
+
+const LOOK_MS = 100
 
 /** What an assistant's tools ask of the main window's store. */
 export class AssistantWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 
-  /** `send` answers false when there is no main window to ask. */
-  constructor(private readonly send: (request: AssistantRendererRequest) => boolean) {}
+  constructor(
+    private readonly mainWindow: () => DesktopWindow | null,
+    private readonly send: (window: DesktopWindow, request: AssistantRendererRequest) => void,
+  ) {}
 
+  /** A window without a page gets one soon: closing it, for one, moves its page into the background. */
   async askAssistantRenderer(
     op: string,
     args: Record<string, unknown> = {},
     { timeoutMs = 60_000 } = {},
   ): Promise<unknown> {
-    const answer = await this.questions.ask((id) => {
-      if (!this.send({ id, op, args })) throw new Error("Open Orvella's main window, then try again.")
-    }, timeoutMs)
-    if ('error' in answer && answer.error) throw new Error(answer.error)
-    return 'result' in answer ? answer.result : undefined
+    let asked: DesktopPage | null = null
+    let looking: NodeJS.Timeout | undefined
+    try {
+      const answer = await this.questions.ask((id) => {
+        const look = () => {
+          const window = this.mainWindow()
+          if (!window || window.destroyed) throw new Error("Open Orvella's main window, then try again.")
+          const { page, loaded } = window
+          if (!loaded || !page || page.destroyed || page === asked) return
+          if (asked && !readings.includes(op)) {
+            throw new Error(
+              "Orvella's window was closed meanwhile. See whether it is done before you try again.",
+            )
+          }
+          asked = page
+          this.send(window, { id, op, args })
+        }
+        look()
+        looking = setInterval(() => {
+          try {
+            look()
+          } catch (error) {
+            this.answer(id, { error: (error as Error).message })
+          }
+        }, LOOK_MS)
+      }, timeoutMs)
+      if ('error' in answer && answer.error) throw new Error(answer.error)
+      return 'result' in answer ? answer.result : undefined
+    } finally {
+      clearInterval(looking)
+    }
   }
 
   answer(id: number, answer: AssistantAnswer): void {

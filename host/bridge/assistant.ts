@@ -1,6 +1,15 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const assistantHandlers = ({ assistantWindowRequests }: Host): Handlers => ({
-  'assistant.respond': (_context, id, payload) => assistantWindowRequests.answer(id, payload),
-})
+export const assistantHandlers = (host: Host): Handlers => {
+  const { assistant, assistantWindowRequests } = host
+  return {
+    'assistant.getStatus': () => assistant.getAssistantStatus(host),
+    'assistant.setEnabled': (_context, enabled) => {
+      assistant.assistantControlServer?.setEnabled(enabled)
+      return assistant.getAssistantStatus(host)
+    },
+    'assistant.installClaudeDesktop': () => assistant.installClaudeDesktop(host),
+    'assistant.respond': (_context, id, payload) => assistantWindowRequests.answer(id, payload),
+  }
+}

@@ -4,6 +4,10 @@ import { normalizeUnsplashSourceUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLibraryService'
+import { readAtMost } from './readAtMost'
+
+/** No picture within our limits is larger, but a server may go on until the memory is full. */
+const MOST_BYTES = 512 * 1024 * 1024
 
 /** Keeps the picture as the server sent it. Whether it is one shows when it is opened. */
 export async function downloadOriginal(
@@ -74,9 +78,9 @@ async function fetchBytes(
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  return Buffer.from(
-    await response.arrayBuffer().catch((error) => {
-      throw failed(error)
-    }),
-  )
+  const bytes = await readAtMost(response, MOST_BYTES).catch((error) => {
+    throw failed(error)
+  })
+  if (!bytes) throw new Error('The picture is too large to download.')
+  return bytes
 }

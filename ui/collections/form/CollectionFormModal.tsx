@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Check } from 'lucide-react'
+import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
@@ -33,7 +34,7 @@ export function CollectionFormModal({ isOpen, collection, onSave, onClose }: Col
 function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
   const [name, setName] = useState(collection?.name ?? '')
   const [emoji, setEmoji] = useState(collection?.emoji || defaultCollection.emoji)
-  const [color, setColor] = useState<string>(collection?.color || collectionColorSwatches[0])
+  const [color, setColor] = useState<string>(collection?.color || COLLECTION_COLORS.red)
   const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   const [isSaving, setSaving] = useState(false)
   const isEditing = Boolean(collection?.id)

@@ -1,18 +1,7 @@
+import { COLLECTION_COLORS } from '../../../shared/collectionColours'
+
 /** The first is that of a new collection. */
-export const collectionColorSwatches = [
-  '#FF6B6B',
-  '#FF8C42',
-  '#FFD93D',
-  '#4CAF50',
-  '#4ECDC4',
-  '#5E9FFF',
-  '#7B68EE',
-  '#E91E63',
-  '#FF5722',
-  '#00BCD4',
-  '#9C27B0',
-  '#FF6AC7',
-] as const
+export const collectionColorSwatches = Object.values(COLLECTION_COLORS)
 
 const categories = {
   Seasons: '🌸 ☀️ 🍂 ❄️ 🌷 🌻 🍁 ⛄ 🌼 🌞 🌤️ 🍃 🌨️ 🧣',

@@ -1,0 +1,140 @@
+import { isObject, textOf, type JsonObject } from '../../../shared/jsonObject'
+import { messageOf } from '../../../shared/messageOf'
+import { ownCatalogue, type AssistantCatalogue } from '../catalogue'
+import { callApp, stayPresent } from './application'
+import { reportedClientName } from './clientName'
+import { toolResult } from './toolResult'
+
+const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
+const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
+
+/** The application on this computer answers within milliseconds, or it isn't there. No chat waits for it. */
+const DESCRIBE_TIMEOUT_MS = 1000
+
+const PREVIEW_EXTENSION = 'io.modelcontextprotocol/ui'
+
+class RpcError extends Error {
+  constructor(
+    readonly code: number,
+    message: string,
+  ) {
+    super(message)
+  }
+}
+
+/** Two lists of tools differ for an AI app when these texts do. */
+const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([tools, preview.resource.uri])
+
+/**
+ * What an AI app talks to. Tools are carried out by the running application, which also says what there is: this
+ * program may be older.
+ */
+export class Adapter {
+  private readonly own = ownCatalogue()
+  private catalogue = this.own
+  /** What the AI app was told last; null before it has asked. */
+  private listedKey: string | null = null
+  private showsInlinePreview = false
+  private clientName: Promise<string | null> = Promise.resolve(null)
+  private hasPresence = false
+
+  constructor(
+    /** Takes one message, which goes out as one line. */
+    private readonly write: (message: object) => void,
+    private readonly log: (...parts: unknown[]) => void,
+  ) {}
+
+  receive(line: string): void {
+    let message: unknown
+    try {
+      message = JSON.parse(line)
+    } catch {
+      return this.write({ id: null, error: { code: -32700, message: 'Parse error' } })
+    }
+    // Notifications, and answers to questions that nobody has asked.
+    if (!isObject(message) || message.id === undefined || typeof message.method !== 'string') return
+    void this.answer(message.id, message.method, isObject(message.params) ? message.params : {})
+  }
+
+  private async answer(id: unknown, method: string, params: JsonObject): Promise<void> {
+    try {
+      this.write({ id, result: await this.handle(method, params) })
+    } catch (error) {
+      const code = error instanceof RpcError ? error.code : -32603
+      this.write({ id, error: { code, message: messageOf(error) } })
+    }
+  }
+
+  private async handle(method: string, params: JsonObject): Promise<unknown> {
+    switch (method) {
+      case 'initialize':
+        return this.initialize(params)
+      case 'ping':
+        return {}
+      case 'tools/list':
+        this.listedKey = catalogKey(this.catalogue)
+        return { tools: this.catalogue.tools }
+      case 'resources/list':
+        return { resources: [this.catalogue.preview.resource] }
+      case 'resources/read':
+        return { contents: [this.readPage(params.uri)] }
+      case 'tools/call':
+        return this.callTool(params)
+      default:
+        throw new RpcError(-32601, `Method not found: ${method}`)
+    }
+  }
+
+  private async initialize({ capabilities, clientInfo, protocolVersion }: JsonObject): Promise<unknown> {
+    const extensions = isObject(capabilities) ? capabilities.extensions : null
+    this.showsInlinePreview = Boolean(isObject(extensions) && extensions[PREVIEW_EXTENSION])
+    const name = textOf(isObject(clientInfo) ? clientInfo.name : null)
+    this.clientName = reportedClientName(name)
+    const support = this.showsInlinePreview ? 'supported' : 'not supported'
+    this.log(`client ${name || 'unknown'}: inline preview ${support}`)
+    await this.refreshCatalog(DESCRIBE_TIMEOUT_MS).catch(() => {})
+    if (!this.hasPresence) {
+      this.hasPresence = true
+      void this.clientName.then((client) => stayPresent(client, () => void this.followApplication()))
+    }
+    return {
+      protocolVersion: protocolVersion || DEFAULT_PROTOCOL_VERSION,
+      capabilities: { tools: { listChanged: true }, resources: { listChanged: true } },
+      serverInfo: SERVER_INFO,
+      instructions: this.catalogue.instructions,
+    }
+  }
+
+  /** The application is there, perhaps again and in another version. */
+  private async followApplication(): Promise<void> {
+    if (!(await this.refreshCatalog().catch(() => false))) return
+    this.write({ method: 'notifications/tools/list_changed' })
+    this.write({ method: 'notifications/resources/list_changed' })
+  }
+
+  /** Answers whether the AI app has been told something else. */
+  private async refreshCatalog(timeoutMs?: number): Promise<boolean> {
+    const news = (await callApp('describe', {}, timeoutMs)) as Partial<AssistantCatalogue> | null
+    if (!Array.isArray(news?.tools) || !news.preview?.content?.text) return false
+    const { instructions, tools, preview } = news
+    this.catalogue = { instructions: instructions || this.own.instructions, tools, preview }
+    return this.listedKey !== null && this.listedKey !== catalogKey(this.catalogue)
+  }
+
+  private readPage(uri: unknown): object {
+    // Tools that were listed while the application was closed lead to this program's own page.
+    const page = [this.catalogue, this.own].find(({ preview }) => preview.content.uri === uri)
+    if (!page) throw new RpcError(-32002, `Resource not found: ${String(uri)}`)
+    return page.preview.content
+  }
+
+  private async callTool({ name, arguments: args }: JsonObject): Promise<unknown> {
+    try {
+      const client = await this.clientName
+      const result = await callApp('callTool', { name, arguments: args ?? {}, client })
+      return toolResult(result, this.showsInlinePreview)
+    } catch (error) {
+      return { content: [{ type: 'text', text: messageOf(error) }], isError: true }
+    }
+  }
+}

@@ -1,0 +1,28 @@
+import { isObject } from '../../../shared/jsonObject'
+import type { Thumbnail } from '../thumbnails'
+
+const INLINE_PREVIEW_NOTE =
+  "Where this app supports it, the person also sees these thumbnails in an Orvella card above your reply. Describe the art in words; don't repeat it as images, links or a table."
+
+/** What a tool has answered, in the form in which AI apps expect it. */
+export function toolResult(result: unknown, showsInlinePreview: boolean) {
+  const { _images, _viewImages, ...data } = isObject(result) ? result : {}
+  const pictures = (_images ?? _viewImages ?? []) as (Thumbnail | null)[]
+  const there = pictures.filter((picture) => picture !== null)
+  return {
+    content: [
+      { type: 'text', text: JSON.stringify(data, null, 2) },
+      // Some apps claim to show the page and don't, so the assistant always gets the pictures too.
+      ...there.map((picture) => ({ type: 'image', ...picture })),
+      ...(showsInlinePreview && there.length > 0 ? [{ type: 'text', text: INLINE_PREVIEW_NOTE }] : []),
+    ],
+    structuredContent: data,
+    ...(pictures.length > 0 && {
+      _meta: {
+        'orvella/previews': pictures.map(
+          (picture) => picture && `data:${picture.mimeType};base64,${picture.data}`,
+        ),
+      },
+    }),
+  }
+}

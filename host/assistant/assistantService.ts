@@ -1,0 +1,138 @@
+import { existsSync } from 'node:fs'
+import { userInfo } from 'node:os'
+import { join } from 'node:path'
+import type { AssistantLaunch, AssistantStatus } from '../../shared/bridge/assistant'
+import type { JsonObject } from '../../shared/jsonObject'
+import { messageOf } from '../../shared/messageOf'
+import { usualDataFolder } from '../dataFolder'
+import type { Host } from '../host'
+import { AssistantTv } from './assistantTv'
+import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
+import { AssistantControlServer } from './controlServer'
+import { installLauncher } from './launcher'
+import { socketPathFor } from './socketPath'
+import { thumbnailMaker } from './thumbnails'
+import { ToolError } from './toolError'
+import { AccountReads } from './tools/accountReads'
+import type { Invoke, ToolContext } from './tools/context'
+import { KnownArtworks } from './tools/knownArtworks'
+import { createToolHandlers } from './tools/toolHandlers'
+
+const EXTENSION_FILE = 'orvella.mcpb'
+
+/** Lets AI apps in: what they reach, how they start their adapter, and what the window shows of them. */
+export class AssistantService {
+  assistantControlServer: AssistantControlServer | null = null
+  private launch: AssistantLaunch | null = null
+
+  startAssistantControlServer(host: Host): void {
+    const { desktop, configuration, pushes } = host
+    const server = new AssistantControlServer({
+      userDataDir: desktop.paths.userData,
+      appVersion: desktop.version,
+      socketPath: socketPathFor({
+        platform: process.platform,
+        tempDir: desktop.paths.systemTemp,
+        login: loginName(),
+        developmentMode: configuration.developmentMode,
+        ownDataFolder: ownDataFolder(host),
+      }),
+      handlers: createToolHandlers(toolContext(host)),
+      onActivity: (activity) => pushes.toAllWindows('assistant.onActivity', activity),
+    })
+    this.assistantControlServer = server
+    server.start()
+    // From now on the launcher names this run's program, whether or not anybody opens the settings.
+    this.getAssistantAdapterLaunch(host)
+  }
+
+  stop(): void {
+    this.assistantControlServer?.stop()
+  }
+
+  getAssistantStatus(host: Host): AssistantStatus {
+    const status = this.assistantControlServer?.getStatus()
+    const { platform, paths } = host.desktop
+    return {
+      ...status,
+      launch: this.getAssistantAdapterLaunch(host),
+      claudeDesktop: claudeDesktopExtensionState({
+        disk: readInstalledExtension({ platform, home: paths.home, env: process.env }),
+        liveClients: status?.connections ?? [],
+        outdatedClients: status?.outdatedConnections ?? [],
+      }),
+    } as AssistantStatus
+  }
+
+  /** Claude Desktop opens the package and asks its user. */
+  async installClaudeDesktop({ desktop }: Host): Promise<{ ok: true } | { ok: false; error: string }> {
+    const file = join(desktop.paths.app, EXTENSION_FILE)
+    if (!existsSync(file)) {
+      return { ok: false, error: 'The Claude Desktop extension is missing from this build.' }
+    }
+    const problem = await desktop.openPath(file).catch(messageOf)
+    return problem
+      ? { ok: false, error: "Couldn't open Claude Desktop. Make sure it's installed, then try again." }
+      : { ok: true }
+  }
+
+  private getAssistantAdapterLaunch(host: Host): AssistantLaunch {
+    return (this.launch ??= makeLaunch(host))
+  }
+}
+
+/** Where a run was given a data folder of its own, as a simulated home is. */
+function ownDataFolder({ desktop, configuration }: Host): string | null {
+  const { userData } = desktop.paths
+  return userData === usualDataFolder(configuration) ? null : userData
+}
+
+function makeLaunch(host: Host): AssistantLaunch {
+  const { desktop, configuration } = host
+  const { executable, app, userData } = desktop.paths
+  const adapterPath = join(app, 'adapter.cjs')
+  const folder = ownDataFolder(host)
+  const env = {
+    ...(configuration.developmentMode && { ORVELLA_DEV: '1' }),
+    ...(folder && { ORVELLA_DATA: folder }),
+  }
+  const direct = { command: executable, args: [adapterPath], env }
+  // Other programs can't reach a launcher inside the App Store's sandbox.
+  if (desktop.buildKind === 'mac-app-store') return direct
+  try {
+    const { platform } = desktop
+    return installLauncher({ dataDir: userData, execPath: executable, adapterPath, env, platform })
+  } catch (error) {
+    console.warn(`[Assistant] couldn't write the launcher, using the app directly: ${messageOf(error)}`)
+    return direct
+  }
+}
+
+function loginName(): string {
+  try {
+    return userInfo().username
+  } catch {
+    return ''
+  }
+}
+
+function toolContext(host: Host): ToolContext {
+  const { handlers, windows, assistantWindowRequests, configuration, desktop, images } = host
+  const invoke = (name: string, ...args: unknown[]) =>
+    handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
+  return {
+    invoke: invoke as unknown as Invoke,
+    async askRenderer<Answer>(op: string, args?: JsonObject) {
+      try {
+        return (await assistantWindowRequests.askAssistantRenderer(op, args)) as Answer
+      } catch (error) {
+        throw new ToolError(messageOf(error))
+      }
+    },
+    tv: new AssistantTv(host),
+    account: new AccountReads(configuration),
+    known: new KnownArtworks(),
+    makeThumbnail: thumbnailMaker(images),
+    imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),
+  }
+}

@@ -1,0 +1,73 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ClaudeDesktopState } from '../../shared/bridge/assistant'
+import { isObject } from '../../shared/jsonObject'
+import { applicationData, type Computer } from '../dataFolder'
+import { MIN_CONNECTOR_VERSION } from './connectorVersion'
+
+/** Made by Claude Desktop from the author and the name in the extension's manifest. */
+const EXTENSION_ID = 'local.mcpb.orvella.orvella'
+
+export interface InstalledExtension {
+  installed: boolean
+  enabled: boolean
+  connectorVersion: number | null
+}
+
+/** What Claude Desktop's folder says of our extension. Null where it can't be read, or there is no Claude Desktop. */
+export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
+  if (!['darwin', 'win32'].includes(computer.platform)) return null
+  const folder = join(applicationData(computer), 'Claude')
+  try {
+    readdirSync(folder)
+  } catch {
+    return null
+  }
+  try {
+    const constants = join(folder, 'Claude Extensions', EXTENSION_ID, 'server', 'connectorVersion.js')
+    const version = /CONNECTOR_VERSION\s*=\s*(\d+)/.exec(readFileSync(constants, 'utf8'))?.[1]
+    return {
+      installed: true,
+      enabled: isSwitchedOn(join(folder, 'Claude Extensions Settings', `${EXTENSION_ID}.json`)),
+      // The first copies didn't say.
+      connectorVersion: Number(version ?? 1),
+    }
+  } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT'
+    return isMissing ? { installed: false, enabled: false, connectorVersion: null } : null
+  }
+}
+
+function isSwitchedOn(settings: string): boolean {
+  try {
+    const stored: unknown = JSON.parse(readFileSync(settings, 'utf8'))
+    return !(isObject(stored) && stored.isEnabled === false)
+  } catch {
+    return true
+  }
+}
+
+type Clients = readonly (string | null)[]
+
+const isClaudeDesktopClient = (client: string | null) =>
+  /^(claude-ai$|local-agent-mode)/.test(client?.toLowerCase() ?? '')
+
+interface Seen {
+  disk: InstalledExtension | null
+  liveClients: Clients
+  outdatedClients: Clients
+}
+
+/** What Claude Desktop runs at the moment counts more than what lies on disk. */
+export function claudeDesktopExtensionState({
+  disk,
+  liveClients,
+  outdatedClients,
+}: Seen): ClaudeDesktopState {
+  if (outdatedClients.some(isClaudeDesktopClient)) return 'outdated'
+  const isLive = liveClients.some(isClaudeDesktopClient)
+  if (!disk) return isLive ? 'installed' : 'unknown'
+  if (!disk.installed) return isLive ? 'installed' : 'not_installed'
+  if ((disk.connectorVersion ?? 1) < MIN_CONNECTOR_VERSION) return 'outdated'
+  return disk.enabled ? 'installed' : 'disabled'
+}

@@ -1,0 +1,236 @@
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createServer, type Server, type Socket } from 'node:net'
+import { join } from 'node:path'
+import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
+import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
+import { messageOf } from '../../shared/messageOf'
+import { ownCatalogue, TOOLS } from './catalogue'
+import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
+import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
+import { LineReader } from './lineReader'
+import { ToolError } from './toolError'
+
+const SETTINGS_FILE = 'assistant-settings.json'
+const PROTOCOL_VERSION = 1
+
+/** A picture of 30 MiB as base64, with room for the words around it. */
+const LONGEST_LINE = 48 * 1024 * 1024
+
+const OUTDATED_CONNECTOR_MESSAGE =
+  "Orvella's extension in Claude Desktop needs an update. Ask the person to open Orvella → Settings → AI Agents and click Update Claude Desktop Extension, then start a new chat."
+const SWITCHED_OFF =
+  'AI agent access is turned off. Turn on "Allow AI Agents" in Orvella → Settings, then try again.'
+
+export type ToolHandlers = Record<string, (args: JsonObject) => Promise<unknown>>
+
+interface Options {
+  userDataDir: string
+  appVersion: string
+  socketPath: string
+  handlers: ToolHandlers
+  onActivity?: (activity: AssistantActivity) => void
+}
+
+interface PresenceEntry {
+  client: string | null
+  connectorVersion: number
+}
+
+const isOutdated = ({ connectorVersion }: PresenceEntry) => connectorVersion < MIN_CONNECTOR_VERSION
+
+/** Adapters from before the version was sent count as the first. */
+const connectorVersionOf = (params: JsonObject): number => Number(params.connectorVersion) || 1
+
+/**
+ * Where AI apps reach Orvella: a socket that only programs of this computer can open. It also answers while access is
+ * switched off, so that an assistant can say where to switch it on.
+ */
+export class AssistantControlServer {
+  private server: Server | null = null
+  private readonly sockets = new Set<Socket>()
+  private readonly presence = new Map<Socket, PresenceEntry>()
+  private enabled: boolean
+  private lastActivity: AssistantStatus['lastActivity'] = null
+
+  constructor(private readonly options: Options) {
+    this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
+  }
+
+  start(): void {
+    if (this.server) return
+    const { socketPath, appVersion } = this.options
+    const isFile = !socketPath.startsWith('\\\\')
+    // A crash leaves its socket behind.
+    if (isFile) rmQuietly(socketPath)
+    const server = createServer((socket) => this.handleConnection(socket))
+    server.on('error', (error) => console.error(`[Assistant] control server error: ${error.message}`))
+    server.listen(socketPath, () => {
+      try {
+        if (isFile) chmodSync(socketPath, 0o600)
+      } catch {
+        // The folder around it may know no rights.
+      }
+      const discovery: AssistantDiscovery = {
+        protocol: PROTOCOL_VERSION,
+        socketPath,
+        pid: process.pid,
+        appVersion,
+      }
+      try {
+        this.write(DISCOVERY_FILE, discovery)
+        console.log(`[Assistant] listening on ${socketPath}`)
+      } catch (error) {
+        console.error(`[Assistant] nobody will find the control server: ${messageOf(error)}`)
+      }
+    })
+    this.server = server
+  }
+
+  stop(): void {
+    rmQuietly(join(this.options.userDataDir, DISCOVERY_FILE))
+    this.server?.close()
+    this.server = null
+    for (const socket of this.sockets) socket.destroy()
+  }
+
+  setEnabled(enabled: unknown) {
+    this.enabled = Boolean(enabled)
+    this.write(SETTINGS_FILE, { enabled: this.enabled })
+    this.tell({ phase: 'status', enabled: this.enabled })
+    return this.getStatus()
+  }
+
+  getStatus(): Omit<AssistantStatus, 'launch' | 'claudeDesktop'> {
+    const { connections, outdated } = this.connected()
+    return {
+      enabled: this.enabled,
+      listening: this.server?.listening ?? false,
+      socketPath: this.options.socketPath,
+      lastActivity: this.lastActivity,
+      connections,
+      outdatedConnections: outdated,
+    }
+  }
+
+  private handleConnection(socket: Socket): void {
+    this.sockets.add(socket)
+    const reader = new LineReader((line) => void this.handleMessage(line, socket))
+    socket.on('data', (chunk) => {
+      reader.push(chunk)
+      if (reader.unfinished > LONGEST_LINE) socket.destroy()
+    })
+    socket.on('error', () => {})
+    socket.on('close', () => {
+      this.sockets.delete(socket)
+      if (this.presence.delete(socket)) this.tellConnections()
+    })
+  }
+
+  private async handleMessage(line: string, socket: Socket): Promise<void> {
+    const request = parse(line)
+    if (!isObject(request)) return
+    const { id, method } = request
+    const params = isObject(request.params) ? request.params : {}
+    const reply = (outcome: { result: unknown } | { error: { message: string } }) => {
+      if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify({ id, ...outcome })}\n`)
+    }
+    try {
+      reply({ result: await this.answer(method, params, socket) })
+    } catch (error) {
+      const reason = messageOf(error)
+      const message = error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
+      const tool = textOf(params.name) ?? undefined
+      this.tell({ phase: 'error', ...(tool && { tool }), client: textOf(params.client), message: reason })
+      reply({ error: { message } })
+    }
+  }
+
+  private async answer(method: unknown, params: JsonObject, socket: Socket): Promise<unknown> {
+    const { enabled } = this
+    switch (method) {
+      case 'hello':
+        return { protocol: PROTOCOL_VERSION, appVersion: this.options.appVersion, enabled }
+      case 'presence':
+        this.addPresence(params, socket)
+        return { enabled }
+      case 'describe':
+        return {
+          connectorVersion: CONNECTOR_VERSION,
+          minConnectorVersion: MIN_CONNECTOR_VERSION,
+          ...ownCatalogue(),
+        }
+      case 'callTool':
+        return this.callTool(params)
+      default:
+        throw new ToolError(`Unknown method ${String(method)}`)
+    }
+  }
+
+  private async callTool(params: JsonObject): Promise<unknown> {
+    if (connectorVersionOf(params) < MIN_CONNECTOR_VERSION) throw new ToolError(OUTDATED_CONNECTOR_MESSAGE)
+    if (!this.enabled) throw new ToolError(SWITCHED_OFF)
+    const tool = String(params.name)
+    const handler = TOOLS.some(({ name }) => name === tool) && this.options.handlers[tool]
+    if (!handler) throw new ToolError(`Unknown tool ${tool}`)
+    const client = textOf(params.client)
+    this.tell({ phase: 'start', tool, client })
+    const result = await handler(isObject(params.arguments) ? params.arguments : {})
+    this.lastActivity = { tool, client, at: new Date().toISOString() }
+    this.tell({ phase: 'done', tool, client })
+    return result
+  }
+
+  private addPresence(params: JsonObject, socket: Socket): void {
+    if (this.presence.has(socket) || socket.destroyed) return
+    this.presence.set(socket, {
+      client: textOf(params.client),
+      connectorVersion: connectorVersionOf(params),
+    })
+    this.tellConnections()
+  }
+
+  private connected() {
+    const entries = [...this.presence.values()]
+    const clients = (some: PresenceEntry[]) => some.map(({ client }) => client)
+    return { connections: clients(entries), outdated: clients(entries.filter(isOutdated)) }
+  }
+
+  private tellConnections(): void {
+    this.tell({ phase: 'connections', ...this.connected() })
+  }
+
+  private tell(activity: AssistantActivity): void {
+    this.options.onActivity?.(activity)
+  }
+
+  private write(name: string, content: object): void {
+    const { userDataDir } = this.options
+    mkdirSync(userDataDir, { recursive: true })
+    writeFileSync(join(userDataDir, name), JSON.stringify(content, null, 2), { mode: 0o600 })
+  }
+}
+
+function readSwitch(path: string): boolean {
+  try {
+    const settings = parse(readFileSync(path, 'utf8'))
+    return isObject(settings) && settings.enabled === true
+  } catch {
+    return false
+  }
+}
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return undefined
+  }
+}
+
+function rmQuietly(path: string): void {
+  try {
+    rmSync(path, { force: true })
+  } catch {
+    // Whoever needs the place finds out.
+  }
+}

@@ -1,0 +1,68 @@
+import { chmodSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { AssistantLaunch } from '../../shared/bridge/assistant'
+
+const LAUNCHER_NAME = 'orvella-mcp'
+const ABOUT = "Starts Orvella's connector for AI apps. Orvella rewrites this file each time it starts."
+
+export interface LauncherPlace {
+  dataDir: string
+  execPath: string
+  adapterPath: string
+  env: Record<string, string>
+  platform: NodeJS.Platform
+}
+
+/**
+ * Writes the small script that AI apps are told to run. It stays where it is when the application moves: every start
+ * gives it the new paths.
+ */
+export function installLauncher(place: LauncherPlace): AssistantLaunch {
+  const { dataDir, platform } = place
+  const isWindows = platform === 'win32'
+  const file = join(dataDir, isWindows ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
+  const script = scriptFor(place)
+  if (readOrNull(file) !== script) {
+    mkdirSync(dataDir, { recursive: true })
+    const fresh = `${file}.${process.pid}.tmp`
+    writeFileSync(fresh, script, { mode: 0o755 })
+    renameSync(fresh, file)
+  }
+  if (isWindows) return { command: 'cmd', args: ['/c', file], env: {} }
+  chmodSync(file, 0o755)
+  return { command: file, args: [], env: {} }
+}
+
+function readOrNull(file: string): string | null {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    return null
+  }
+}
+
+/** Each single quote ends the text, stands by itself, and begins it anew. */
+const shQuote = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
+
+export function scriptFor({ execPath, adapterPath, env, platform }: Omit<LauncherPlace, 'dataDir'>): string {
+  const variables = Object.entries(env)
+  if (platform !== 'win32') {
+    return [
+      '#!/bin/sh',
+      `# ${ABOUT}`,
+      ...variables.map(([name, value]) => `export ${name}=${shQuote(value)}`),
+      `exec ${shQuote(execPath)} ${shQuote(adapterPath)} "$@"`,
+      '',
+    ].join('\n')
+  }
+  const quote = (value: string) => `"${value.replaceAll('%', '%%')}"`
+  return [
+    '@echo off',
+    // Folders are named in every script, and this file is written in UTF-8.
+    'chcp 65001 >nul',
+    `rem ${ABOUT}`,
+    ...variables.map(([name, value]) => `set ${quote(`${name}=${value}`)}`),
+    `${quote(execPath)} ${quote(adapterPath)} %*`,
+    '',
+  ].join('\r\n')
+}

@@ -1,0 +1,33 @@
+import { createHash } from 'node:crypto'
+import page from './page.html?raw'
+
+const mimeType = 'text/html;profile=mcp-app'
+
+/** AI apps keep a page by its address, so an edited one needs another. */
+export const ART_PREVIEW_URI = `ui://orvella/art-preview-${createHash('sha256').update(page).digest('hex').slice(0, 10)}`
+
+export interface ArtPreviewResource {
+  resource: { uri: string; name: string; description: string; mimeType: string }
+  content: { uri: string; mimeType: string; text: string; _meta: object }
+}
+
+/** The page that AI apps can show above an assistant's reply: small pictures of the art that a tool is about. */
+export const artPreviewPage = (): ArtPreviewResource => ({
+  resource: {
+    uri: ART_PREVIEW_URI,
+    name: 'art_preview',
+    description: 'Thumbnails of the artworks a tool found or would change',
+    mimeType,
+  },
+  content: {
+    uri: ART_PREVIEW_URI,
+    mimeType,
+    text: page,
+    _meta: {
+      ui: {
+        csp: { resourceDomains: ['https://fonts.googleapis.com', 'https://fonts.gstatic.com'] },
+        prefersBorder: true,
+      },
+    },
+  },
+})

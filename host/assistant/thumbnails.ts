@@ -1,0 +1,68 @@
+import { readFile } from 'node:fs/promises'
+import { messageOf } from '../../shared/messageOf'
+import type { ImageLibraryService } from '../images/imageLibraryService'
+import { readAtMost } from '../images/readAtMost'
+import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
+
+const PREVIEW_WIDTH = 320
+const PREVIEW_QUALITY = 70
+const PREVIEW_PIXELS = 16_383 ** 2
+const LINK_TIMEOUT_MS = 15_000
+
+/** AI apps close the connection at a line of 10 MiB, and each preview travels twice. */
+const LONGEST_PREVIEWS = 4 * 1024 * 1024
+
+export interface Thumbnail {
+  /** Base64. */
+  data: string
+  mimeType: 'image/jpeg'
+}
+
+export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumbnail | null>
+
+/** Small copies for an assistant and its user. A picture that can't be read has none, and never stops a tool. */
+export const thumbnailMaker =
+  (images: Pick<ImageLibraryService, 'getImageLibrary' | 'toDecodable'>): MakeThumbnail =>
+  async (source) => {
+    if (!source) return null
+    try {
+      const bytes = await read(source)
+      const library = images.getImageLibrary()
+      const limits = { limitInputPixels: PREVIEW_PIXELS }
+      const header = await library(bytes, limits).metadata()
+      const small = await library(await images.toDecodable(bytes, header), limits)
+        .autoOrient()
+        .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
+        .jpeg({ quality: PREVIEW_QUALITY })
+        .toBuffer()
+      return { data: small.toString('base64'), mimeType: 'image/jpeg' }
+    } catch (error) {
+      console.warn(`[Assistant] couldn't make a preview: ${messageOf(error)}`)
+      return null
+    }
+  }
+
+async function read(source: string): Promise<Buffer> {
+  if (source.startsWith('local-file://')) {
+    return readFile(decodeURIComponent(source.slice('local-file://'.length)))
+  }
+  if (!isWebAddress(source)) return readFile(source.replace(/^file:\/\//i, ''))
+  const response = await fetch(source, { signal: AbortSignal.timeout(LINK_TIMEOUT_MS) })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new Error(`HTTP ${response.status}`)
+  }
+  const bytes = await readAtMost(response, MAX_DATA_BYTES)
+  if (!bytes) throw new Error('The picture is too large')
+  return bytes
+}
+
+/** As many as one answer can carry, in order; those beyond are left out. */
+export function asManyAsFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
+  let length = 0
+  return previews.map((preview) => {
+    if (!preview || length + preview.data.length > LONGEST_PREVIEWS) return null
+    length += preview.data.length
+    return preview
+  })
+}

@@ -1,0 +1,31 @@
+import type { Configuration } from '../../configuration'
+import { ToolError } from '../toolError'
+
+const TIMEOUT_MS = 30_000
+
+/** The account server's catalogues, which nobody has to sign in for. */
+export class AccountReads {
+  constructor(
+    private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>,
+    private readonly timeoutMs = TIMEOUT_MS,
+  ) {}
+
+  async apiGet(path: string, params: Record<string, unknown> = {}): Promise<unknown> {
+    const url = new URL(path, this.server.accountServer)
+    for (const [name, value] of Object.entries(params)) {
+      if (value != null) url.searchParams.set(name, String(value))
+    }
+    const signal = AbortSignal.timeout(this.timeoutMs)
+    const headers = { Accept: 'application/json', Authorization: this.server.applicationIdentity }
+    try {
+      const response = await fetch(url, { signal, headers })
+      if (response.ok) return await response.json()
+      await response.body?.cancel()
+      throw new ToolError(`Orvella's server answered ${response.status} for ${path}`)
+    } catch (error) {
+      if (error instanceof ToolError) throw error
+      const problem = signal.aborted ? "didn't answer in time" : "can't be reached"
+      throw new Error(`Orvella's server ${problem}. Try again in a moment.`, { cause: error })
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import type { ToolHandlers } from '../controlServer'
+import type { ToolContext } from './context'
+
+export const automationTools = ({ invoke, askRenderer }: ToolContext): ToolHandlers => ({
+  async list_automations() {
+    const schedules = await invoke('scheduler.getSchedules')
+    if (!Array.isArray(schedules) || schedules.length === 0) {
+      return {
+        automations: [],
+        note: "No automations yet. They're created in Orvella's Automations screen.",
+      }
+    }
+    // The window has the words of its Automations screen. Without it the records have to do.
+    const automations = await askRenderer<unknown>('describeAutomations', { schedules }).catch(() =>
+      schedules.map(({ id, name, enabled, lastRunAt }) => ({
+        automation_id: id,
+        name,
+        enabled: enabled !== false,
+        last_run: lastRunAt ?? null,
+      })),
+    )
+    return { automations }
+  },
+
+  async run_automation({ automation_id }) {
+    const result = await invoke('scheduler.runNow', String(automation_id))
+    return { ran: automation_id, result: result ?? null }
+  },
+
+  async set_automation_enabled({ automation_id, enabled }) {
+    const updated = await invoke('scheduler.update', String(automation_id), { enabled: Boolean(enabled) })
+    return {
+      automation_id,
+      name: updated?.name ?? null,
+      enabled: updated?.enabled ?? Boolean(enabled),
+    }
+  },
+})

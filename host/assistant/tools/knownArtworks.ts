@@ -1,0 +1,53 @@
+import type { Artwork } from '../../../shared/artwork'
+
+/** Art as the search tools answer it. */
+export interface AssistantArtwork {
+  title: string | null
+  artist: string | null
+  date: string | null
+  source: string | null
+  image_url: string | null
+  thumbnail_url: string | null
+}
+
+/** With the server's own record, by which sends and collections know the picture again. */
+export interface KnownArtwork extends AssistantArtwork {
+  _record: Artwork | null
+}
+
+const MOST = 2000
+
+/** What an assistant has found, by the address that it hands back. */
+export class KnownArtworks {
+  private readonly byUrl = new Map<string, KnownArtwork>()
+
+  get = (url: string): KnownArtwork | undefined => this.byUrl.get(url)
+
+  remember(artwork: KnownArtwork): void {
+    if (!artwork.image_url) return
+    this.byUrl.set(artwork.image_url, artwork)
+    const [oldest] = this.byUrl.keys()
+    if (this.byUrl.size > MOST) this.byUrl.delete(oldest!)
+  }
+
+  toArtwork(image: Artwork, source: string | null): KnownArtwork {
+    const { metadata, urls } = image
+    const { artist, date } = (metadata ?? {}) as { artist?: string; date?: string }
+    const photographer = source === 'unsplash' ? image.username : null
+    const artwork: KnownArtwork = {
+      title: metadata?.title || image.name || image.title || image.username || 'Untitled',
+      artist: metadata?.artist_name || artist || photographer || null,
+      date: metadata?.date_created || date || null,
+      source,
+      image_url: urls?.full || image.full_url || urls?.regular || image.regular_url || null,
+      thumbnail_url: urls?.thumb || image.thumb_url || urls?.regular || null,
+      _record: image,
+    }
+    this.remember(artwork)
+    return artwork
+  }
+}
+
+export function publicArtwork({ _record, ...artwork }: KnownArtwork): AssistantArtwork {
+  return artwork
+}

@@ -1,0 +1,98 @@
+import { unwrapList } from '../../../shared/answerLists'
+import type { Artwork } from '../../../shared/artwork'
+import type { JsonObject } from '../../../shared/jsonObject'
+import { SOURCES, type Source } from '../catalogue'
+import type { ToolHandlers } from '../controlServer'
+import { isWebAddress } from '../imageInput'
+import { asManyAsFit } from '../thumbnails'
+import { ToolError } from '../toolError'
+import { limited, type Previews, type ToolContext } from './context'
+import { publicArtwork, type KnownArtwork } from './knownArtworks'
+
+const listNames = ['images', 'collections', 'results']
+const LAST = 1e9
+
+interface CuratedCollection {
+  collection_id?: unknown
+  id?: unknown
+  name?: string | null
+  type?: string | null
+  description?: string | null
+  position?: number | null
+}
+
+/** Art that everybody can have. */
+export function searchTools({ account, known, makeThumbnail }: ToolContext): ToolHandlers {
+  /** A server names web addresses only: no answer of it may lead to a file of the user's. */
+  const previews = async (artworks: KnownArtwork[]): Promise<Previews> => {
+    const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
+    return asManyAsFit(
+      await Promise.all(sources.map((url) => (url && isWebAddress(url) ? makeThumbnail(url) : null))),
+    )
+  }
+
+  return {
+    async search_art({ query, source = 'cleveland', limit }) {
+      if (!SOURCES.includes(source as Source)) {
+        throw new ToolError(`source must be one of ${SOURCES.join(', ')}`)
+      }
+      const count = limited(limit, 20, 8)
+      const body = await account.apiGet(
+        `/api/${String(source)}/search`,
+        searchOf(source as Source, query, count),
+      )
+      const artworks = unwrapList<Artwork>(body, listNames)
+        .slice(0, count)
+        .map((image) => known.toArtwork(image, source as Source))
+      const others = SOURCES.filter((other) => other !== source).join(', ')
+      return {
+        query,
+        source,
+        count: artworks.length,
+        results: artworks.map(publicArtwork),
+        ...(artworks.length === 0 && {
+          hint: `Nothing found in ${String(source)}. Try a simpler query or another source (${others}).`,
+        }),
+        _viewImages: await previews(artworks),
+      }
+    },
+
+    async list_curated_collections({ section }) {
+      const body = await account.apiGet('/api/collections/featured', { type: section })
+      const place = ({ position }: CuratedCollection) => position ?? LAST
+      const collections = unwrapList<CuratedCollection>(body, listNames).sort(
+        (left, right) => place(left) - place(right) || String(left.name).localeCompare(String(right.name)),
+      )
+      return {
+        collections: collections.map((one) => ({
+          collection_id: one.collection_id ?? one.id,
+          name: one.name,
+          section: one.type || 'featured',
+          description: one.description || null,
+        })),
+      }
+    },
+
+    async get_collection_art({ collection_id, limit }) {
+      const path = `/api/collections/${encodeURIComponent(String(collection_id))}/images`
+      const rows = unwrapList<Artwork>(await account.apiGet(path), listNames)
+      const artworks = rows.slice(0, limited(limit, 50, 12)).map((row) => {
+        const { full_url: full, regular_url: regular, thumb_url: thumb } = row
+        const image = { ...row, id: row.image_id ?? row.id, urls: row.urls ?? { full, regular, thumb } }
+        return known.toArtwork(image, row.source ?? null)
+      })
+      return {
+        collection_id,
+        count: artworks.length,
+        results: artworks.map(publicArtwork),
+        _viewImages: await previews(artworks),
+      }
+    },
+  }
+}
+
+function searchOf(source: Source, query: unknown, count: number): JsonObject {
+  if (source === 'unsplash') return { query, per_page: count, orientation: 'landscape' }
+  if (source === 'wikimedia') return { query, orientation: 'landscape' }
+  return { q: query, limit: count }
+}

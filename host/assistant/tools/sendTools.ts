@@ -1,0 +1,135 @@
+import type { Artwork } from '../../../shared/artwork'
+import { messageOf } from '../../../shared/messageOf'
+import { readAtMost } from '../../images/readAtMost'
+import type { ToolHandlers } from '../controlServer'
+import {
+  ImageInputError,
+  MAX_DATA_BYTES,
+  resolveImageInput,
+  writeImageData,
+  type ImageFile,
+  type ImageInput,
+} from '../imageInput'
+import { ToolError } from '../toolError'
+import type { ToolContext } from './context'
+import type { KnownArtwork } from './knownArtworks'
+
+const FRAME_SIZE = { width: 3840, height: 2160 }
+const DOWNLOAD_TIMEOUT_MS = 60_000
+
+/** A refusal of a picture is written for the assistant. */
+function forAssistant<T>(work: () => T): T {
+  try {
+    return work()
+  } catch (error) {
+    throw error instanceof ImageInputError ? new ToolError(error.message) : error
+  }
+}
+
+export const imageInput = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
+  forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
+
+/** Any picture of the web, under the same rules as one that comes as data. */
+export async function downloadToTemp({ imageTempDir }: ToolContext, url: string): Promise<ImageFile> {
+  const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS)
+  const failed = (error: unknown) => {
+    const reason = signal.aborted ? 'it took too long' : messageOf(error)
+    return new ToolError(`Couldn't download ${url}: ${reason}`)
+  }
+  const response = await fetch(url, { signal }).catch((error: unknown) => {
+    throw failed(error)
+  })
+  if (!response.ok) {
+    await response.body?.cancel()
+    throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
+  }
+  const bytes = await readAtMost(response, MAX_DATA_BYTES).catch((error: unknown) => {
+    throw failed(error)
+  })
+  if (!bytes) {
+    throw new ToolError(
+      'image_data is too large (over 30 MB). Save the image to a file and pass image_path instead.',
+    )
+  }
+  return forAssistant(() => writeImageData(bytes, imageTempDir))
+}
+
+export const sendTools = (context: ToolContext): ToolHandlers => ({
+  async send_art_to_tv(args) {
+    const { invoke, tv, account, known } = context
+    const input = imageInput(context, args)
+    try {
+      const found = input.kind === 'url' ? known.get(input.url) : undefined
+      const target = await tv.use(async (connection, on) => {
+        connection()
+        return on
+      })
+      const download = found?.source === 'unsplash' && found._record?.links?.download_location
+      if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
+
+      const artwork = sentArtwork(args, input, found)
+      const picture = await prepare(context, input)
+      try {
+        return await tv.use(async (connection, on) => {
+          connection()
+          const result = await invoke('image.upload', picture, on, artwork)
+          const { success, content_id: contentId, category_id: categoryId, version } = result
+          if (!success || !contentId) {
+            const { error } = result as { error?: string }
+            throw new ToolError(error || "The TV didn't accept the upload.")
+          }
+          const isShown = args.show !== false
+          if (isShown) {
+            connection()
+            await invoke('tvArt.selectImage', contentId, categoryId ?? null, true, version ?? null)
+          }
+          return {
+            content_id: contentId,
+            already_on_tv: Boolean(result.skippedDuplicate),
+            shown: isShown,
+            title: artwork.title ?? null,
+          }
+        }, target)
+      } finally {
+        await invoke('file.deleteTemp', picture).catch(() => {})
+      }
+    } finally {
+      input.cleanup()
+    }
+  },
+})
+
+/** Fills the panel, in a file of its own. */
+async function prepare({ invoke }: ToolContext, input: ImageInput): Promise<string> {
+  if (input.kind === 'url') return invoke('image.download', input.url, FRAME_SIZE)
+  // Resizing deletes what it was given, and this may be the person's own photo.
+  const copy = await invoke('file.copyToTemp', input.path)
+  try {
+    return await invoke('image.resize', copy, FRAME_SIZE)
+  } catch (error) {
+    await invoke('file.deleteTemp', copy).catch(() => {})
+    throw error
+  }
+}
+
+/** What Orvella remembers of the picture once it hangs. */
+function sentArtwork(
+  { title, artist }: Record<string, unknown>,
+  input: ImageInput,
+  found?: KnownArtwork,
+): Artwork {
+  const record = found?._record ?? {}
+  const given = (value: unknown) => (typeof value === 'string' && value) || undefined
+  return {
+    ...record,
+    id: record.id ?? null,
+    source: found?.source || record.source || 'assistant',
+    title: given(title) ?? found?.title ?? record.title,
+    metadata: {
+      ...record.metadata,
+      title: given(title) ?? found?.title ?? record.metadata?.title,
+      artist_name: given(artist) ?? found?.artist ?? record.metadata?.artist_name,
+    },
+    urls: record.urls ?? (input.kind === 'url' ? { full: input.url } : {}),
+  }
+}

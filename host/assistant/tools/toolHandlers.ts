@@ -1,0 +1,16 @@
+import type { ToolHandlers } from '../controlServer'
+import { automationTools } from './automationTools'
+import { collectionTools } from './collectionTools'
+import type { ToolContext } from './context'
+import { searchTools } from './searchTools'
+import { sendTools } from './sendTools'
+import { tvTools } from './tvTools'
+
+/** What each tool of the catalogue does. */
+export const createToolHandlers = (context: ToolContext): ToolHandlers => ({
+  ...tvTools(context),
+  ...searchTools(context),
+  ...sendTools(context),
+  ...collectionTools(context),
+  ...automationTools(context),
+})

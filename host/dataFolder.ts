@@ -1,0 +1,26 @@
+import { homedir } from 'node:os'
+import { join, posix, win32 } from 'node:path'
+
+export interface Computer {
+  platform?: NodeJS.Platform
+  env?: NodeJS.ProcessEnv
+  home?: string
+}
+
+/** Where the system wants applications to keep what belongs to one user. */
+export function applicationData({
+  platform = process.platform,
+  env = process.env,
+  home = homedir(),
+}: Computer = {}): string {
+  if (platform === 'win32') return env.APPDATA || win32.join(home, 'AppData', 'Roaming')
+  if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support')
+  return env.XDG_CONFIG_HOME || posix.join(home, '.config')
+}
+
+/** The data folder of a run that is given no other. Programs that look for Orvella find it there. */
+export const usualDataFolder = ({
+  developmentMode,
+  ...computer
+}: Computer & { developmentMode: boolean }): string =>
+  join(applicationData(computer), developmentMode ? 'Orvella Dev' : 'Orvella')

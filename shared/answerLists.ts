@@ -1,0 +1,18 @@
+/** Lists come bare or under one of several names, depending on the route and its age. Null when there is none. */
+export function findList<Item>(body: unknown, keys: readonly string[]): Item[] | null {
+  const data = fieldOf(body, 'data')
+  const places = [
+    body,
+    ...keys.map((key) => fieldOf(body, key)),
+    data,
+    ...keys.map((key) => fieldOf(data, key)),
+  ]
+  return (places.find(Array.isArray) as Item[] | undefined) ?? null
+}
+
+export const unwrapList = <Item>(body: unknown, keys: readonly string[]): Item[] =>
+  findList<Item>(body, keys) ?? []
+
+export function fieldOf(record: unknown, key: string): unknown {
+  return typeof record === 'object' && record !== null ? (record as Record<string, unknown>)[key] : undefined
+}
