@@ -1,7 +1,8 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { hostBridge } from '../bridge'
-import { tvDisplayName } from '../window/savedTvs'
-import { appStore } from '../window/store/appStore'
+import { automationOperations } from './automationOperations'
+import { collectionOperations } from './collectionOperations'
+import { tvOperations } from './tvOperations'
 
 declare global {
   interface Window {
@@ -10,8 +11,11 @@ declare global {
   }
 }
 
+/** Their failures are texts that an assistant passes on. */
+export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
+
 /** What an AI assistant's tools ask of the window's own store. */
-const operations: Record<string, (args: Record<string, unknown>) => unknown> = { listTvs }
+const assistantBridge: Operations = { ...tvOperations, ...collectionOperations, ...automationOperations }
 
 export function answerAssistantRequests(): void {
   if (!hostBridge || window.__assistantBridge) return
@@ -22,23 +26,11 @@ export function answerAssistantRequests(): void {
 }
 
 async function answer({ op, args }: AssistantRendererRequest): Promise<AssistantAnswer> {
-  const operation = Object.hasOwn(operations, op) && operations[op]
+  const operation = Object.hasOwn(assistantBridge, op) && assistantBridge[op]
   if (!operation) return { error: `Unknown operation ${op}` }
   try {
     return { result: await operation(args ?? {}) }
   } catch (error) {
     return { error: (error instanceof Error && error.message) || String(error) }
-  }
-}
-
-function listTvs() {
-  const { tvManagement, primaryTvIp } = appStore.getState()
-  return {
-    tvs: tvManagement.selectedTVs.map((tv) => ({
-      name: tvDisplayName(tv),
-      model: tv.modelName || null,
-      ip: tv.ip,
-      primary: tv.ip === primaryTvIp.value,
-    })),
   }
 }

@@ -1,0 +1,143 @@
+import { readdirSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import { Client } from '@modelcontextprotocol/client'
+import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { AssistantStatus } from '../shared/bridge/assistant'
+import { eventually } from './eventually'
+import { openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+type Fields = Record<string, unknown>
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+let app: Client
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Living Room', person: 'allows' },
+      { name: 'Bedroom', person: 'allows', kind: 'frame-2019', device: { modelName: 'QE55LS03R' } },
+    ],
+  })
+  await settleIn(orvella)
+  app = await connectApp('claude-ai')
+}, 120_000)
+afterAll(async () => {
+  await app.close()
+  await orvella.end()
+})
+
+const ask = (name: string, ...args: unknown[]) =>
+  orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
+const status = () => ask('assistant.getStatus') as Promise<AssistantStatus>
+
+/** As an AI app does it: with the command from the settings, and little else of its surroundings. */
+async function connectApp(name: string): Promise<Client> {
+  const { command, args } = (await status()).launch
+  const { HOME = '', PATH = '' } = process.env
+  const client = new Client({ name, version: '1' })
+  await client.connect(new StdioClientTransport({ command, args, env: { HOME, PATH }, stderr: 'ignore' }))
+  return client
+}
+
+/** What the tool says, or the text of its refusal. */
+async function call(name: string, args: Fields = {}): Promise<Fields> {
+  const result = await app.callTool({ name, arguments: args })
+  const [first] = result.content as { text: string }[]
+  return result.isError ? { refused: first!.text } : (result.structuredContent as Fields)
+}
+
+it('Nothing happens before its user has switched it on, and then without a new start', async () => {
+  expect((await app.listTools()).tools).toHaveLength(22)
+  expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining('"Allow AI Agents"') })
+  await ask('assistant.setEnabled', true)
+  await eventually(async () => expect((await status()).connections).toEqual(['claude-ai']))
+  expect(await call('list_tvs')).toEqual({
+    tvs: [
+      expect.objectContaining({ name: 'Living Room', primary: true }),
+      expect.objectContaining({ name: 'Bedroom', primary: false }),
+    ],
+  })
+  expect(await call('toString')).toEqual({ refused: 'Unknown tool toString' })
+})
+
+it('Art hangs on the TV that the assistant chose, whatever the window shows meanwhile', async () => {
+  const [livingRoom, bedroom] = orvella.home.tvs
+  const before = livingRoom!.gallery.pieces.length
+  const there = bedroom!.gallery.pieces.length
+  expect(await call('connect_tv', { tv_name: 'bedroom' })).toMatchObject({ connected: true })
+  const { results } = await call('search_art', { query: 'sea' })
+  const [, second] = results as { image_url: string; title: string }[]
+
+  // Its user looks at the other TV.
+  await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
+  const sent = await call('send_art_to_tv', { image_url: second!.image_url })
+  expect(sent).toMatchObject({ already_on_tv: false, shown: true, title: second!.title })
+  expect(bedroom!.gallery.current).toBe(sent.content_id)
+  expect(await call('send_art_to_tv', { image_url: second!.image_url })).toMatchObject({
+    already_on_tv: true,
+    content_id: sent.content_id,
+  })
+  expect([livingRoom!.gallery.pieces.length, bedroom!.gallery.pieces.length]).toEqual([before, there + 1])
+  expect(await call('get_tv_status')).toMatchObject({
+    tv_name: 'Bedroom',
+    current_art: { content_id: sent.content_id, title: second!.title },
+  })
+})
+
+it('A photo stays where it is when an assistant sends it, and nothing else is left', async () => {
+  const photo = join(orvella.folder, 'photo.png')
+  await sharp({ create: { width: 900, height: 600, channels: 3, background: '#247' } }).toFile(photo)
+  const temp = orvella.desktop.paths.temp
+  const before = readdirSync(temp, { recursive: true }).length
+  expect(await call('send_art_to_tv', { image_path: photo, title: 'Blue' })).toMatchObject({ title: 'Blue' })
+  const image_data = (await sharp(photo).negate().png().toBuffer()).toString('base64')
+  expect(await call('send_art_to_tv', { image_data, show: false })).toMatchObject({ shown: false })
+  expect(statSync(photo).size).toBeGreaterThan(0)
+  const files = readdirSync(temp, { recursive: true }).filter((name) => name !== 'orvella-agent-images')
+  expect(files).toHaveLength(before)
+})
+
+it('A collection is made, filled, renamed, thinned out and deleted, with a preview before anything goes', async () => {
+  const { collection_id } = await call('create_collection', { name: 'Calm', color: 'teal' })
+  const { results } = await call('search_art', { query: 'hills', limit: 2 })
+  for (const { image_url } of results as { image_url: string }[]) {
+    expect(await call('add_art_to_collection', { collection_id, image_url })).toMatchObject({ added: true })
+  }
+  const image_path = join(orvella.folder, 'photo.png')
+  expect(await call('add_art_to_collection', { collection_id, image_path, title: 'Blue' })).toMatchObject({
+    kept_on_this_computer: true,
+  })
+  expect(await call('update_collection', { collection_id, name: 'Calmer' })).toMatchObject({ updated: true })
+  const listed = async () => ((await call('list_my_collections')).collections as Fields[])[0]
+  expect(await listed()).toMatchObject({ name: 'Calmer', color: 'teal', artworks: 3 })
+
+  const { artworks } = await call('get_my_collection_art', { collection_id })
+  const artwork_ids = (artworks as { artwork_id: string }[]).slice(0, 2).map(({ artwork_id }) => artwork_id)
+  const remove = (more: Fields = {}) =>
+    call('remove_art_from_collection', { collection_id, artwork_ids, ...more })
+  expect(await remove({ confirm: true })).toEqual({ refused: expect.stringContaining('Nothing was removed') })
+  expect(await remove()).toMatchObject({ removed: 0, needs_confirmation: true })
+  expect(await listed()).toMatchObject({ artworks: 3 })
+  expect(await remove({ confirm: true })).toEqual({ removed: 2, collection: 'Calmer' })
+
+  const remaining = { collection_id, confirm_name: 'Wilder' }
+  expect(await call('delete_collection', remaining)).toEqual({
+    refused: `confirm_name doesn't match. This collection is "Calmer"; nothing was deleted.`,
+  })
+  expect(await listed()).toMatchObject({ artworks: 1 })
+  expect(await call('delete_collection', { collection_id, confirm_name: 'calmer ' })).toMatchObject({
+    deleted: true,
+  })
+  expect(await call('list_my_collections')).toMatchObject({ signed_in: true, collections: [] })
+})
+
+it('Collections are listed in the very moment in which their window closes', async () => {
+  await call('create_collection', { name: 'Evenings' })
+  orvella.desktop.windows()[0]!.hide()
+  for (let times = 0; times < 5; times++) {
+    expect(await call('list_my_collections')).toMatchObject({ collections: [{ name: 'Evenings' }] })
+  }
+})

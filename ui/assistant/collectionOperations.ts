@@ -1,0 +1,280 @@
+import type { Artwork } from '../../shared/artwork'
+import { COLLECTION_COLORS } from '../../shared/collectionColours'
+import { hostBridge } from '../bridge'
+import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
+import { defaultCollection } from '../collections/libraryRecords'
+import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
+import type { UserCollection } from '../collections/userCollection'
+import { appStore } from '../window/store/appStore'
+import { assistantErrorText, explained } from './assistantErrorText'
+import type { Operations } from './assistantRequests'
+import { findCollectionForAssistant, loadPickableCollections } from './whenReady'
+
+const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
+const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
+
+const PREVIEWED_OF_A_DELETION = 6
+const THUMBNAIL_EDGE = 480
+/** A sync that is refused fails within this time; one that has begun goes on for minutes. */
+const REFUSAL_MS = 500
+
+const collectionActions = () => appStore.getActions().userCollections
+
+const artworkImageUrl = ({ urls, url }: Artwork) => urls?.full || urls?.regular || url || null
+const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?.title || null
+const artworkThumbnail = ({ thumbnail_url, urls, localPath }: Artwork) =>
+  thumbnail_url || urls?.thumb || urls?.small || urls?.regular || localPath || null
+const artworkCredit = ({ username, metadata }: Artwork) =>
+  username || metadata?.username || metadata?.artist_name || null
+
+const described = (artwork: Artwork) => ({
+  artwork_id: String(artwork.id),
+  title: artworkTitle(artwork),
+  credit: artworkCredit(artwork),
+  thumbnail: artworkThumbnail(artwork),
+})
+
+const isManagedCollection = ({ isProtected, isSystemCollection }: UserCollection) =>
+  isProtected || isSystemCollection
+
+function refuseManaged(collection: UserCollection, change: string): void {
+  if (isManagedCollection(collection)) {
+    throw new Error(`"${collection.name}" is managed by Orvella and can't be ${change}.`)
+  }
+}
+
+function refuseMissing(collection: UserCollection, action: string): void {
+  if (isMissingFromAccount(collection)) throw new Error(missingFromAccountMessage(collection, action))
+}
+
+const isSameName = (left: unknown, right: unknown) =>
+  String(left).trim().toLowerCase() === String(right).trim().toLowerCase()
+
+const artById = (collection: UserCollection) =>
+  new Map(getCollectionDisplayImages(collection).map((artwork) => [String(artwork.id), artwork]))
+
+const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(String) : [])
+
+const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
+
+/** The library tells two files apart by their ids, also when they come in the same moment. */
+let lastFileAt = 0
+const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
+
+function noteOf(isSignedIn: boolean): string | null {
+  if (!isSignedIn) {
+    return 'Signed out, so only collections stored on this computer are listed. Sign in to Orvella to see the rest.'
+  }
+  return appStore.getState().userCollections.hasLoaded
+    ? null
+    : "Couldn't load the account's collections, so only those on this computer are listed. Try again in a moment."
+}
+
+/** The person's collections, by the very actions that their screens use. */
+export const collectionOperations: Operations = {
+  async listCollections() {
+    const collections = await loadPickableCollections()
+    const { isAuthenticated } = appStore.getState().auth
+    const note = noteOf(isAuthenticated)
+    return {
+      signed_in: isAuthenticated,
+      ...(note && { note }),
+      collections: collections.map((collection) => ({
+        collection_id: collection.id,
+        name: collection.name,
+        emoji: collection.emoji || null,
+        color: collection.color || null,
+        artworks: getCollectionDisplayImages(collection).length,
+        on_this_computer_only: Boolean(collection.isLocalOnly),
+        ...(isMissingFromAccount(collection) && { missing_from_account: true, can_add_art: false }),
+        ...(isManagedCollection(collection) && { can_edit: false }),
+        published_to_community: Boolean(collection.isPublic),
+      })),
+    }
+  },
+
+  async getCollectionArt({ collectionId, limit }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const artworks = getCollectionDisplayImages(collection)
+    const count = Math.min(Math.max(Math.floor(Number(limit)) || 24, 1), 100)
+    return {
+      collection_id: collection.id,
+      name: collection.name,
+      total: artworks.length,
+      artworks: artworks.slice(0, count).map((artwork) => ({
+        ...described(artwork),
+        source: artwork.source || artwork.source_name || null,
+        image_url: artworkImageUrl(artwork),
+      })),
+    }
+  },
+
+  async addArt({ collectionId, imageData }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    refuseMissing(collection, 'add art to it')
+    const { name } = collection
+    const image = imageData as Artwork
+    const isThere = collection.images.some(
+      (row) =>
+        String(row.image_id || row.id) === String(image.id) &&
+        (row.source || row.source_name) === image.source,
+    )
+    if (isThere) return { added: false, already_in_collection: true, collection: name }
+    await explained(
+      `Couldn't add it to "${name}"`,
+      collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),
+    )
+    return { added: true, collection: name }
+  },
+
+  async addLocalArt({ collectionId, path, title }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    refuseMissing(collection, 'add art to it')
+    const localPath = String(path)
+    const add = async () => {
+      const [{ width, height }, small] = await Promise.all([
+        hostBridge.image.getDimensions(localPath),
+        hostBridge.image.createThumbnail(localPath, THUMBNAIL_EDGE),
+      ])
+      const thumbnail = small ? `data:image/jpeg;base64,${small}` : null
+      const imageData: Artwork = {
+        id: newFileId(),
+        isLocal: true,
+        localPath,
+        width,
+        height,
+        title: given(title) || 'Untitled',
+        urls: { regular: thumbnail, thumb: thumbnail },
+      }
+      return collectionActions().addImageThunk({ collectionId: collection.id, imageData })
+    }
+    await explained(`Couldn't add it to "${collection.name}"`, add())
+    return { added: true, collection: collection.name, kept_on_this_computer: true }
+  },
+
+  async describeArt({ collectionId, artworkIds }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const art = artById(collection)
+    const ids = listOf(artworkIds)
+    return {
+      name: collection.name,
+      artworks: ids.flatMap((id) => (art.has(id) ? [described(art.get(id)!)] : [])),
+      not_found: ids.filter((id) => !art.has(id)),
+    }
+  },
+
+  async removeArt({ collectionId, artworkIds }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const art = artById(collection)
+    const failed: { artwork_id: string; reason: string }[] = []
+    let removed = 0
+    for (const artwork_id of listOf(artworkIds)) {
+      const imageData = art.get(artwork_id)
+      if (!imageData) {
+        failed.push({ artwork_id, reason: 'Not in this collection any more.' })
+        continue
+      }
+      try {
+        const { id: imageId } = imageData
+        await collectionActions().removeImageThunk({ collectionId: collection.id, imageId, imageData })
+        removed += 1
+      } catch (error) {
+        failed.push({ artwork_id, reason: assistantErrorText(error) })
+      }
+    }
+    if (removed === 0 && failed[0]) {
+      throw new Error(`Couldn't remove anything from "${collection.name}": ${failed[0].reason}`)
+    }
+    return { removed, collection: collection.name, ...(failed.length > 0 && { failed }) }
+  },
+
+  async createCollection({ name: wanted, emoji, description, color }) {
+    const name = String(wanted ?? '').trim()
+    const existing = (await loadPickableCollections()).find((one) => isSameName(one.name, name))
+    if (existing) {
+      return { created: false, already_exists: true, collection_id: existing.id, name: existing.name }
+    }
+    const collection = {
+      name,
+      emoji: given(emoji) || DEFAULT_COLLECTION_EMOJI,
+      description: given(description) ?? '',
+      color: given(color) || DEFAULT_COLLECTION_COLOR,
+      images: [],
+    }
+    const created = await explained(
+      `Couldn't create "${name}"`,
+      collectionActions().saveCollection(collection),
+    )
+    return {
+      created: true,
+      collection_id: created.id,
+      name,
+      ...(created.isLocalOnly && {
+        note: 'Signed out, so it is saved on this computer only. It moves to the account when the person signs in.',
+      }),
+    }
+  },
+
+  async updateCollection({ collectionId, name, emoji, description, color }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    refuseManaged(collection, 'changed')
+    refuseMissing(collection, 'change it')
+    const newName = given(name)?.trim()
+    if (newName === '') throw new Error("The name can't be empty.")
+    const changed = {
+      ...collection,
+      name: newName ?? collection.name,
+      emoji: emoji == null ? collection.emoji : String(emoji) || DEFAULT_COLLECTION_EMOJI,
+      description: given(description) ?? collection.description,
+      color: given(color) ?? collection.color,
+    }
+    await explained(`Couldn't update "${collection.name}"`, collectionActions().saveCollection(changed))
+    return { updated: true, collection_id: collection.id, name: changed.name }
+  },
+
+  async deleteCollection({ collectionId, confirmName }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const { id, name } = collection
+    refuseManaged(collection, 'deleted')
+    if (confirmName == null) {
+      const artworks = getCollectionDisplayImages(collection)
+      return {
+        deleted: false,
+        needs_confirmation: true,
+        collection_id: id,
+        name,
+        artworks: artworks.length,
+        ...(collection.isPublic && { published_to_community: true }),
+        ...(collection.isLocalOnly && { on_this_computer_only: true }),
+        preview: artworks.slice(0, PREVIEWED_OF_A_DELETION).map((artwork) => ({
+          label: artworkTitle(artwork) ?? artworkCredit(artwork),
+          thumbnail: artworkThumbnail(artwork),
+        })),
+        next_step: `Nothing was deleted. The images are a few of its artworks. Tell the person what this would delete and ask them to confirm. If they agree, call delete_collection again with confirm_name "${name}".`,
+      }
+    }
+    if (!isSameName(confirmName, name)) {
+      throw new Error(`confirm_name doesn't match. This collection is "${name}"; nothing was deleted.`)
+    }
+    await explained(`Couldn't delete "${name}"`, collectionActions().deleteCollection(id))
+    return { deleted: true, name }
+  },
+
+  async syncCollection({ collectionId }) {
+    const collection = await findCollectionForAssistant(collectionId)
+    const { id, name, images, localArtifacts } = collection
+    refuseMissing(collection, 'sync it to a TV')
+    if (collection.imagesLoadFailed) {
+      throw new Error("Couldn't load this collection's artworks from the server. Try again in a moment.")
+    }
+    const artworks = images?.length || localArtifacts?.length || 0
+    if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
+    const sync = collectionActions().applyCollectionToTv({ collectionId: id })
+    sync.catch((error: unknown) => console.warn('[Assistant] collection sync failed:', error))
+    const begun = new Promise((resolve) => setTimeout(resolve, REFUSAL_MS))
+    await Promise.race([sync, begun]).catch((error: unknown) => {
+      throw new Error(assistantErrorText(error), { cause: error })
+    })
+    return { started: true, collection: name, artworks }
+  },
+}
