@@ -1,5 +1,7 @@
 import { savedSession, sessionReport } from './account'
+import { batchOfLargePictures } from './batch'
 import { filesAndRowsAsOneList } from './collections'
+import { drawnWhileADividerMoves, editorWithManyPhotos } from './collage'
 import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
 import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
@@ -47,6 +49,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a picture of 8 MB to the TV', 1.2, pictureOverSideSocket),
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
+  one('a batch of 10 pictures of 24 megapixels', 1.15, batchOfLargePictures),
   one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
   one('TVs drawn anew while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
@@ -60,6 +63,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('the states of these collections', 2, statesOfCollections),
   one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
+  one('the collage editor with 2,000 photos, not 50', 1.5, editorWithManyPhotos),
+  one('drawn while a divider of a collage is dragged', 1, drawnWhileADividerMoves, 'times'),
   one('12 photos of 24 megapixels in an import', 3.5, previewsOfAnImport),
   one('the closed window, back from the tray', 2, windowFromTheTray),
   one('an update of 60 MB to disk', 1.2, updateToDisk),

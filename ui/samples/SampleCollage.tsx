@@ -2,6 +2,7 @@ import { MemoryRouter, Route, Routes, useNavigate } from 'react-router'
 import { Button } from '../parts/Button'
 import { CollageEditor } from '../send/collage/CollageEditor'
 import type { CollageEntryState } from '../send/collage/openCollage'
+import { PlaceProvider } from '../window/place'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
@@ -9,17 +10,19 @@ import styles from './Samples.module.css'
 /** The collage editor, in a window of its own above the samples. */
 export const SampleCollage = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
-    <Routes>
-      <Route path="/" element={<Choices pictures={pictures} />} />
-      <Route
-        path="/collage"
-        element={
-          <div className={styles.window}>
-            <CollageEditor />
-          </div>
-        }
-      />
-    </Routes>
+    <PlaceProvider>
+      <Routes>
+        <Route path="/" element={<Choices pictures={pictures} />} />
+        <Route
+          path="/collage"
+          element={
+            <div className={styles.window}>
+              <CollageEditor />
+            </div>
+          }
+        />
+      </Routes>
+    </PlaceProvider>
   </MemoryRouter>
 )
 

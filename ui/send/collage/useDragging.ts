@@ -13,10 +13,13 @@ import type { CollageActions } from './useCollage'
 const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
   (over?.data.current?.place ?? null) as number | null
 
+/** Always the same record: with a new one, each photo of the tray would be drawn anew. */
+const pointerOptions = { activationConstraint: { distance: 6 } }
+
 /** Photos are dragged from the tray into slots, and from slot to slot. */
 export function useDragging(actions: CollageActions) {
   const [drag, setDrag] = useState<Drag | null>(null)
-  const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 6 } }))
+  const sensors = useSensors(useSensor(PointerSensor, pointerOptions))
   const context: DndContextProps = {
     sensors,
     collisionDetection: slotUnderPointer,

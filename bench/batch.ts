@@ -1,0 +1,110 @@
+import sharp from 'sharp'
+import type { Host } from '../host/host'
+import { openOrvella } from '../script/openOrvella'
+import type { Artwork } from '../shared/artwork'
+import { createBridgeClient } from '../shared/bridge/client'
+import type { SavedTv } from '../shared/bridge/settings'
+import { pictureOf } from '../simulators/art/gallery'
+import { findWork } from '../simulators/art/works'
+import { startWebServer } from '../simulators/web/server'
+import type { Comparison } from './compare'
+
+const PICTURES = 10
+const PANEL = { width: 3840, height: 2160 }
+
+/**
+ * Ten pictures of 24 megapixels are saved and sent. The least is to have the host do the same to each: download, fit,
+ * save, and send.
+ */
+export async function batchOfLargePictures(): Promise<Comparison> {
+  const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
+  const server = await servePictures(2 * PICTURES + 2)
+  const { host, home } = orvella
+  try {
+    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
+    const tv = { ip, name, deviceKey: ip } as SavedTv
+    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const runBatch = await openWindowWithoutPage(host, tv)
+    const connection = host.ofWindow.mainConnection!
+    const bare = async (sourceImage: Artwork) => {
+      const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
+      const imagePath = await host.pictures.resizeImage(original, PANEL, null)
+      await host.library.savePreparedImageToDownloads({ imagePath, sourceImage })
+      await host.tvLink.transfers.uploadToTV(imagePath, tv, connection)
+    }
+
+    const works = server.works()
+    const take = (count: number) => works.splice(0, count)
+    const result: Comparison = { oursMs: 0, leastMs: 0 }
+    await runBatch({ images: take(1), sendToTv: true })
+    for (const work of take(1)) await bare(work)
+    // In turns, so that a busy moment of the machine meets both.
+    for (let turn = 0; turn < 2; turn++) {
+      const start = performance.now()
+      const batch = await runBatch({ images: take(PICTURES / 2), sendToTv: true })
+      if (batch?.uploadCount !== PICTURES / 2) throw new Error('not all pictures have arrived')
+      const between = performance.now()
+      for (const work of take(PICTURES / 2)) await bare(work)
+      result.oursMs += between - start
+      result.leastMs += performance.now() - between
+    }
+    return result
+  } finally {
+    await server.close()
+    await orvella.end()
+  }
+}
+
+/** Photos of one view, each with a mark of its own: a TV takes no picture twice. */
+async function servePictures(count: number) {
+  const view = sharp(await pictureOf(findWork('sea-23')!)).resize(6000, 4000)
+  const photo = await view.jpeg({ quality: 92 }).toBuffer()
+  const pictures: Buffer[] = []
+  for (let i = 0; i < count; i++) {
+    const background = { r: i * 10, g: 255 - i * 10, b: 90 }
+    const mark = { input: { create: { width: 600, height: 600, channels: 3 as const, background } } }
+    pictures.push(await sharp(photo).composite([mark]).jpeg({ quality: 92 }).toBuffer())
+  }
+  const server = await startWebServer(({ path }) => ({ body: pictures[Number(path.slice(1))] }))
+  return {
+    works: () =>
+      pictures.map((_, i): Artwork => ({
+        id: `${i}`,
+        source: 'bench',
+        urls: { full: `${server.origin}/${i}` },
+      })),
+    close: () => server.close(),
+  }
+}
+
+/** The window's own code, without a page: only what lies between it and the host is left out. */
+async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
+  const stored = new Map<string, string>()
+  const localStorage = {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => void stored.set(key, value),
+    removeItem: (key: string) => void stored.delete(key),
+  }
+  Object.assign(globalThis, { window: globalThis, localStorage })
+  const [{ installBridge }, { appStore }, { runBatch }] = await Promise.all([
+    import('../ui/bridge'),
+    import('../ui/window/store/appStore'),
+    import('../ui/send/sending/runBatch'),
+  ])
+  const context = { page: null, fromAssistant: false }
+  installBridge(
+    createBridgeClient(
+      {
+        ask: async (request, args) =>
+          structuredClone(await handlers.call(request, context, structuredClone(args))),
+        askBlocking: (request, args) => handlers.callSynchronous(request, args),
+        tell: () => {},
+        listen: () => () => {},
+        removeListeners: () => {},
+      },
+      { flags: { onboardingComplete: true }, isMAS: false, isWindowsStore: false, isStoreBuild: false },
+    ),
+  )
+  appStore.getActions().tvManagement.setSelectedTVs([tv])
+  return runBatch
+}

@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { compare, type Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
+import { openSamplesPage } from './samplesPage'
+
+const FRAMES = 60
+
+const open = async (page: Page, photos: number) => {
+  await page.getByRole('button', { name: `Collage of ${photos} photos` }).click()
+  await page.locator('[data-slot="7"]').waitFor()
+  await page.getByRole('region', { name: 'Photos' }).getByRole('listitem').first().waitFor()
+}
+const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
+
+/** The collage editor opens with 2,000 photos in its tray. The least is to open it with 50. */
+export async function editorWithManyPhotos(): Promise<Comparison> {
+  const samples = await openSamplesPage()
+  const { page } = samples
+  const openAndClose = (photos: number) => async () => {
+    await open(page, photos)
+    await close(page)
+  }
+  try {
+    return await compare(15, openAndClose(2000), openAndClose(50))
+  } finally {
+    await samples.close()
+  }
+}
+
+/**
+ * How often the page is drawn while a divider is dragged, and how many of the 2,000 photos in the tray with it. The
+ * least is once for each frame, and no photo.
+ */
+export async function drawnWhileADividerMoves(): Promise<Comparison> {
+  const samples = await openSamplesPage()
+  const { page } = samples
+  try {
+    await page.addInitScript(noteDrawn)
+    await page.reload()
+    await open(page, 2000)
+    await page.waitForTimeout(1000)
+    let commits = 0
+    const photos = await countDrawn(page, '[aria-label="Photos"] li', async () => {
+      commits = await page.evaluate(dragDivider, FRAMES)
+    })
+    return { oursMs: commits + photos, leastMs: FRAMES }
+  } finally {
+    await samples.close()
+  }
+}
+
+/** Answers how often React has drawn. The pointer is faster than the screen. */
+async function dragDivider(frames: number): Promise<number> {
+  const hook = Reflect.get(window, '__REACT_DEVTOOLS_GLOBAL_HOOK__') as Record<
+    string,
+    (...args: unknown[]) => void
+  >
+  const note = hook.onCommitFiberRoot!
+  let commits = 0
+  hook.onCommitFiberRoot = (...args) => {
+    commits += 1
+    note(...args)
+  }
+  const handle = document.querySelector<HTMLElement>('[aria-label="Resize left and right photos"]')!
+  handle.setPointerCapture = () => {}
+  const { left, top } = handle.getBoundingClientRect()
+  const point = (type: string, x: number) =>
+    handle.dispatchEvent(new PointerEvent(type, { clientX: left + x, clientY: top, bubbles: true }))
+  point('pointerdown', 0)
+  for (let frame = 1; frame <= frames; frame++) {
+    for (const part of [0, 0.3, 0.6]) point('pointermove', frame + part)
+    await new Promise(requestAnimationFrame)
+  }
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  point('pointerup', frames)
+  return commits
+}
