@@ -50,6 +50,7 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
+import { AddressBooks } from './tv/addressBooks'
 import { ExchangedAddresses } from './tv/exchangedAddresses'
 import { createTvLink } from './tv/tvLink'
 import { WallSends } from './walls/wallSends'
@@ -130,6 +131,10 @@ export function createHost(ground: Ground) {
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
   const automations = new AccountAutomations({ account, scheduler, owed: new OwedAutomations(storage) })
+  const addressBooks = new AddressBooks(
+    () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
+    pushes,
+  )
   const accountState = new AccountState({
     account,
     settings,
@@ -138,6 +143,7 @@ export function createHost(ground: Ground) {
     automations,
     tray,
     walls: wallSync,
+    addressBooks,
     ofWindow,
   })
   const ledger = new TvUploadDeduplicationService(storage)
@@ -180,12 +186,7 @@ export function createHost(ground: Ground) {
       deleteFileQuietly: library.deleteFileQuietly,
     }),
     tvLink,
-    exchangedAddresses: new ExchangedAddresses({
-      settings,
-      accountState,
-      pushes,
-      books: () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
-    }),
+    exchangedAddresses: new ExchangedAddresses({ settings, accountState, addressBooks }),
     ledger,
     tracking,
     cloudRecord,

@@ -7,6 +7,7 @@ import type { Tray } from '../desktop/tray/tray'
 import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
+import type { AddressBooks } from '../tv/addressBooks'
 import { buildTvDeviceKey } from '../tv/identity'
 import type { WallSyncPort } from '../walls/wallSyncPort'
 import type { AccountAutomations } from './accountAutomations'
@@ -39,6 +40,7 @@ interface Services {
   automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: Pick<WallSyncPort, 'moveSetupsIntoScenes' | 'reconcile'>
+  addressBooks: Pick<AddressBooks, 'follow'>
   ofWindow: Pick<WindowServices, 'mainConnection'>
 }
 
@@ -159,9 +161,10 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, ofWindow } = this.services
+    const { settings, addressBooks, ofWindow } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
+    await addressBooks.follow(before, record.tv.selectedTVs)
     await this.followTvs(before, record.tv.selectedTVs)
     ofWindow.mainConnection?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)

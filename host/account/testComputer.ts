@@ -51,6 +51,7 @@ export function createComputer({
     automations,
     tray,
     walls,
+    addressBooks: { follow: async () => {} },
     ofWindow: { mainConnection: null },
   })
   const callbacks = { forgetPending() {} }

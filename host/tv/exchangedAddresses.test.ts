@@ -91,6 +91,27 @@ test('what is meant for a TV hangs there, whatever address the router has given 
   expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
 })
 
+test('what is known of each TV goes along when another computer has found out first', async () => {
+  const { ada, first, second, host, ask, heard, connect, exchangeAddresses } = await start()
+  const path = await pictureFile('#345')
+  const send = () => ask('image.upload', path, first, hills)
+  await connect(first)
+  await send()
+  await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
+
+  exchangeAddresses()
+  const [one, other] = ada.tvList.tvs
+  ada.tvList.tvs = [
+    { ...one, ip: second.ip },
+    { ...other, ip: first.ip },
+  ]
+  await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
+  await host.accountState.hydrateAccountStateFromCloud()
+  expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
+  await connect(first)
+  expect(await send()).toMatchObject({ skippedDuplicate: true })
+})
+
 test('newer TVs let in whoever they knew at their old address', async () => {
   const { first, second, livingRoom, bedroom, connect, exchangeAddresses } = await start({
     kind: 'frame-2024',

@@ -1,20 +1,14 @@
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import type { AccountState } from '../account/accountState'
-import type { Pushes } from '../bridge/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
+import type { AddressBooks } from './addressBooks'
 import { asSavedTv, isAddedByAddress } from './identity'
-
-/** Keeps something of each TV under its address. */
-interface AddressBook {
-  exchangeAddresses(left: string, right: string): Promise<unknown>
-}
 
 interface Context {
   settings: AppSettingsService
   accountState: Pick<AccountState, 'tvPreferencesChanged'>
-  pushes: Pick<Pushes, 'toActiveWindow'>
-  books: () => (AddressBook | null)[]
+  addressBooks: AddressBooks
 }
 
 /**
@@ -39,16 +33,13 @@ export class ExchangedAddresses {
   }
 
   private async exchange(before: TvPreferences, one: SavedTv, other: SavedTv): Promise<void> {
-    const { settings, accountState, pushes, books } = this.context
-    const ips = [one.ip, other.ip] as const
+    const { settings, accountState, addressBooks } = this.context
     const newIp = (ip: string) => (ip === one.ip ? other.ip : ip === other.ip ? one.ip : ip)
-    console.log(`[Simple] The TVs at ${ips.join(' and ')} have exchanged their addresses`)
-    await settings.rejecting().updateTvPreferences({
+    const { tv: now } = await settings.rejecting().updateTvPreferences({
       selectedTVs: before.selectedTVs.map((tv) => ({ ...tv, ip: newIp(tv.ip) })),
       primaryTvIp: before.primaryTvIp && newIp(before.primaryTvIp),
     })
-    await Promise.allSettled(books().map((book) => book?.exchangeAddresses(...ips)))
-    pushes.toActiveWindow('settings.onAddressesExchanged', ...ips)
+    await addressBooks.follow(before.selectedTVs, now.selectedTVs)
     void accountState.tvPreferencesChanged(before)
   }
 }
