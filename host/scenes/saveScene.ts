@@ -58,9 +58,10 @@ async function prepareItem(
       sent && tv && resolveSceneSource(sent, host.tracking.getTvKey(tv), { contentId, version }, tempFolders)
     return { ...item, tvName, source: given ?? found }
   }
-  if (!given || item.thumbData || item.thumb) return { ...item, tvName, source: given }
+  if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
 
   try {
+    if (!given) throw new Error('It lies in a folder for temporary files. Move it to another one first.')
     const file = await prepareSceneSource(host, given, { orientation: item.orientation ?? tv?.orientation })
     try {
       const base64 = await host.pictures.createThumbnailBase64(file, THUMBNAIL_EDGE_PX)

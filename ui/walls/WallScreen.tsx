@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
-import { Check, LayoutGrid, Trash2 } from 'lucide-react'
+import { Bookmark, Check, History, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import type { Wall } from '../../shared/bridge/settings'
 import type { PoolTvKey } from '../../shared/tvKeys'
@@ -10,6 +10,8 @@ import { EmptyState } from '../parts/EmptyState'
 import { IconButton } from '../parts/IconButton'
 import { onEnter } from '../parts/onEnter'
 import { Screen } from '../parts/Screen'
+import { Tag } from '../parts/Tag'
+import { tooltip } from '../parts/Tooltip'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import type { WindowTv } from '../window/savedTvs'
 import { ArtPanel } from './art/ArtPanel'
@@ -23,6 +25,10 @@ import { ArrangeTvs } from './editing/ArrangeTvs'
 import { useWall, type OpenWall as WallEdits } from './editing/useWall'
 import { WallInspector } from './editing/WallInspector'
 import { HangingWall } from './HangingWall'
+import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
+import { savingCurrent } from './saved/savingCurrent'
+import { SetupNameDialog } from './saved/SetupNameDialog'
+import { useWallSetups } from './saved/useWallSetups'
 import { useRetryOfflineWalls } from './useRetryOfflineWalls'
 import { WallIcon } from './WallIcon'
 import { WallNameEditor } from './WallNameEditor'
@@ -183,9 +189,12 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
         />
       }
       actions={
-        <Button icon={<LayoutGrid />} onClick={edit}>
-          Edit wall
-        </Button>
+        <>
+          <SavedSetups wall={wall} />
+          <Button icon={<LayoutGrid />} onClick={edit}>
+            Edit wall
+          </Button>
+        </>
       }
     >
       <div className={styles.showing}>
@@ -215,5 +224,50 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
         />
       </div>
     </Screen>
+  )
+}
+
+/** Keeps what the wall shows now, and leads to what was kept. */
+function SavedSetups({ wall }: { wall: Wall }) {
+  const [setups] = useWallSetups(wall.id)
+  const [isNaming, setNaming] = useState(false)
+  const [isSaving, setSaving] = useState(false)
+  const navigate = useNavigate()
+  const scenes = setups?.filter(({ saved }) => saved).length ?? 0
+
+  const save = async (name: string) => {
+    setSaving(true)
+    const setup = await saveCurrentWallSetup(wall.id, name)
+    setSaving(false)
+    if (setup) setNaming(false)
+  }
+  return (
+    <>
+      {wall.panels.length > 0 && (
+        <Button
+          icon={<Bookmark />}
+          onClick={() => setNaming(true)}
+          {...tooltip('Keep what the TVs show now, to put back in one click')}
+        >
+          Save
+        </Button>
+      )}
+      {Boolean(setups?.length) && (
+        <Button
+          icon={<History />}
+          onClick={() => void navigate(`${pathOf(wall)}/saved`)}
+          {...tooltip("This wall's scenes and recent sends, ready to put back")}
+        >
+          Saved {scenes > 0 && <Tag>{scenes}</Tag>}
+        </Button>
+      )}
+      <SetupNameDialog
+        isOpen={isNaming}
+        {...savingCurrent(wall)}
+        busy={isSaving}
+        onConfirm={(name) => void save(name)}
+        onCancel={() => setNaming(false)}
+      />
+    </>
   )
 }

@@ -1,0 +1,101 @@
+import { useMemo, useRef, type ReactNode } from 'react'
+import type { Wall } from '../../shared/bridge/settings'
+import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../shared/wallGeometry'
+import { useBoxSize } from '../send/framing/useBoxSize'
+import type { TvLiveState } from '../tv/useTvLiveStates'
+import { connectionLook } from '../walls/canvas/wallTv'
+import { SingleTvIcon } from '../walls/WallIcon'
+import { useStoreState } from '../window/store/appStore'
+import type { SceneTv } from './sceneBlocks'
+import { layoutSceneScreens } from './sceneLayout'
+import styles from './HomeCanvas.module.css'
+
+interface HomeCanvasProps<Tv extends SceneTv> {
+  tvs: readonly Tv[]
+  wallLabel(wall: Wall): ReactNode
+  tvLabel(tv: Tv): ReactNode
+  /** Fills the TV's frame. */
+  screen(tv: Tv): ReactNode
+}
+
+const LABEL_GAP_PX = 10
+/** A wall's name stands above the names of its TVs. */
+const WALL_LABEL_PX = 44
+
+/** A home drawn large: its TVs, and whole walls as they hang. */
+export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen }: HomeCanvasProps<Tv>) {
+  const box = useRef<HTMLDivElement>(null)
+  const size = useBoxSize(box)
+  const walls = useStoreState((state) => state.walls.items)
+  const layout = useMemo(() => size && layoutSceneScreens(tvs, size, { walls }), [tvs, size, walls])
+  return (
+    <div ref={box} className={styles.canvas}>
+      {layout &&
+        walls.map((wall) => {
+          const rect = layout.walls.get(wall.id)
+          if (!rect) return null
+          const bottom = rect.top - layout.bezel - WALL_LABEL_PX
+          return (
+            <div
+              key={wall.id}
+              className={styles.wall}
+              style={{ left: rect.left + rect.width / 2, top: bottom }}
+            >
+              {wallLabel(wall)}
+            </div>
+          )
+        })}
+      {layout &&
+        tvs.map((tv) => {
+          const rect = layout.rects.get(tv.tvKey)
+          if (!rect) return null
+          const { left, top, width } = rect
+          const bottom = top - layout.bezel - LABEL_GAP_PX
+          return (
+            <div key={tv.tvKey}>
+              <div
+                className={styles.label}
+                style={{ left: left + width / 2, top: bottom, maxWidth: width + 40 }}
+              >
+                {tvLabel(tv)}
+              </div>
+              <div
+                className={styles.frame}
+                style={{
+                  ...rect,
+                  outlineWidth: layout.bezel,
+                  outlineColor: BEZEL_COLORS[DEFAULT_BEZEL],
+                }}
+              >
+                {screen(tv)}
+              </div>
+            </div>
+          )
+        })}
+    </div>
+  )
+}
+
+interface TvLabelProps {
+  tv: SceneTv
+  name: string
+  status: string
+  isFaint?: boolean
+  /** Left out for a TV that isn't saved any more. */
+  live: TvLiveState | undefined
+}
+
+/** The TV's icon in the colour of its connection, its name, and what it does. */
+export const TvLabel = ({ tv: { tvKey, orientation }, name, status, isFaint, live }: TvLabelProps) => (
+  <>
+    <SingleTvIcon
+      key={tvKey}
+      orientation={orientation}
+      className={styles[connectionLook(true, live?.state).tone]}
+    />
+    <span className={styles.name} data-faint={isFaint || undefined}>
+      {name}
+    </span>
+    <span className={styles.status}>{status}</span>
+  </>
+)

@@ -1,0 +1,123 @@
+import { useMemo, useRef, type ReactNode } from 'react'
+import { TriangleAlert } from 'lucide-react'
+import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import { Picture } from '../parts/Picture'
+import { tooltip } from '../parts/Tooltip'
+import { useBoxSize } from '../send/framing/useBoxSize'
+import type { TvLiveStates } from '../tv/useTvLiveStates'
+import { useStoreState } from '../window/store/appStore'
+import { layoutSceneScreens, layoutWallScreens, type SceneLayout, type ScreenRect } from './sceneLayout'
+import {
+  isShowing,
+  itemTvLabel,
+  NO_SOURCE,
+  orientationOf,
+  sceneThumbUrl,
+  type TvProgress,
+  type TvsByKey,
+} from './sceneRules'
+import type { Showing } from './useSceneActions'
+import styles from './SceneCard.module.css'
+
+interface SceneCardWallProps {
+  scene: Scene
+  tvsByKey: TvsByKey
+  /** While the scene is being shown. */
+  progress?: Showing['byTv'] | null
+  /** Marks the TVs that show something else. */
+  live?: TvLiveStates | null
+  /** Drawn over the TVs. */
+  children?: ReactNode
+}
+
+const MARGIN_PX = 14
+
+/** A scene's TVs in small, each with its piece. */
+export function SceneCardWall({ scene, tvsByKey, progress, live, children }: SceneCardWallProps) {
+  const box = useRef<HTMLDivElement>(null)
+  const size = useBoxSize(box)
+  const walls = useStoreState((state) => state.walls.items)
+  const layout = useMemo(
+    () => size && layoutScene(scene, size, walls, tvsByKey),
+    [scene, size, walls, tvsByKey],
+  )
+  return (
+    <div ref={box} className={styles.miniature}>
+      {layout &&
+        scene.items.map((item) => {
+          const rect = layout.rects.get(item.tvKey)
+          return (
+            rect && (
+              <CardScreen
+                key={item.tvKey}
+                item={item}
+                rect={rect}
+                bezel={layout.bezel}
+                label={itemTvLabel(item, tvsByKey)}
+                progress={progress?.[item.tvKey]}
+                absence={live ? absenceOf(item, live) : null}
+              />
+            )
+          )
+        })}
+      {children}
+    </div>
+  )
+}
+
+/** A wall's scene keeps the wall's own arrangement, also where some of its TVs aren't in the scene. */
+function layoutScene(
+  { wallId, items }: Scene,
+  size: { width: number; height: number },
+  walls: readonly Wall[],
+  tvs: TvsByKey,
+): SceneLayout | null {
+  const wall = walls.find(({ id }) => id === wallId)
+  if (wall && items.every((item) => wall.panels.some(({ tvKey }) => tvKey === item.tvKey))) {
+    return layoutWallScreens(wall.panels, size, { marginPx: MARGIN_PX })
+  }
+  const placed = items.map(({ tvKey }) => ({ tvKey, orientation: orientationOf(tvs.get(tvKey)) }))
+  return layoutSceneScreens(placed, size, { labelPx: 0, marginPx: MARGIN_PX, walls })
+}
+
+type Absence = 'offline' | 'elsewhere' | null
+
+function absenceOf(item: SceneItem, live: TvLiveStates): Absence {
+  const state = live[item.tvKey]
+  if (state?.state !== 'authorized') return 'offline'
+  return isShowing(item, state) ? null : 'elsewhere'
+}
+
+const absenceTexts = { offline: ': offline', elsewhere: ': showing something else now' }
+
+interface CardScreenProps {
+  item: SceneItem
+  rect: ScreenRect
+  bezel: number
+  label: string
+  progress: TvProgress | undefined
+  absence: Absence
+}
+
+function CardScreen({ item, rect, bezel, label, progress, absence }: CardScreenProps) {
+  return (
+    <div
+      className={styles.screen}
+      style={{ ...rect, outlineWidth: Math.max(1.5, bezel) }}
+      data-away={absence ?? undefined}
+      data-progress={progress?.status}
+      {...tooltip(label + (absence ? absenceTexts[absence] : ''))}
+    >
+      <Picture src={sceneThumbUrl(item)} alt="" />
+      {progress?.status === 'uploading' && (
+        <span className={styles.note}>{progress.firstSend ? 'Sending…' : 'Sending again…'}</span>
+      )}
+      {!item.source && !progress && (
+        <span className={styles.warning} {...tooltip(NO_SOURCE)}>
+          <TriangleAlert role="img" aria-label={NO_SOURCE} />
+        </span>
+      )}
+    </div>
+  )
+}

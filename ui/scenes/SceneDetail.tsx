@@ -1,0 +1,157 @@
+import { useMemo } from 'react'
+import { useNavigate, useParams } from 'react-router'
+import { Ellipsis, LayoutDashboard, Pencil, Play, TriangleAlert } from 'lucide-react'
+import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
+import { Button } from '../parts/Button'
+import { EmptyState } from '../parts/EmptyState'
+import { IconButton } from '../parts/IconButton'
+import { Picture } from '../parts/Picture'
+import { Screen } from '../parts/Screen'
+import { tooltip } from '../parts/Tooltip'
+import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
+import { WallIcon } from '../walls/WallIcon'
+import { HomeCanvas, TvLabel } from './HomeCanvas'
+import { sceneLook } from './sceneLook'
+import { SceneNameEditor } from './SceneNameEditor'
+import {
+  countShowing,
+  isShowing,
+  itemTvLabel,
+  NO_SOURCE,
+  orientationOf,
+  scenePath,
+  sceneThumbUrl,
+  sceneTvStatusLabel,
+  type TvProgress,
+} from './sceneRules'
+import { SceneBadge } from './ScenesScreen'
+import { sceneMenuWithout, useSceneActions } from './useSceneActions'
+import { useScenes } from './useScenes'
+import cards from './SceneCard.module.css'
+import styles from './Scenes.module.css'
+
+/** One scene, drawn large, with what each of its TVs does now. */
+export function SceneDetail() {
+  const { sceneId } = useParams()
+  const [scenes, setScenes, reload] = useScenes()
+  const navigate = useNavigate()
+  const actions = useSceneActions({
+    setScenes,
+    load: reload,
+    onRemoved: () => void navigate('/scenes', { replace: true }),
+  })
+  const scene = scenes?.find(({ id }) => id === sceneId)
+  return (
+    <>
+      {scene ? <OneScene scene={scene} actions={actions} /> : scenes && <SceneGone />}
+      {actions.confirmDelete}
+    </>
+  )
+}
+
+export function SceneGone() {
+  const navigate = useNavigate()
+  return (
+    <EmptyState
+      icon={<LayoutDashboard />}
+      title="That Scene Is Gone"
+      action={<Button onClick={() => void navigate('/scenes')}>Back to Scenes</Button>}
+    />
+  )
+}
+
+const menu = sceneMenuWithout('open', 'show', 'edit')
+
+function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof useSceneActions> }) {
+  const { name, items } = scene
+  const { tvsByKey, showing } = actions
+  const live = useTvLiveStates()
+  const navigate = useNavigate()
+  const progress = showing?.sceneId === scene.id ? showing.byTv : null
+  const count = countShowing(items, live)
+  const tvs = useMemo(
+    () => items.map((item) => ({ ...item, orientation: orientationOf(tvsByKey.get(item.tvKey)) })),
+    [items, tvsByKey],
+  )
+  return (
+    <Screen
+      className={styles.whole}
+      title={
+        <SceneNameEditor
+          name={name}
+          emoji={sceneLook(scene).emoji}
+          renameRequest={actions.renameRequestFor(scene)}
+          onRename={(name) => void actions.rename(scene, name)}
+        />
+      }
+      subtitle={<SceneBadge scene={scene} showing={count} isBeingShown={progress !== null} />}
+      actions={
+        <>
+          <IconButton
+            label="Rename, duplicate or delete"
+            aria-label="More"
+            icon={<Ellipsis />}
+            onClick={(event) => void actions.openMenu(event, scene, menu)}
+          />
+          <Button icon={<Pencil />} onClick={() => void navigate(`${scenePath(scene)}/edit`)}>
+            Edit
+          </Button>
+          <Button
+            variant="primary"
+            icon={<Play />}
+            busy={progress !== null}
+            disabled={showing !== null}
+            onClick={() => void actions.show(scene)}
+          >
+            {progress ? 'Showing…' : count > 0 && count === items.length ? 'Show again' : 'Show on TVs'}
+          </Button>
+        </>
+      }
+    >
+      <HomeCanvas
+        tvs={tvs}
+        wallLabel={(wall) => (
+          <>
+            <WallIcon panels={wall.panels} /> {wall.name}
+          </>
+        )}
+        tvLabel={(item) => (
+          <TvLabel
+            tv={item}
+            name={itemTvLabel(item, tvsByKey)}
+            status={sceneTvStatusLabel(item, live[item.tvKey], progress?.[item.tvKey])}
+            live={live[item.tvKey]}
+          />
+        )}
+        screen={(item) => (
+          <DetailScreen item={item} live={live[item.tvKey]} progress={progress?.[item.tvKey]} />
+        )}
+      />
+    </Screen>
+  )
+}
+
+interface DetailScreenProps {
+  item: SceneItem
+  live: TvLiveState | undefined
+  progress: TvProgress | undefined
+}
+
+function DetailScreen({ item, live, progress }: DetailScreenProps) {
+  const isAway = live?.state !== 'authorized' || (item.contentId !== null && !isShowing(item, live))
+  const picture = sceneThumbUrl(item)
+  return (
+    <div
+      className={styles.screen}
+      data-progress={progress?.status}
+      data-away={(isAway && !progress) || undefined}
+    >
+      {picture ? <Picture src={picture} alt="" /> : <span className={styles.nothing}>No preview</span>}
+      {!item.source && (
+        <span className={cards.warning} {...tooltip(NO_SOURCE)}>
+          <TriangleAlert role="img" aria-label={NO_SOURCE} />
+        </span>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,176 @@
+import { useNavigate } from 'react-router'
+import { Check, Info, LayoutDashboard, Maximize2, Pencil, Play, Plus, Trash2 } from 'lucide-react'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
+import { Button } from '../parts/Button'
+import { EmptyState } from '../parts/EmptyState'
+import { IconButton } from '../parts/IconButton'
+import { Screen } from '../parts/Screen'
+import { Tag } from '../parts/Tag'
+import { tooltip } from '../parts/Tooltip'
+import { useTvLiveStates, type TvLiveStates } from '../tv/useTvLiveStates'
+import { EmptyHome } from './EmptyHome'
+import { SceneCardWall } from './SceneCardWall'
+import { sceneLook } from './sceneLook'
+import { SceneNameEditor } from './SceneNameEditor'
+import { countShowing } from './sceneRules'
+import { useSceneActions, type SceneActions } from './useSceneActions'
+import { useScenes } from './useScenes'
+import cards from './SceneCard.module.css'
+import styles from './Scenes.module.css'
+
+/** Every scene as a small view of the home. A click shows it on the TVs. */
+export function ScenesScreen() {
+  const [scenes, setScenes, reload] = useScenes()
+  const live = useTvLiveStates()
+  const actions = useSceneActions({ setScenes, load: reload })
+  const navigate = useNavigate()
+  const create = () => void navigate('/scenes/new')
+  return (
+    <Screen
+      leading={<LayoutDashboard className={styles.icon} aria-hidden />}
+      title={
+        <>
+          Scenes
+          <button
+            type="button"
+            className={styles.about}
+            aria-label="About scenes"
+            {...tooltip(
+              "A scene puts a set of art on your TVs at once, wherever they hang. Click one to show it. If a TV has deleted its piece since, it's sent again.",
+            )}
+          >
+            <Info />
+          </button>
+        </>
+      }
+      actions={
+        <Button variant="primary" icon={<Plus />} onClick={create} {...tooltip('Choose a piece for each TV')}>
+          New scene
+        </Button>
+      }
+    >
+      {scenes?.length === 0 ? (
+        <EmptyState
+          icon={<EmptyHome />}
+          title="No Scenes Yet"
+          action={
+            <Button variant="primary" onClick={create}>
+              New Scene
+            </Button>
+          }
+        >
+          A scene puts a set of art on your TVs at once, wherever they hang: for a season, a holiday or an
+          evening. Choose a piece for each TV, from its library, your collections or your Mac.
+        </EmptyState>
+      ) : (
+        <ul className={styles.grid}>
+          {scenes?.map((scene) => (
+            <SceneCard key={scene.id} scene={scene} live={live} actions={actions} />
+          ))}
+        </ul>
+      )}
+      {actions.confirmDelete}
+    </Screen>
+  )
+}
+
+function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates; actions: SceneActions }) {
+  const { name, items } = scene
+  const { showing, show, runAction } = actions
+  const progress = showing?.sceneId === scene.id ? showing.byTv : null
+  const count = countShowing(items, live)
+  const isUp = items.length > 0 && count === items.length
+  const act = (id: string) => () => runAction(scene, id)
+  return (
+    <li
+      className={cards.card}
+      data-on={isUp || undefined}
+      data-busy={progress ? '' : undefined}
+      onContextMenu={(event) => void actions.openMenu(event, scene)}
+    >
+      <button
+        type="button"
+        aria-label={`Show ${name}`}
+        className={cards.cover}
+        onClick={() => void show(scene)}
+      />
+      <SceneCardWall
+        scene={scene}
+        tvsByKey={actions.tvsByKey}
+        progress={progress}
+        live={count > 0 && !isUp && !progress ? live : null}
+      >
+        {!progress && (
+          <button
+            type="button"
+            aria-label={`Show ${name} on your TVs`}
+            className={cards.play}
+            onClick={() => void show(scene)}
+            {...tooltip(isUp ? 'Show again' : 'Show on TVs')}
+          >
+            <Play />
+          </button>
+        )}
+      </SceneCardWall>
+      <footer className={cards.footer}>
+        <SceneNameEditor
+          name={name}
+          emoji={sceneLook(scene).emoji}
+          renameRequest={actions.renameRequestFor(scene)}
+          onRename={(name) => void actions.rename(scene, name)}
+        />
+        <SceneBadge scene={scene} showing={count} isBeingShown={progress !== null} />
+        <span className={cards.actions}>
+          <IconButton
+            small
+            label="Open scene"
+            aria-label={`Open ${name}`}
+            icon={<Maximize2 />}
+            onClick={act('open')}
+          />
+          <IconButton
+            small
+            label="Edit scene"
+            aria-label={`Edit ${name}`}
+            icon={<Pencil />}
+            onClick={act('edit')}
+          />
+          <IconButton
+            small
+            label="Delete scene"
+            aria-label={`Delete ${name}`}
+            icon={<Trash2 />}
+            onClick={act('delete')}
+          />
+        </span>
+      </footer>
+    </li>
+  )
+}
+
+interface SceneBadgeProps {
+  scene: Scene
+  /** On so many TVs. */
+  showing: number
+  isBeingShown: boolean
+}
+
+export function SceneBadge({ scene: { items }, showing, isBeingShown }: SceneBadgeProps) {
+  const total = items.length
+  if (isBeingShown) return <Tag tone="pending">Showing…</Tag>
+  if (total > 0 && showing === total) {
+    return (
+      <Tag tone="success">
+        <Check aria-hidden className={cards.check} /> Showing now
+      </Tag>
+    )
+  }
+  if (showing > 0) {
+    return (
+      <Tag>
+        {showing} of {total} showing
+      </Tag>
+    )
+  }
+  return <Tag>{total === 1 ? '1 TV' : `${total} TVs`}</Tag>
+}

@@ -1,0 +1,70 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { Scene, SceneItem, SceneShowProgress } from '../../shared/bridge/scenesAndWalls'
+import { messageOf } from '../../shared/messageOf'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import { localFileUrl } from '../parts/pictureAddress'
+import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
+import { tvNameOf } from '../tv/sendTarget'
+import type { WindowTv } from '../window/savedTvs'
+import { withoutTransportPrefix } from '../window/toUserMessage'
+
+export type TvsByKey = ReadonlyMap<PoolTvKey, WindowTv>
+export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
+
+export const NO_SOURCE =
+  "Orvella has no copy of where this piece came from, so if the TV deletes it, it can't be sent again"
+
+/** Only the host's own words. */
+export const bridgeErrorText = (error: unknown, fallback: string): string =>
+  withoutTransportPrefix(messageOf(error)).trim() || fallback
+
+export const scenePath = ({ id }: Pick<Scene, 'id'>): string => `/scenes/${encodeURIComponent(id)}`
+
+export const sceneTvLabel = (tv: WindowTv | null | undefined): string => (tv ? tvNameOf(tv) : 'TV')
+
+/** Of a TV that a scene remembers, also once it isn't saved any more. */
+export const itemTvLabel = (
+  { tvKey, tvName }: Pick<SceneItem, 'tvKey' | 'tvName'>,
+  tvs: TvsByKey,
+): string => {
+  const tv = tvs.get(tvKey)
+  return tv ? sceneTvLabel(tv) : tvName || 'Removed TV'
+}
+
+export const orientationOf = (tv: Pick<WindowTv, 'orientation'> | undefined): Orientation =>
+  tv?.orientation === 'portrait' ? 'portrait' : 'landscape'
+
+export const sceneThumbUrl = ({ thumb, thumbUrl }: { thumb?: string | null; thumbUrl?: string | null }) =>
+  localFileUrl(thumb) ?? thumbUrl ?? null
+
+/** A piece that its TV doesn't have yet is never on it, also when the TV names no piece. */
+export const isShowing = (
+  { contentId }: { contentId: string | null },
+  live: TvLiveState | undefined,
+): boolean => Boolean(contentId) && live?.contentId === contentId
+
+export const countShowing = (
+  items: readonly { tvKey: PoolTvKey; contentId: string | null }[],
+  live: TvLiveStates,
+): number => items.filter((item) => isShowing(item, live[item.tvKey])).length
+
+/** What one TV of a scene does now. */
+export function sceneTvStatusLabel(
+  item: Pick<SceneItem, 'contentId'>,
+  live: TvLiveState | undefined,
+  progress: TvProgress | undefined,
+): string {
+  switch (progress?.status) {
+    case 'uploading':
+      return progress.firstSend ? 'Sending…' : 'Sending again…'
+    case 'showing':
+      return 'Switching…'
+    case 'done':
+      return 'Done'
+    case 'failed':
+      return "Didn't work"
+  }
+  if (live?.state !== 'authorized') return 'Offline'
+  if (!item.contentId) return 'Sent when first shown'
+  return isShowing(item, live) ? 'Showing this' : 'Showing something else'
+}

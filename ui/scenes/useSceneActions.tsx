@@ -1,0 +1,155 @@
+import { useEffect, useMemo, useRef, useState, type MouseEvent } from 'react'
+import toast from 'react-hot-toast'
+import { useNavigate } from 'react-router'
+import type { ContextMenuItem } from '../../shared/bridge/application'
+import type { Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import { hostBridge } from '../bridge'
+import { ConfirmModal } from '../parts/ConfirmModal'
+import { tvsByKey } from '../walls/canvas/wallTv'
+import { useStoreState } from '../window/store/appStore'
+import { bridgeErrorText, scenePath, sceneTvLabel, type TvProgress, type TvsByKey } from './sceneRules'
+import type { SetScenes } from './useScenes'
+
+type SceneAction = 'open' | 'show' | 'edit' | 'rename' | 'duplicate' | 'delete'
+
+export const SCENE_MENU: readonly ContextMenuItem[] = [
+  { id: 'open', label: 'Open' },
+  { id: 'show', label: 'Show on TVs' },
+  { id: 'edit', label: 'Edit…' },
+  { id: 'rename', label: 'Rename' },
+  { id: 'duplicate', label: 'Duplicate' },
+  { type: 'separator' },
+  { id: 'delete', label: 'Delete…' },
+]
+
+export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuItem[] =>
+  SCENE_MENU.filter((item) => !('id' in item && ids.includes(item.id as SceneAction)))
+
+/** A scene on its way to its TVs. */
+export interface Showing {
+  sceneId: string
+  byTv: Readonly<Record<PoolTvKey, TvProgress>>
+}
+
+interface SceneActionsOptions {
+  setScenes: SetScenes
+  load(): Promise<unknown>
+  /** Just before the scene is deleted. */
+  onRemoved?(scene: Scene): void
+}
+
+/** What can be done with a scene, on whatever screen it is. One at a time is shown on each. */
+export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const tvs = useMemo(() => tvsByKey(saved), [saved])
+  const navigate = useNavigate()
+  const [showing, setShowing] = useState<Showing | null>(null)
+  const isShowing = useRef(false)
+  const [renaming, setRenaming] = useState<{ id: string | null; at: number }>({ id: null, at: 0 })
+  const [toDelete, setToDelete] = useState<Scene | null>(null)
+
+  useEffect(
+    () =>
+      hostBridge.scenes.onShowProgress(({ sceneId, tvKey, status, firstSend }) =>
+        setShowing((now) =>
+          now?.sceneId === sceneId ? { ...now, byTv: { ...now.byTv, [tvKey]: { status, firstSend } } } : now,
+        ),
+      ),
+    [],
+  )
+
+  const show = async (scene: Scene) => {
+    if (isShowing.current) return
+    isShowing.current = true
+    setShowing({ sceneId: scene.id, byTv: {} })
+    try {
+      tellOutcome(scene.name, await hostBridge.scenes.show(scene.id), tvs)
+    } catch (error) {
+      toast.error(bridgeErrorText(error, "Couldn't show that scene"))
+    }
+    isShowing.current = false
+    setShowing(null)
+    await load()
+  }
+
+  const rename = async (scene: Scene, name: string) => {
+    setScenes((scenes) => scenes?.map((one) => (one.id === scene.id ? { ...one, name } : one)) ?? null)
+    await hostBridge.scenes.rename(scene.id, name).catch(load)
+  }
+
+  const duplicate = async (scene: Scene) => {
+    try {
+      const copy = await hostBridge.scenes.duplicate(scene.id)
+      toast.success(`Made ${copy.name}`)
+      void navigate(`${scenePath(copy)}/edit`)
+    } catch (error) {
+      toast.error(bridgeErrorText(error, "Couldn't duplicate that scene"))
+    }
+  }
+
+  const remove = async (scene: Scene) => {
+    setToDelete(null)
+    setScenes((scenes) => scenes?.filter(({ id }) => id !== scene.id) ?? null)
+    onRemoved?.(scene)
+    await hostBridge.scenes.delete(scene.id).catch(load)
+  }
+
+  const actions: Record<SceneAction, (scene: Scene) => unknown> = {
+    open: (scene) => navigate(scenePath(scene)),
+    show,
+    edit: (scene) => navigate(`${scenePath(scene)}/edit`),
+    rename: ({ id }) => setRenaming({ id, at: Date.now() }),
+    duplicate,
+    delete: setToDelete,
+  }
+  const runAction = (scene: Scene, id: string | null) => void actions[id as SceneAction]?.(scene)
+
+  return {
+    tvsByKey: tvs,
+    showing,
+    show,
+    rename,
+    /** When the scene's name was last to be opened for editing; 0 for another scene. */
+    renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
+    runAction,
+    async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {
+      event.preventDefault()
+      event.stopPropagation()
+      runAction(scene, await hostBridge.contextMenu.show([...items]).catch(() => null))
+    },
+    /** To be placed once on the screen. */
+    confirmDelete: (
+      <ConfirmModal
+        isOpen={toDelete !== null}
+        title={`Delete ${toDelete?.name}?`}
+        message="The TVs keep whatever they're showing. Only this scene is removed."
+        confirmLabel="Delete"
+        confirmVariant="danger"
+        onConfirm={() => toDelete && void remove(toDelete)}
+        onCancel={() => setToDelete(null)}
+      />
+    ),
+  }
+}
+
+export type SceneActions = ReturnType<typeof useSceneActions>
+
+function tellOutcome(name: string, results: readonly SceneShowResult[], tvs: TvsByKey): void {
+  const failed = results.filter(({ success }) => !success)
+  const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length
+  const reason = failed[0]?.error || 'no TV answered'
+  if (failed.length === 0) {
+    const lost = sentAgain === 1 ? 'One TV' : `${sentAgain} TVs`
+    toast.success(
+      sentAgain > 0
+        ? `Showing ${name}. ${lost} had deleted the art, so it was sent again.`
+        : `Showing ${name}`,
+    )
+  } else if (failed.length === results.length) {
+    toast.error(`Couldn't show ${name}: ${reason}`)
+  } else {
+    const without = failed.map(({ tvKey }) => sceneTvLabel(tvs.get(tvKey))).join(', ')
+    toast.error(`${name} is up, except on ${without}: ${reason}`)
+  }
+}

@@ -1,0 +1,232 @@
+import { useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { useNavigate, useParams } from 'react-router'
+import { Bookmark, Check, Trash2 } from 'lucide-react'
+import type { ListedWallSetup, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../../shared/bridge/settings'
+import { hostBridge } from '../../bridge'
+import { Button } from '../../parts/Button'
+import { ConfirmModal } from '../../parts/ConfirmModal'
+import { IconButton } from '../../parts/IconButton'
+import { Screen } from '../../parts/Screen'
+import { Tag } from '../../parts/Tag'
+import { tooltip } from '../../parts/Tooltip'
+import { sceneLook } from '../../scenes/sceneLook'
+import { SceneNameEditor } from '../../scenes/SceneNameEditor'
+import { bridgeErrorText, countShowing, sceneTvLabel, type TvsByKey } from '../../scenes/sceneRules'
+import { useTvLiveStates } from '../../tv/useTvLiveStates'
+import { useStoreState } from '../../window/store/appStore'
+import { tvsByKey } from '../canvas/wallTv'
+import { WallIcon } from '../WallIcon'
+import { formatRelativeTime } from './formatRelativeTime'
+import { saveCurrentWallSetup } from './saveCurrentWallSetup'
+import { savingCurrent } from './savingCurrent'
+import { SetupNameDialog } from './SetupNameDialog'
+import { useWallSetups } from './useWallSetups'
+import { WallSetupPreview } from './WallSetupPreview'
+import cards from '../../scenes/SceneCard.module.css'
+import styles from './WallSaved.module.css'
+
+/** What a wall can be put back to in one click. */
+export function WallSavedScreen() {
+  const { wallId } = useParams()
+  const wall = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
+  return wall ? <SavedOnWall key={wall.id} wall={wall} /> : null
+}
+
+/** The setup that gets a name; "current" for what the wall shows now. */
+type Naming = ListedWallSetup | 'current'
+
+function SavedOnWall({ wall }: { wall: Wall }) {
+  const [setups, setSetups, reload] = useWallSetups(wall.id)
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const navigate = useNavigate()
+  const [shown, setShown] = useState<string | null>(null)
+  const isShowing = useRef(false)
+  const [naming, setNaming] = useState<Naming | null>(null)
+  const [isSaving, setSaving] = useState(false)
+  const [toDelete, setToDelete] = useState<ListedWallSetup | null>(null)
+
+  const show = async (setup: ListedWallSetup) => {
+    if (isShowing.current) return
+    isShowing.current = true
+    setShown(setup.id)
+    try {
+      tellOutcome(setup.name, await hostBridge.walls.showSetup(setup.id), tvsByKey(saved))
+      await reload()
+    } catch (error) {
+      toast.error(bridgeErrorText(error, "Couldn't show that setup"))
+    }
+    isShowing.current = false
+    setShown(null)
+  }
+  const rename = async ({ id }: ListedWallSetup, name: string) => {
+    setSetups((all) => all?.map((one) => (one.id === id ? { ...one, name } : one)) ?? null)
+    await hostBridge.walls.renameSetup(id, name).catch(reload)
+  }
+  const remove = async ({ id }: ListedWallSetup) => {
+    setToDelete(null)
+    setSetups((all) => all?.filter((one) => one.id !== id) ?? null)
+    await hostBridge.walls.deleteSetup(id).catch(reload)
+  }
+  const save = async (name: string) => {
+    setSaving(true)
+    try {
+      if (naming === 'current') await saveCurrentWallSetup(wall.id, name)
+      else if (naming) {
+        await hostBridge.walls.keepSetup(naming.id, name)
+        toast.success(`Saved ${name || naming.name}`)
+      }
+      setNaming(null)
+      await reload()
+    } catch (error) {
+      toast.error(bridgeErrorText(error, "Couldn't save it"))
+    }
+    setSaving(false)
+  }
+
+  const card = (setup: ListedWallSetup) => (
+    <SetupCard
+      key={setup.id}
+      wall={wall}
+      setup={setup}
+      isBeingShown={shown === setup.id}
+      onShow={() => void show(setup)}
+      onRename={(name) => void rename(setup, name)}
+      onKeep={() => setNaming(setup)}
+      onDelete={() => setToDelete(setup)}
+    />
+  )
+  const scenes = setups?.filter(({ saved }) => saved) ?? []
+  const recent = setups?.filter(({ saved }) => !saved) ?? []
+  const kept = naming === 'current' ? null : naming
+  return (
+    <Screen
+      leading={<WallIcon panels={wall.panels} className={styles.icon} />}
+      title={
+        <>
+          {wall.name} <span className={styles.crumb}>Saved</span>
+        </>
+      }
+      subtitle="Click one to put it back on the wall. The TVs already have the art, so nothing is sent again."
+      actions={
+        <>
+          <Button
+            icon={<Bookmark />}
+            onClick={() => setNaming('current')}
+            {...tooltip('Keep what the TVs show now, to put back in one click')}
+          >
+            Save
+          </Button>
+          <Button onClick={() => void navigate(`/walls/${encodeURIComponent(wall.id)}`)}>Back to wall</Button>
+        </>
+      }
+    >
+      <h2 className={styles.heading}>Scenes</h2>
+      {scenes.length > 0 ? (
+        <ul className={styles.grid}>{scenes.map(card)}</ul>
+      ) : (
+        setups && (
+          <p className={styles.none}>
+            <Bookmark aria-hidden />
+            <span>
+              No scenes yet. Use <b>Save</b> to keep what the TVs show now, or the bookmark on a recent send
+              below. They&apos;re on the Scenes page too.
+            </span>
+          </p>
+        )
+      )}
+      <h2 className={styles.heading}>Recent</h2>
+      {recent.length > 0 ? (
+        <ul className={styles.grid}>{recent.map(card)}</ul>
+      ) : (
+        setups && <p className={styles.none}>Every send to {wall.name} shows up here.</p>
+      )}
+
+      <SetupNameDialog
+        isOpen={naming !== null}
+        {...(kept
+          ? {
+              title: 'Save as a scene',
+              message: `It becomes one of ${wall.name}'s scenes, also on the Scenes page, and stays until you remove it.`,
+              initialName: kept.name,
+            }
+          : savingCurrent(wall))}
+        busy={isSaving}
+        onConfirm={(name) => void save(name)}
+        onCancel={() => setNaming(null)}
+      />
+      <ConfirmModal
+        isOpen={toDelete !== null}
+        title={`Delete ${toDelete?.name}?`}
+        message={`The TVs keep whatever they're showing. Only this ${toDelete?.saved ? 'scene' : 'send'} is removed.`}
+        confirmLabel="Delete"
+        confirmVariant="danger"
+        onConfirm={() => toDelete && void remove(toDelete)}
+        onCancel={() => setToDelete(null)}
+      />
+    </Screen>
+  )
+}
+
+interface SetupCardProps {
+  wall: Wall
+  setup: ListedWallSetup
+  isBeingShown: boolean
+  onShow(): void
+  onRename(name: string): void
+  onKeep(): void
+  onDelete(): void
+}
+
+function SetupCard({ wall, setup, isBeingShown, onShow, onRename, onKeep, onDelete }: SetupCardProps) {
+  const { name, tvs, saved, createdAt } = setup
+  const live = useTvLiveStates()
+  const isUp = tvs.length > 0 && countShowing(tvs, live) === tvs.length
+  return (
+    <li className={cards.card} data-on={isUp || undefined} data-busy={isBeingShown || undefined}>
+      <button type="button" aria-label={`Show ${name}`} className={cards.cover} onClick={onShow} />
+      <WallSetupPreview panels={wall.panels} setup={setup} />
+      <footer className={cards.footer}>
+        <SceneNameEditor
+          name={name}
+          emoji={saved && sceneLook(setup).emoji}
+          label="Setup name"
+          onRename={onRename}
+          onClick={onShow}
+        />
+        {isBeingShown ? (
+          <Tag tone="pending">Showing…</Tag>
+        ) : isUp ? (
+          <Tag tone="success">
+            <Check aria-hidden className={cards.check} /> On the wall
+          </Tag>
+        ) : (
+          <Tag>{formatRelativeTime(createdAt)}</Tag>
+        )}
+        <span className={cards.actions}>
+          {!saved && (
+            <IconButton small label="Save" aria-label={`Save ${name}`} icon={<Bookmark />} onClick={onKeep} />
+          )}
+          <IconButton
+            small
+            label="Delete"
+            aria-label={`Delete ${name}`}
+            icon={<Trash2 />}
+            onClick={onDelete}
+          />
+        </span>
+      </footer>
+    </li>
+  )
+}
+
+function tellOutcome(name: string, results: readonly SceneShowResult[], tvs: TvsByKey): void {
+  const failed = results.filter(({ success }) => !success)
+  if (failed.length === 0) toast.success(`Showing ${name}`)
+  else if (failed.length === results.length) {
+    toast.error(`Couldn't show ${name}: ${failed[0]!.error || 'no TV answered'}`)
+  } else {
+    toast.error(`Couldn't show it on ${failed.map(({ tvKey }) => sceneTvLabel(tvs.get(tvKey))).join(', ')}`)
+  }
+}

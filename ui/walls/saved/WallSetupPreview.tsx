@@ -1,0 +1,55 @@
+import { useRef } from 'react'
+import type { Size } from '../../../shared/bridge/pictures'
+import type { ListedWallSetup } from '../../../shared/bridge/scenesAndWalls'
+import type { WallPanel } from '../../../shared/bridge/settings'
+import { panelRect, wallBounds } from '../../../shared/wallGeometry'
+import { Picture } from '../../parts/Picture'
+import { sceneThumbUrl } from '../../scenes/sceneRules'
+import { useBoxSize } from '../../send/framing/useBoxSize'
+import styles from './WallSaved.module.css'
+
+const ACROSS = 0.08
+const DOWN = 0.1
+
+/** The wall in small, with what each TV showed. A TV that the setup left alone is an empty outline. */
+export function WallSetupPreview({
+  panels,
+  setup,
+}: {
+  panels: readonly WallPanel[]
+  setup: ListedWallSetup
+}) {
+  const box = useRef<HTMLDivElement>(null)
+  const size = useBoxSize(box)
+  const place = size && panels.length > 0 && placeIn(panels, size)
+  return (
+    <div ref={box} className={styles.preview} aria-hidden>
+      {place &&
+        panels.map((panel) => {
+          const piece = setup.tvs.find(({ tvKey }) => tvKey === panel.tvKey)
+          return (
+            <div key={panel.tvKey} className={piece ? styles.screen : styles.outline} style={place(panel)}>
+              {piece && <Picture src={sceneThumbUrl(piece)} alt="" />}
+            </div>
+          )
+        })}
+    </div>
+  )
+}
+
+function placeIn(panels: readonly WallPanel[], { width, height }: Size) {
+  const bounds = wallBounds(panels)
+  const usable = { width: width * (1 - 2 * ACROSS), height: height * (1 - 2 * DOWN) }
+  const scale = Math.min(usable.width / (bounds.width || 1), usable.height / (bounds.height || 1))
+  const left = (width - bounds.width * scale) / 2
+  const top = height * DOWN + (usable.height - bounds.height * scale) / 2
+  return (panel: WallPanel) => {
+    const rect = panelRect(panel)
+    return {
+      left: left + (rect.x - bounds.x) * scale,
+      top: top + (rect.y - bounds.y) * scale,
+      width: rect.width * scale,
+      height: rect.height * scale,
+    }
+  }
+}

@@ -1,0 +1,20 @@
+import toast from 'react-hot-toast'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
+import { hostBridge } from '../../bridge'
+import { bridgeErrorText } from '../../scenes/sceneRules'
+
+/** Keeps what the wall shows now, and says how that went. Null when it went wrong. */
+export async function saveCurrentWallSetup(wallId: string, name: string): Promise<Scene | null> {
+  try {
+    const { setup, missing } = await hostBridge.walls.saveCurrent(wallId, name)
+    const silent =
+      missing === 1
+        ? ". One TV didn't answer, so it isn't in it."
+        : `. ${missing} TVs didn't answer, so they aren't in it.`
+    toast.success(`Saved ${setup.name}${missing > 0 ? silent : ''}`)
+    return setup
+  } catch (error) {
+    toast.error(bridgeErrorText(error, "Couldn't save the wall"))
+    return null
+  }
+}

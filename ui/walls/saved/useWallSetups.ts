@@ -1,0 +1,28 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import type { ListedWallSetup } from '../../../shared/bridge/scenesAndWalls'
+import { hostBridge } from '../../bridge'
+
+type Setups = readonly ListedWallSetup[] | null
+
+/** A wall's scenes and then its recent sends; null until they are known. Follows what others change. */
+export function useWallSetups(wallId: string | undefined) {
+  const [setups, setSetups] = useState<Setups>(null)
+  const latest = useRef(0)
+  const reload = useCallback(async () => {
+    if (!wallId) return
+    const turn = ++latest.current
+    const list = await hostBridge.walls.listSetups(wallId).catch(() => [])
+    if (turn === latest.current) setSetups(Array.isArray(list) ? list : [])
+  }, [wallId])
+  useEffect(() => {
+    void reload()
+    const stops = [
+      hostBridge.walls.onSetupsChanged((change) => {
+        if (!change?.wallId || change.wallId === wallId) void reload()
+      }),
+      hostBridge.scenes.onChanged(() => void reload()),
+    ]
+    return () => stops.forEach((stop) => stop())
+  }, [reload, wallId])
+  return [setups, setSetups, reload] as const
+}
