@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { launcherFile } from '../host/assistant/launcher'
 import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { callRunningCopy } from '../platform/chromium/onlyCopy'
@@ -89,7 +90,8 @@ interface Home {
 /** In a process of its own, which ends with this one. */
 async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   const program = join(app, 'home.js')
-  const child = spawn(process.execPath, [program, '--folder', folder], {
+  const aiApp = ['--ai-app-launcher', launcherFile(env.ORVELLA_DATA!)]
+  const child = spawn(process.execPath, [program, '--folder', folder, ...aiApp], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   child.unref()

@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { AiAppPages } from './assistant/routes'
 import type { ArrangedWall } from './livingRoom/hanging'
 import { answerRoom } from './livingRoom/routes'
 import { HomeNetwork } from './network'
@@ -16,6 +17,8 @@ export interface HomeOptions {
   folder?: string
   /** The page of the simulated account server, to which the home's page leads. */
   accountPage?: string
+  /** What AI apps have to start to reach Orvella; the home's page leads to a simulated one. */
+  aiAppLauncher?: string
   /** How the home's page hangs the TVs; without it in a row. */
   wall?: () => ArrangedWall | undefined
 }
@@ -24,7 +27,13 @@ export interface HomeOptions {
  * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
  * under `address`, and people see there what hangs on the wall.
  */
-export async function startHome({ tvs: options = [{}], folder, accountPage, wall }: HomeOptions = {}) {
+export async function startHome({
+  tvs: options = [{}],
+  folder,
+  accountPage,
+  aiAppLauncher,
+  wall,
+}: HomeOptions = {}) {
   const network = new HomeNetwork()
   await network.open()
   const tvs = options.map((tv, i) => {
@@ -38,13 +47,15 @@ export async function startHome({ tvs: options = [{}], folder, accountPage, wall
     tv.diary.watch(() => network.changed())
   }
 
+  const aiApps = aiAppLauncher ? new AiAppPages(aiAppLauncher) : null
+  const room = { tvs, accountPage, aiAppPage: aiApps && AiAppPages.path, wall, clock: network }
   const server = createServer((request, response) => {
+    const failed = (error: unknown) => response.writeHead(500).end(String(error))
     if (comesFromElsewhere(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.serveMap(response)
-    else
-      answerRoom({ tvs, accountPage, wall, clock: network }, request, response).catch((error: unknown) =>
-        response.writeHead(500).end(String(error)),
-      )
+    else if (aiApps && request.url?.startsWith(AiAppPages.path)) {
+      aiApps.answer(request, response).catch(failed)
+    } else answerRoom(room, request, response).catch(failed)
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -60,6 +71,7 @@ export async function startHome({ tvs: options = [{}], folder, accountPage, wall
       if (!running) return
       running = false
       for (const tv of tvs) tv.stop()
+      aiApps?.close()
       network.close()
       server.close()
       server.closeAllConnections()

@@ -12,9 +12,12 @@ import type { TvOptions } from './tv/simulatedTv'
  * Starts the whole simulated home and prints one line of JSON with its addresses. It ends on SIGTERM and SIGINT,
  * and when the process that started it has gone.
  *
- *   --folder <path>   where the home keeps its state between runs
+ *   --folder <path>            where the home keeps its state between runs
+ *   --ai-app-launcher <path>   what its simulated AI app starts
  */
-const { folder } = parseArgs({ options: { folder: { type: 'string' } } }).values
+const { folder, 'ai-app-launcher': aiAppLauncher } = parseArgs({
+  options: { folder: { type: 'string' }, 'ai-app-launcher': { type: 'string' } },
+}).values
 
 const tvs: TvOptions[] = [
   { kind: 'frame-2024', name: 'Living Room' },
@@ -37,6 +40,7 @@ const [home, chat, feed] = await Promise.all([
     tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
     folder: folder && join(folder, 'tvs'),
     accountPage: account.origin,
+    aiAppLauncher,
     wall: () => account.person(guest.email).walls[0],
   }),
   startChatServer(),

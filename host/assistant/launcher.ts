@@ -5,6 +5,10 @@ import type { AssistantLaunch } from '../../shared/bridge/assistant'
 const LAUNCHER_NAME = 'orvella-mcp'
 const ABOUT = "Starts Orvella's connector for AI apps. Orvella rewrites this file each time it starts."
 
+/** Where it lies in a data folder. */
+export const launcherFile = (dataDir: string, platform: NodeJS.Platform = process.platform): string =>
+  join(dataDir, platform === 'win32' ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
+
 export interface LauncherPlace {
   dataDir: string
   execPath: string
@@ -19,8 +23,7 @@ export interface LauncherPlace {
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place
-  const isWindows = platform === 'win32'
-  const file = join(dataDir, isWindows ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
+  const file = launcherFile(dataDir, platform)
   const script = scriptFor(place)
   if (readOrNull(file) !== script) {
     mkdirSync(dataDir, { recursive: true })
@@ -28,7 +31,7 @@ export function installLauncher(place: LauncherPlace): AssistantLaunch {
     writeFileSync(fresh, script, { mode: 0o755 })
     renameSync(fresh, file)
   }
-  if (isWindows) return { command: 'cmd', args: ['/c', file], env: {} }
+  if (platform === 'win32') return { command: 'cmd', args: ['/c', file], env: {} }
   chmodSync(file, 0o755)
   return { command: file, args: [], env: {} }
 }

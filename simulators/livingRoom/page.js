@@ -3,6 +3,7 @@
 const wall = document.querySelector('.wall')
 const remote = document.querySelector('.remote')
 const account = document.querySelector('.account')
+const aiApp = document.querySelector('.ai-app')
 const clock = document.querySelector('.clock input')
 const blank = document.querySelector('#tv')
 
@@ -16,6 +17,8 @@ new EventSource('/changes').onmessage = ({ data }) => {
   if (document.activeElement !== clock) clock.value = room.time
   account.hidden = !room.accountPage
   account.href = room.accountPage ?? ''
+  aiApp.hidden = !room.aiAppPage
+  aiApp.href = room.aiAppPage ?? ''
   // A list that someone is choosing from would close if it were drawn anew.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }

@@ -28,6 +28,7 @@ interface Room {
   tvs: SimulatedTv[]
   /** Where the page leads to, beside the TVs. */
   accountPage?: string
+  aiAppPage?: string | null
   /** How some of the TVs hang together, as far as anybody has arranged them. */
   wall?: () => ArrangedWall | undefined
 }
@@ -118,7 +119,7 @@ const timeOf = (moment: Date) =>
   [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 
 /** Sends the whole room at once and after every change; changes that come close together are told as one. */
-function tellChanges({ tvs, accountPage, wall, clock }: Room, response: ServerResponse) {
+function tellChanges({ tvs, accountPage, aiAppPage, wall, clock }: Room, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined
   let told = ''
@@ -130,6 +131,7 @@ function tellChanges({ tvs, accountPage, wall, clock }: Room, response: ServerRe
       time,
       choices,
       accountPage,
+      aiAppPage,
       tvs: tvs.map((tv, i) => viewOf(tv, places[i]!)),
     })
     if (room !== told) response.write(`data: ${room}\n\n`)

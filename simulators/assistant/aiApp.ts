@@ -1,0 +1,72 @@
+import { spawn } from 'node:child_process'
+import { createInterface } from 'node:readline'
+
+export interface RpcAnswer {
+  id?: number
+  method?: string
+  result?: unknown
+  error?: { code: number; message: string }
+}
+
+/** An AI app as far as Orvella sees one: it starts the connector that it was told of, and speaks MCP with it. */
+export class AiApp {
+  private readonly waiting = new Map<number, (answer: RpcAnswer) => void>()
+  private lastId = -1
+  private readonly child
+  /** The connector has ended. */
+  readonly ended: Promise<void>
+
+  constructor(
+    launcher: string,
+    /** What it is told unasked, such as that there are other tools now. */
+    private readonly onNotice: (method: string) => void = () => {},
+  ) {
+    // Real ones hand over little more than this.
+    const { HOME, PATH, APPDATA } = process.env
+    const [command, args] = launcher.endsWith('.cmd') ? ['cmd', ['/c', launcher]] : [launcher, []]
+    this.child = spawn(command, args, { env: { HOME, PATH, APPDATA }, stdio: ['pipe', 'pipe', 'ignore'] })
+    this.child.stdin.on('error', () => {})
+    createInterface({ input: this.child.stdout }).on('line', (line) => this.receive(line))
+    this.ended = new Promise((resolve) => {
+      const end = () => {
+        resolve()
+        for (const settle of this.waiting.values()) settle({ error: { code: 0, message: 'It has ended.' } })
+      }
+      this.child.on('error', end).on('exit', end)
+    })
+  }
+
+  async connect(name: string): Promise<void> {
+    await this.ask('initialize', {
+      protocolVersion: '2025-06-18',
+      capabilities: {
+        extensions: { 'io.modelcontextprotocol/ui': { mimeTypes: ['text/html;profile=mcp-app'] } },
+      },
+      clientInfo: { name, version: '1' },
+    })
+    this.write({ method: 'notifications/initialized' })
+  }
+
+  ask(method: string, params: object = {}): Promise<RpcAnswer> {
+    const id = (this.lastId += 1)
+    return new Promise((resolve) => {
+      this.waiting.set(id, resolve)
+      this.write({ id, method, params })
+    })
+  }
+
+  close(): void {
+    this.child.stdin.end()
+  }
+
+  private write(message: object): void {
+    this.child.stdin.write(`${JSON.stringify({ jsonrpc: '2.0', ...message })}\n`)
+  }
+
+  private receive(line: string): void {
+    const message = JSON.parse(line) as RpcAnswer
+    if (message.method) return this.onNotice(message.method)
+    this.waiting.get(message.id!)?.(message)
+    this.waiting.delete(message.id!)
+  }
+}
