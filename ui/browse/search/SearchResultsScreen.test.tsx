@@ -1,0 +1,31 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen } from '@testing-library/react'
+import { StrictMode } from 'react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { openTestWindow } from '../../window/testWindow'
+import { artSources, searchedTogether } from './artSources'
+import { SearchResultsScreen } from './SearchResultsScreen'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+test('each place of the history is searched once, although React opens its screen twice', async () => {
+  const asked = searchedTogether.map((source) =>
+    vi.spyOn(artSources[source], 'ask').mockImplementation(async (_query, _from, until) => {
+      await new Promise((resolve) => setTimeout(resolve, 20))
+      until.throwIfAborted()
+      return { images: [] }
+    }),
+  )
+  openTestWindow(
+    <StrictMode>
+      <SearchResultsScreen />
+    </StrictMode>,
+    { at: { pathname: '/search', state: { query: 'sea' } } },
+  )
+  await act(() => new Promise((resolve) => setTimeout(resolve, 60)))
+  expect(asked.map((ask) => ask.mock.calls.length)).toEqual(searchedTogether.map(() => 1))
+  expect(screen.getByText('No results for “sea”.')).toBeTruthy()
+})
