@@ -1,4 +1,5 @@
 import { savedSession, sessionReport } from './account'
+import { addingAPageOfArt, changingTheColumns, redrawnArt } from './artGrid'
 import { batchOfLargePictures } from './batch'
 import { filesAndRowsAsOneList } from './collections'
 import { drawnWhileADividerMoves, editorWithManyPhotos } from './collage'
@@ -55,6 +56,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   one('recording a send and marking 200 tiles anew', 1.5, marksAfterASend),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
+  one('20 more pictures in a grid of 5,000, not of 200', 1.5, addingAPageOfArt),
+  one('other columns for 5,000 pictures, not for 200', 1.5, changingTheColumns),
+  one('art drawn anew, in arrivals, selections and additions', 1, redrawnArt, 'tiles'),
   one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
   one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),
   one('2,000 kept thumbnails, from disk to the page', 6, keptThumbnails),

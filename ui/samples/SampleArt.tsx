@@ -1,50 +1,62 @@
-import { useMemo } from 'react'
+import { useState } from 'react'
 import { MemoryRouter } from 'react-router'
 import type { Artwork } from '../../shared/artwork'
 import { ArtGrid } from '../browse/grid/ArtGrid'
 import { useArtActions } from '../browse/useArtActions'
+import { Button } from '../parts/Button'
 import { Screen } from '../parts/Screen'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { PlaceProvider } from '../window/place'
 import type { SamplePicture } from './Samples'
 
-/** A screen of art with as many pictures as somebody has ever looked through. */
-export const SampleArt = ({ pictures, size }: { pictures: SamplePicture[]; size: number }) => (
-  <MemoryRouter>
-    <PlaceProvider>
-      <SendToProvider>
-        <Art pictures={pictures} size={size} />
-      </SendToProvider>
-    </PlaceProvider>
-  </MemoryRouter>
-)
+interface SampleArtProps {
+  pictures: SamplePicture[]
+  size: number
+}
 
-function Art({ pictures, size }: { pictures: SamplePicture[]; size: number }) {
-  const images = useMemo(
-    () =>
-      Array.from({ length: pictures.length && size }, (_, place): Artwork => {
-        const { src, title, aspect } = pictures[place % pictures.length]!
-        const id = `tile-${place}`
-        return {
-          id,
-          title,
-          source: 'samples',
-          width: aspect * 1000,
-          height: 1000,
-          urls: { thumb: src, full: src },
-        }
-      }),
-    [pictures, size],
+/** A screen of art with as many pictures as somebody has ever looked through. */
+export const SampleArt = ({ pictures, size }: SampleArtProps) =>
+  pictures.length > 0 && (
+    <MemoryRouter>
+      <PlaceProvider>
+        <SendToProvider>
+          <Art pictures={pictures} size={size} />
+        </SendToProvider>
+      </PlaceProvider>
+    </MemoryRouter>
   )
+
+function Art({ pictures, size }: SampleArtProps) {
+  const [images, setImages] = useState(() => take(pictures, 0, size))
   const art = useArtActions(images)
   // Without a host nothing can be saved or sent.
   const grid = window.hostValues
     ? art.grid
     : { ...art.grid, onDownload: undefined, onSendToTV: undefined, onAddToCollection: undefined }
+  const addPage = () => setImages([...images, ...take(pictures, images.length, 20)])
   return (
-    <Screen title="Art" subtitle={`${size.toLocaleString()} pictures`} actions={art.header}>
+    <Screen
+      title="Art"
+      subtitle={`${images.length.toLocaleString()} pictures`}
+      actions={
+        <>
+          <Button small onClick={addPage}>
+            20 More
+          </Button>
+          {art.header}
+        </>
+      }
+    >
       <ArtGrid {...grid} images={images} getImageUrl={({ urls }) => urls?.thumb} />
       {art.dialogs}
     </Screen>
   )
 }
+
+const take = (pictures: SamplePicture[], first: number, count: number): Artwork[] =>
+  Array.from({ length: count }, (_, index) => {
+    const place = first + index
+    const { src, title, aspect } = pictures[place % pictures.length]!
+    const size = { width: aspect * 1000, height: 1000 }
+    return { id: `tile-${place}`, title, source: 'samples', ...size, urls: { thumb: src, full: src } }
+  })

@@ -77,7 +77,9 @@ function Marks({
   const editLabel = `Edit ${kind.toLowerCase()}`
   return (
     <div className={styles.marks}>
-      {quality && <span className={classes(styles.mark, qualityStyle(quality))}>{quality}</span>}
+      {quality && (
+        <span className={classes(styles.mark, styles.quality, qualityStyle(quality))}>{quality}</span>
+      )}
       {note && <span className={styles.mark}>{note}</span>}
       {isNew && (
         <span className={styles.mark}>

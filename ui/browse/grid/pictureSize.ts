@@ -12,27 +12,18 @@ type Sized = Artwork & {
   metadata?: { width?: unknown; height?: unknown } | null
 }
 
-const first = (...values: unknown[]) => Number(values.find(Boolean))
-
 /** The picture's size in pixels, where its record tells it: its place then has the right shape from the start. */
 export function sizeOf(image: Artwork): Size | null {
   const sized: Sized = image
-  const { metadata } = sized
-  const width = first(
-    sized.width,
-    sized.image_width,
-    sized.originalWidth,
-    sized.original_width,
-    metadata?.width,
+  const width = Number(
+    sized.width || sized.image_width || sized.originalWidth || sized.original_width || sized.metadata?.width,
   )
-  const height = first(
-    sized.height,
-    sized.image_height,
-    sized.originalHeight,
-    sized.original_height,
-    metadata?.height,
+  const height = Number(
+    sized.height ||
+      sized.image_height ||
+      sized.originalHeight ||
+      sized.original_height ||
+      sized.metadata?.height,
   )
-  return Number.isFinite(width) && Number.isFinite(height) && width > 0 && height > 0
-    ? { width, height }
-    : null
+  return width > 0 && height > 0 && width < Infinity && height < Infinity ? { width, height } : null
 }

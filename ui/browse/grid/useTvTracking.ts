@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending'
 import { trackingFactsOf } from '../../../shared/tvArtworkTrackingUtils'
@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 const signatures = new WeakMap<Artwork, string>()
 
 /** By what tracking knows a picture again. */
-function signatureOf(image: Artwork): string {
+export function trackingSignature(image: Artwork): string {
   const known = signatures.get(image)
   if (known !== undefined) return known
   const { originalRemoteEntry: entry, urls } = image
@@ -30,9 +30,14 @@ function signatureOf(image: Artwork): string {
   return signature
 }
 
-/** Stays the same for a list that was built anew with the same pictures. */
-export const trackingSignature = (images: readonly Artwork[]): string =>
-  images.map((image, place) => `${place}|${signatureOf(image)}`).join('::')
+/** True for a list that was only built anew. */
+const areSamePictures = (before: readonly Artwork[], after: readonly Artwork[]): boolean =>
+  before === after ||
+  (before.length === after.length &&
+    before.every((image, place) => {
+      const other = after[place]!
+      return image === other || trackingSignature(image) === trackingSignature(other)
+    }))
 
 type Answer = ReadonlyMap<string, readonly TvPresence[]>
 
@@ -41,13 +46,9 @@ const nowhere: readonly TvPresence[] = []
 
 /** Tells of each picture which TVs have it now. */
 export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
-  const signature = useMemo(() => trackingSignature(images), [images])
   const [answer, setAnswer] = useState(nothing)
-  const latest = useRef(images)
+  const latest = useRef<readonly Artwork[]>([])
   const [requests] = useState({ newest: 0 })
-  useEffect(() => {
-    latest.current = images
-  })
 
   const refresh = useCallback(async () => {
     const request = ++requests.newest
@@ -62,10 +63,16 @@ export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => r
       if (request === requests.newest) console.error('Failed to load TV artwork tracking:', error)
     }
     if (request !== requests.newest) return
-    setAnswer(new Map(asked.map((image, place) => [signatureOf(image), statuses[place]?.tvs ?? nowhere])))
+    setAnswer(
+      new Map(asked.map((image, place) => [trackingSignature(image), statuses[place]?.tvs ?? nowhere])),
+    )
   }, [requests])
 
-  useEffect(() => void refresh(), [signature, refresh])
+  useEffect(() => {
+    if (areSamePictures(latest.current, images)) return
+    latest.current = images
+    void refresh()
+  }, [images, refresh])
   useEffect(() => {
     const stops = [
       hostBridge?.tvTracking?.onChange(() => void refresh()),
@@ -73,10 +80,11 @@ export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => r
     ]
     return () => {
       requests.newest++
+      latest.current = []
       for (const stop of stops) stop?.()
     }
   }, [refresh, requests])
 
   // By the pictures asked about: others that stand in their places by now don't wear their marks.
-  return useCallback((image) => answer.get(signatureOf(image)) ?? nowhere, [answer])
+  return useCallback((image) => answer.get(trackingSignature(image)) ?? nowhere, [answer])
 }

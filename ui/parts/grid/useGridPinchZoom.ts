@@ -117,6 +117,8 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))
     .map((item) => ({ ...item, shown: visiblePart(item.box, bounds) }))
+  // Pictures with shadows are slow to paint: each is painted once, and then only fades.
+  for (const { element } of items) element.style.willChange = 'opacity'
   grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
   grid.style.willChange = 'transform'
   return { grid, startColumns, travel: 0, scale: 1, origin: point, point, bounds, items }
@@ -132,7 +134,7 @@ function draw({ grid, scale, origin, bounds, items }: Gesture) {
 }
 
 function clear({ grid, items }: Gesture) {
-  for (const { element } of items) element.style.opacity = ''
+  for (const { element } of items) Object.assign(element.style, { opacity: '', willChange: '' })
   Object.assign(grid.style, { transform: '', transformOrigin: '', willChange: '' })
 }
 
@@ -144,7 +146,7 @@ function bounceBack(gesture: Gesture, hasNewGesture: () => boolean) {
   }
   for (const { element } of items) {
     const { opacity } = element.style
-    element.style.opacity = ''
+    Object.assign(element.style, { opacity: '', willChange: '' })
     if (opacity) element.animate([{ opacity }, { opacity: 1 }], motion)
   }
   grid.style.transform = ''

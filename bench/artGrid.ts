@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core'
+import { openOrvella } from '../script/openOrvella'
+import { median, type Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
+import { signIn } from './firstFrame'
+import { openSamplesPage } from './samplesPage'
+
+/** Twenty more pictures in a grid of 5,000. The least is the same in one of 200. */
+export const addingAPageOfArt = () => besideFewPictures(['20 More'])
+
+/** Other columns, and back. The least is the same for 200 pictures. */
+export const changingTheColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
+
+/** In turns, so that a busy moment of the machine meets both. */
+async function besideFewPictures(buttons: string[]): Promise<Comparison> {
+  const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
+  const press = async ({ page }: typeof many) => {
+    let time = 0
+    for (const button of buttons) {
+      time += await page.evaluate(pressAndLayOut, button)
+      await page.waitForTimeout(300)
+    }
+    return time
+  }
+  try {
+    await Promise.all([many, few].map(({ showTile }) => showTile('tile-60')))
+    const rounds = []
+    for (let round = -5; round < 20; round++) {
+      const times = { ours: await press(many), least: await press(few) }
+      if (round >= 0) rounds.push(times)
+    }
+    return {
+      oursMs: median(rounds.map(({ ours }) => ours)),
+      leastMs: median(rounds.map(({ least }) => least)),
+    }
+  } finally {
+    await Promise.all([many.close(), few.close()])
+  }
+}
+
+/** In the page. Answers how long it took until everything had its new place. */
+async function pressAndLayOut(name: string): Promise<number> {
+  const buttons = [...document.querySelectorAll('button')]
+  const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
+  const start = performance.now()
+  button.click()
+  // React draws what a click has changed as soon as the click has been answered.
+  await null
+  void document.body.offsetHeight
+  return performance.now() - start
+}
+
+/**
+ * Tiles that are drawn anew while ten pictures arrive, four pictures are selected, one after the other, and two are
+ * added to a collection. The least is none for a picture that arrives, two for each selection, which takes the mark
+ * from another tile, and one for each that is added.
+ */
+export async function redrawnArt(): Promise<Comparison> {
+  const { page, account, end } = await openOrvella({ tvs: [] })
+  const drawn = (event: () => unknown) => countDrawn(page, '[data-zoom-item]', event)
+  try {
+    await page.setViewportSize({ width: 1400, height: 900 })
+    await page.addInitScript(noteDrawn)
+    await signIn(page, account.origin)
+    await page.reload()
+    await search(page, 'sea')
+    const tile = (place: number) => page.locator('[data-zoom-item]').nth(place)
+
+    let redrawn = await drawn(() =>
+      page.evaluate(() => {
+        const pictures = [...document.querySelectorAll('[data-zoom-item] img')].slice(0, 10)
+        for (const picture of pictures) picture.dispatchEvent(new Event('load'))
+      }),
+    )
+    await tile(0).click()
+    for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
+
+    await page.getByLabel('Create collection').click()
+    await page.getByLabel('Name', { exact: true }).fill('By the sea')
+    await page.getByRole('button', { name: 'Create', exact: true }).click()
+    await page.getByRole('link', { name: 'By the sea' }).waitFor()
+    await page.waitForTimeout(1000)
+    for (const place of [0, 1]) {
+      await tile(place).getByLabel('Add to collection').click()
+      redrawn += await drawn(async () => {
+        await page.getByRole('dialog').getByText('By the sea').click()
+        await tile(place).getByLabel('Open By the sea').waitFor()
+        await page.waitForTimeout(500)
+      })
+    }
+    return { oursMs: redrawn, leastMs: 4 * 2 + 2 }
+  } finally {
+    await end()
+  }
+}
+
+async function search(page: Page, words: string): Promise<void> {
+  await page.locator('[role="search"] input').fill(words)
+  await page.keyboard.press('Enter')
+  await page.locator('[data-zoom-item]').nth(8).waitFor()
+  await page.waitForTimeout(1500)
+}
