@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { mkdirSync } from 'node:fs'
+import { copyFileSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -95,4 +95,32 @@ test('a saved collage finds its photos after the library has moved, and can be m
   const colorAt = (x: number) => [...data.subarray((1080 * info.width + x) * 3).subarray(0, 3)]
   // The photo that was added last comes first.
   expect([colorAt(1000)[2]! > 180, colorAt(2800)[0]! > 200]).toEqual([true, true])
+})
+
+test('a collage of catalogue art alone can be made on another computer, too', async () => {
+  const { pictures } = library.host
+  let downloads = 0
+  vi.spyOn(pictures, 'downloadOriginal').mockImplementation((_url, folder) => {
+    const path = join(folder ?? library.pictures, `download-${++downloads}.jpg`)
+    copyFileSync(join(library.pictures, '285ac8.jpg'), path)
+    return Promise.resolve(path)
+  })
+  const works = ['boats', 'shore'].map((id) => ({
+    id,
+    source: 'met',
+    urls: { full: `https://art.example/${id}.jpg` },
+  }))
+  const { collage } = openCollage({ images: works }, 'landscape')
+  const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
+  await userCollections.addImageThunk({ collectionId, imageData: artwork })
+
+  const row = library.server.person(ada.email).collections[0]!.images.at(-1)!
+  expect(row).toMatchObject({ image_source: 'collage', variant_key: artwork.variantKey })
+  const { recipe } = row.image_metadata as { recipe: CollageRecipe }
+  const remade = await library.host.handlers.call(
+    'image.renderCollageRecipe',
+    { page: null, fromAssistant: false },
+    [recipe],
+  )
+  expect((await sharp(remade as string).metadata()).width).toBe(3840)
 })

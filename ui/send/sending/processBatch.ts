@@ -59,8 +59,11 @@ export async function processBatch({ images, orientation, tv, sendToTv }: Batch)
       if (skippedDuplicate) result.duplicateCount += 1
       else result.uploadCount += 1
     } catch (error) {
-      // Each further attempt would open a box of its own and wait for its answer.
-      if (error instanceof TvOutOfReach) target = null
+      // Each further attempt would open a box of its own and wait for its answer. The rest is only saved.
+      if (error instanceof TvOutOfReach) {
+        target = null
+        setProgress({ tvName: null })
+      }
       throw error
     }
   }

@@ -72,7 +72,8 @@ export async function runBatch({
     if (collection) await collect(result.savedImages, collection)
     const hasArrived = sendToTv ? result.uploadCount + result.duplicateCount > 0 : result.successCount > 0
     const error = hasArrived ? null : toUserMessage(result.failure, '')
-    imageProgress.setProgress({ isProcessing: false, currentStep: 'Complete', error })
+    const tvName = chosen && error !== null ? tvNameOf(chosen) : appStore.getState().imageProgress.tvName
+    imageProgress.setProgress({ isProcessing: false, currentStep: 'Complete', error, tvName })
     announceBatchResult(result, { sentTo: chosen, collectionName: collection?.name })
     cardIsFree = pause(error === null ? batchReadingTimes.done : batchReadingTimes.failed).then(() =>
       imageProgress.reset(),
