@@ -124,6 +124,13 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
   expect(size.needsCopy ?? false).toBe(needsCopy)
 })
 
+test('The copy that the window shows of a drawing on a transparent ground is on paper, as the TV gets it', async () => {
+  const { pictures, put } = createTestPictures()
+  const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
+  const copy = await pictures.createSmallCopy(put('drawing.png', await ground.png().toBuffer()), 8)
+  expect(isAbout((await openPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
+})
+
 test.each([
   ['relative.jpg', 480, 'Invalid thumbnail source path'],
   ['/a.jpg', 63, 'Invalid thumbnail dimensions'],

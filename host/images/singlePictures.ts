@@ -66,15 +66,14 @@ export async function createThumbnailBase64(
   })
 }
 
-/** For a narrow place of the window. Transparent parts stay transparent. */
+/** For a narrow place of the window. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,
   width: number,
 ): Promise<Buffer> =>
   files.withAccess(imagePath, async () =>
-    images
-      .getImageLibrary()(await images.toSmallDecodable(imagePath))
+    layOnPaper(images.getImageLibrary()(await images.toSmallDecodable(imagePath)))
       .autoOrient()
       .resize({ width, withoutEnlargement: true })
       .webp({ quality: 80, effort: 1 })
