@@ -106,9 +106,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
           )
         })
         let state = tv.connection?.connectionState
+        let hasAsked = false
         for (let waited = 0; waited <= CONNECT_WAIT_MS; waited += CONNECT_POLL_MS) {
           state = tv.connection?.connectionState
           if (state === 'authorized' && isOnTv()) return { connected: true, tv_name: label }
+          hasAsked ||= state === 'awaiting_authorization'
           if (!state || state === 'error' || state === 'disconnected') break
           await setTimeout(CONNECT_POLL_MS)
         }
@@ -120,7 +122,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
             note: `${label} is asking to allow Orvella. Ask the person to accept it on the TV with the remote, then check with get_tv_status.`,
           }
         }
-        throw new ToolError(`Couldn't connect to ${label}. Make sure the TV is on and try again.`)
+        throw new ToolError(
+          hasAsked
+            ? `${label} asked whether to allow Orvella, and nobody has accepted. Ask the person to take the remote, then call connect_tv again.`
+            : `Couldn't connect to ${label}. Make sure the TV is on and try again.`,
+        )
       }
 
       return new Promise((resolve, reject) => {

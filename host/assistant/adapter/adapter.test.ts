@@ -1,0 +1,61 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { testFolder } from '../../storage/testFolder'
+import { hostAppName, reportedClientName } from './clientName'
+import { candidateBundles, prepareForSandbox } from './relay'
+import { toolResult } from './toolResult'
+
+test('an app that comes by way of another program is shown under its own name', async () => {
+  const processes: Record<number, string> = {
+    50: ' 40 /usr/bin/node codex\n',
+    40: '1 /Applications/ChatGPT.app/Contents/MacOS/ChatGPT\n',
+  }
+  const host = () => hostAppName('darwin', async (pid) => processes[pid] ?? '', 50)
+  expect(await reportedClientName('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
+  expect(await reportedClientName('chatgpt-2', host)).toBe('chatgpt-2')
+  expect(await reportedClientName('', host)).toBeNull()
+  const without = () => hostAppName('linux', () => Promise.reject(new Error('No ps')), 50)
+  expect(await reportedClientName('cursor', without)).toBe('cursor')
+})
+
+test('pictures go along in order; the note only where the app shows the page', () => {
+  const picture = { data: 'QQ==', mimeType: 'image/jpeg' as const }
+  const result = { count: 3, _viewImages: [picture, null, picture] }
+  const { content, structuredContent, _meta } = toolResult(result, true)
+  expect(content.map(({ type }) => type)).toEqual(['text', 'image', 'image', 'text'])
+  expect(structuredContent).toEqual({ count: 3 })
+  expect(_meta!['orvella/previews']).toEqual([
+    'data:image/jpeg;base64,QQ==',
+    null,
+    'data:image/jpeg;base64,QQ==',
+  ])
+  expect(toolResult(result, false).content).toHaveLength(3)
+  expect(toolResult({ _images: [null] }, true).content).toHaveLength(1)
+  expect(toolResult(null, true)).not.toHaveProperty('_meta')
+})
+
+test('what the sandbox forbids is done before it', async () => {
+  const path = join(testFolder(), 'small.png')
+  writeFileSync(path, 'picture')
+  const name = async () => 'codex (ChatGPT)'
+  const prepared = async (message: object) =>
+    JSON.parse(await prepareForSandbox(JSON.stringify(message), name)) as { params: object }
+  const call = (args: object) => ({ id: 1, method: 'tools/call', params: { name: 'a', arguments: args } })
+  expect(await prepared(call({ image_path: path, title: 'b' }))).toEqual(
+    call({ title: 'b', image_data: Buffer.from('picture').toString('base64') }),
+  )
+  expect(await prepared(call({ image_path: '/missing' }))).toEqual(call({ image_path: '/missing' }))
+  const hello = { id: 0, method: 'initialize', params: { clientInfo: { name: 'codex' } } }
+  expect((await prepared(hello)).params).toEqual({ clientInfo: { name: 'codex (ChatGPT)' } })
+  expect(await prepareForSandbox('{broken')).toBe('{broken')
+})
+
+test('only the application itself counts as running, wherever it lies', () => {
+  const list = [
+    '/Users/ada/My Apps/Orvella.app/Contents/MacOS/Orvella --hidden',
+    '/usr/bin/less /Orvella.app/Contents/MacOS/Orvella.txt',
+    'Orvella.app/Contents/MacOS/Orvella',
+  ].join('\n')
+  expect(candidateBundles(list)).toEqual(['/Users/ada/My Apps/Orvella.app', '/Applications/Orvella.app'])
+})

@@ -1,0 +1,142 @@
+import { existsSync, readFileSync, statSync } from 'node:fs'
+import { connect, type Socket } from 'node:net'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AssistantActivity } from '../../shared/bridge/assistant'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+import { AssistantControlServer, type ToolHandlers } from './controlServer'
+import { LineReader } from './lineReader'
+import { ToolError } from './toolError'
+
+let userDataDir: string
+let server: AssistantControlServer
+const activity: AssistantActivity[] = []
+const handlers: ToolHandlers = {
+  list_tvs: async (args) => ({ given: args }),
+  search_art: async ({ query }) => ({ length: String(query).length }),
+  connect_tv: () => Promise.reject(new ToolError('No TVs are saved.')),
+  show_tv_art: () => Promise.reject(new Error('the TV refused.')),
+}
+const open = () =>
+  new AssistantControlServer({
+    userDataDir,
+    appVersion: '1.2.3',
+    socketPath: join(userDataDir, 'a.sock'),
+    handlers,
+    onActivity: (event) => activity.push(event),
+  })
+
+beforeEach(async () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  userDataDir = testFolder()
+  activity.length = 0
+  server = open()
+  server.start()
+  await soon(() => expect(existsSync(join(userDataDir, 'assistant.json'))).toBe(true))
+})
+afterEach(() => {
+  server.stop()
+  vi.restoreAllMocks()
+})
+
+interface Reply {
+  id: unknown
+  result?: unknown
+  error?: { message: string }
+}
+
+function client() {
+  const replies: Reply[] = []
+  const socket: Socket = connect(join(userDataDir, 'a.sock'))
+  socket.on('error', () => {})
+  const reader = new LineReader((line) => replies.push(JSON.parse(line) as Reply))
+  socket.on('data', (chunk) => reader.push(chunk))
+  return {
+    socket,
+    replies,
+    write: (line: string) => socket.write(`${line}\n`),
+    async ask(method: string, params?: unknown) {
+      const id = `${method} ${Math.random()}`
+      socket.write(`${JSON.stringify({ id, method, params })}\n`)
+      return soon(() => {
+        const reply = replies.find((one) => one.id === id)
+        if (!reply) throw new Error('No reply yet')
+        return reply.error?.message ?? reply.result
+      })
+    },
+  }
+}
+
+const call = (name: string, args?: object) => ({ name, arguments: args, client: 'a', connectorVersion: 2 })
+
+test('it says who it is while access is off, refuses every tool, and remembers being switched on', async () => {
+  const { ask } = client()
+  expect(JSON.parse(readFileSync(join(userDataDir, 'assistant.json'), 'utf8'))).toEqual({
+    protocol: 1,
+    socketPath: join(userDataDir, 'a.sock'),
+    pid: process.pid,
+    appVersion: '1.2.3',
+  })
+  expect(statSync(join(userDataDir, 'a.sock')).mode & 0o777).toBe(0o600)
+  expect(await ask('hello')).toEqual({ protocol: 1, appVersion: '1.2.3', enabled: false })
+  expect(await ask('describe', [])).toMatchObject({ connectorVersion: 2, tools: { length: 22 } })
+  expect(await ask('callTool', call('list_tvs'))).toContain('"Allow AI Agents"')
+  expect(await ask('callTool', { name: 'list_tvs' })).toContain('Update Claude Desktop Extension')
+
+  expect(server.setEnabled(true)).toMatchObject({ enabled: true, listening: true, lastActivity: null })
+  expect(await ask('callTool', call('list_tvs'))).toEqual({ given: {} })
+  expect(server.getStatus().lastActivity).toMatchObject({ tool: 'list_tvs', client: 'a' })
+  expect(open().getStatus().enabled).toBe(true)
+})
+
+test('refusals reach the assistant as they were written, failures with an introduction', async () => {
+  server.setEnabled(true)
+  const { ask } = client()
+  activity.length = 0
+  expect(await ask('callTool', call('connect_tv'))).toBe('No TVs are saved.')
+  expect(await ask('callTool', call('show_tv_art'))).toBe("Orvella couldn't do that: the TV refused.")
+  expect(await ask('callTool', call('toString'))).toBe('Unknown tool toString')
+  expect(await ask('shutDown')).toBe('Unknown method shutDown')
+  expect(activity).toEqual([
+    { phase: 'start', tool: 'connect_tv', client: 'a' },
+    { phase: 'error', tool: 'connect_tv', client: 'a', message: 'No TVs are saved.' },
+    { phase: 'start', tool: 'show_tv_art', client: 'a' },
+    { phase: 'error', tool: 'show_tv_art', client: 'a', message: 'the TV refused.' },
+    { phase: 'error', tool: 'toString', client: 'a', message: 'Unknown tool toString' },
+    { phase: 'error', client: null, message: 'Unknown method shutDown' },
+  ])
+})
+
+test('an app is there as long as its connection, and counted once', async () => {
+  const [one, other] = [client(), client()]
+  await one.ask('presence', { client: 'claude-ai' })
+  await one.ask('presence', { client: 'another name' })
+  await other.ask('presence', { client: 'cursor', connectorVersion: 2 })
+  expect(server.getStatus()).toMatchObject({
+    connections: ['claude-ai', 'cursor'],
+    outdatedConnections: ['claude-ai'],
+  })
+  one.socket.destroy()
+  await soon(() => expect(server.getStatus().connections).toEqual(['cursor']))
+  expect(activity.filter(({ phase }) => phase === 'connections')).toHaveLength(3)
+})
+
+test('lines come in any pieces and any length; what makes no sense is dropped', async () => {
+  server.setEnabled(true)
+  const { ask, write, socket, replies } = client()
+  for (const line of ['', '{broken', 'null', '[1]', '"text"']) write(line)
+  const bytes = Buffer.from(`${JSON.stringify({ id: 'é', method: 'hello' })}\n`)
+  const middle = bytes.indexOf(0xc3) + 1
+  socket.write(bytes.subarray(0, middle))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  socket.write(bytes.subarray(middle))
+  await soon(() => expect(replies.map(({ id }) => id)).toEqual(['é']))
+  const picture = 40 * 1024 * 1024
+  expect(await ask('callTool', call('search_art', { query: 'A'.repeat(picture) }))).toEqual({
+    length: picture,
+  })
+
+  socket.write('x'.repeat(50 * 1024 * 1024))
+  await soon(() => expect(socket.closed).toBe(true))
+})

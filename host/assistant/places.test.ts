@@ -1,0 +1,100 @@
+import { execFileSync } from 'node:child_process'
+import { mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { testFolder } from '../storage/testFolder'
+import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
+import { candidateDataDirs } from './dataFolders'
+import { installLauncher, scriptFor } from './launcher'
+import { socketPathFor } from './socketPath'
+
+test('a run with data of its own is reached by nobody else, and reaches nobody else', () => {
+  const home = '/home/ada'
+  const folders = (env: NodeJS.ProcessEnv, platform: NodeJS.Platform = 'linux') =>
+    candidateDataDirs({ env, home, platform })
+  expect(folders({})).toEqual(['/home/ada/.config/Orvella', '/home/ada/.config/Orvella Dev'])
+  expect(folders({ ORVELLA_DEV: '1', XDG_CONFIG_HOME: '/c' })).toEqual(['/c/Orvella Dev', '/c/Orvella'])
+  expect(folders({}, 'darwin')[1]).toMatch(/^\/home\/ada\/Library\/Containers\/.*\/Orvella$/)
+  expect(folders({ ORVELLA_DATA: '/simulated', ORVELLA_DEV: '1' })).toEqual(['/simulated'])
+
+  const place = { platform: 'linux', tempDir: '/tmp', login: 'Zoë K.', developmentMode: false } as const
+  const usual = socketPathFor({ ...place, ownDataFolder: null })
+  expect(usual).toBe('/tmp/orvella-assistant.sock')
+  expect(socketPathFor({ ...place, ownDataFolder: '/simulated' })).toMatch(/assistant-[0-9a-f]{8}\.sock$/)
+  expect(socketPathFor({ ...place, platform: 'win32', developmentMode: true, ownDataFolder: null })).toBe(
+    '\\\\.\\pipe\\orvella-assistant-dev-ZoK',
+  )
+})
+
+test('the launcher hands everything over unchanged, and is written only when something has moved', () => {
+  const dataDir = join(testFolder(), "Ada's data")
+  const place = {
+    dataDir,
+    execPath: '/usr/bin/printf',
+    adapterPath: "%s|%s|$HOME 'quoted'",
+    env: { ORVELLA_DATA: "it's $here" },
+    platform: 'linux',
+  } as const
+  const { command, args } = installLauncher(place)
+  expect(args).toEqual([])
+  expect(execFileSync(command, ['two words', 'b'], { encoding: 'utf8' })).toBe("two words|b|$HOME 'quoted'")
+  const written = () => statSync(command, { bigint: true }).ino
+  const first = written()
+  installLauncher(place)
+  expect(written()).toBe(first)
+  installLauncher({ ...place, execPath: '/moved' })
+  expect(written()).not.toBe(first)
+})
+
+test('on Windows, a folder may have any name', () => {
+  const script = scriptFor({
+    execPath: 'C:\\100% Łucja\\node.exe',
+    adapterPath: 'C:\\a.cjs',
+    env: { ORVELLA_DEV: '1' },
+    platform: 'win32',
+  })
+  expect(script.split('\r\n')).toEqual([
+    '@echo off',
+    'chcp 65001 >nul',
+    expect.stringMatching(/^rem /),
+    'set "ORVELLA_DEV=1"',
+    '"C:\\100%% Łucja\\node.exe" "C:\\a.cjs" %*',
+    '',
+  ])
+})
+
+const extension = { installed: true, enabled: true, connectorVersion: 2 }
+const missing = { installed: false, enabled: false, connectorVersion: null }
+test.each([
+  [extension, [], [], 'installed'],
+  [{ ...extension, enabled: false }, ['claude-ai'], [], 'disabled'],
+  [{ ...extension, connectorVersion: 1 }, [], [], 'outdated'],
+  [extension, ['claude-ai'], ['Local-Agent-Mode-7'], 'outdated'],
+  [extension, [], ['claude-code'], 'installed'],
+  [missing, [null, 'claude-ai-2'], [], 'not_installed'],
+  [missing, ['claude-ai'], [], 'installed'],
+  [null, ['claude-ai'], [], 'installed'],
+  [null, ['cursor'], [], 'unknown'],
+] as const)('Claude Desktop, case %#', (disk, liveClients, outdatedClients, state) => {
+  expect(claudeDesktopExtensionState({ disk, liveClients, outdatedClients })).toBe(state)
+})
+
+test("Claude Desktop's folder tells whether the extension is there, on, and how old", () => {
+  const home = testFolder()
+  const read = () => readInstalledExtension({ platform: 'darwin', home, env: {} })
+  expect(read()).toBeNull()
+  const claude = join(home, 'Library/Application Support/Claude')
+  const server = join(claude, 'Claude Extensions/local.mcpb.orvella.orvella/server')
+  mkdirSync(claude, { recursive: true })
+  expect(read()).toEqual(missing)
+  mkdirSync(server, { recursive: true })
+  writeFileSync(join(server, 'connectorVersion.js'), 'nothing')
+  expect(read()).toEqual({ ...extension, connectorVersion: 1 })
+  writeFileSync(join(server, 'connectorVersion.js'), 'export const CONNECTOR_VERSION = 12\n')
+  mkdirSync(join(claude, 'Claude Extensions Settings'))
+  writeFileSync(
+    join(claude, 'Claude Extensions Settings/local.mcpb.orvella.orvella.json'),
+    '{"isEnabled":false}',
+  )
+  expect(read()).toEqual({ installed: true, enabled: false, connectorVersion: 12 })
+})
