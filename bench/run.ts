@@ -1,6 +1,7 @@
 import { savedSession, sessionReport } from './account'
 import { addingAPageOfArt, changingTheColumns, redrawnArt } from './artGrid'
 import { batchOfLargePictures } from './batch'
+import { assistantSearch, chatBegins, pictureAsText } from './assistant'
 import { filesAndRowsAsOneList } from './collections'
 import { drawnWhileADividerMoves, editorWithManyPhotos } from './collage'
 import type { Comparison } from './compare'
@@ -72,6 +73,9 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('12 photos of 24 megapixels in an import', 3.5, previewsOfAnImport),
   one('the closed window, back from the tray', 2, windowFromTheTray),
   one('an update of 60 MB to disk', 1.2, updateToDisk),
+  one('an AI app begins a chat', 1.5, chatBegins),
+  one('a picture of 30 MB from an AI app, not of 3', 20, pictureAsText),
+  one('an assistant searches for art', 1.3, assistantSearch),
   {
     subject: 'pictures for the panel',
     measure: async () =>

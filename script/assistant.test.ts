@@ -1,4 +1,7 @@
-import { readdirSync, statSync } from 'node:fs'
+import { once } from 'node:events'
+import { readdirSync, statSync, writeFileSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { Client } from '@modelcontextprotocol/client'
 import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
@@ -134,10 +137,97 @@ it('A collection is made, filled, renamed, thinned out and deleted, with a previ
   expect(await call('list_my_collections')).toMatchObject({ signed_in: true, collections: [] })
 })
 
+it('Whatever doesn’t answer, end or fit is told in words, and the next call works', async () => {
+  const { account, home, folder } = orvella
+  writeFileSync(join(folder, 'sea.png'), 'Not a picture')
+  const endless = createServer((_request, response) => {
+    const more = () => void (response.destroyed || response.write(Buffer.alloc(1024 * 1024), more))
+    more()
+  }).listen(0, '127.0.0.1')
+  await once(endless, 'listening')
+  const image_url = `http://127.0.0.1:${(endless.address() as AddressInfo).port}/sea.jpg`
+
+  expect(await call('send_art_to_tv', { image_path: join(folder, 'sea.png') })).toEqual({
+    refused: "sea.png isn't an image Orvella can use (JPEG, PNG, WebP, HEIC, AVIF or TIFF).",
+  })
+  const { collection_id } = await call('create_collection', { name: 'Evenings' })
+  expect(await call('add_art_to_collection', { collection_id, image_url })).toEqual({
+    refused: expect.stringContaining('over 30 MB'),
+  })
+  endless.closeAllConnections()
+  endless.close()
+
+  account.fault('GET /api/met/search', { breaks: true })
+  expect(await call('search_art', { query: 'sea', source: 'met' })).toEqual({
+    refused: "Orvella couldn't do that: Orvella's server can't be reached. Try again in a moment.",
+  })
+  home.tvs[0]!.setPower('off')
+  expect(await call('connect_tv')).toEqual({ refused: expect.stringContaining("Couldn't reach Living Room") })
+  // What comes next must not hang on the TV that was connected before.
+  expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
+  home.tvs[0]!.setPower('on')
+  expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
+  expect(await call('list_tv_art')).toMatchObject({ artworks: expect.any(Array) })
+})
+
+it('A collection goes to the TV that the assistant chose; one without art is refused', async () => {
+  const [{ collection_id }] = (await call('list_my_collections')).collections as [Fields]
+  expect(await call('sync_collection_to_tv', { collection_id })).toEqual({
+    refused: 'Evenings has no artworks to send.',
+  })
+  const { results } = await call('search_art', { query: 'woods', limit: 1 })
+  const [{ image_url }] = results as [{ image_url: string }]
+  await call('add_art_to_collection', { collection_id, image_url })
+  const bedroom = orvella.home.tvs[1]!.gallery
+  const before = bedroom.pieces.length
+  expect(await call('sync_collection_to_tv', { collection_id })).toMatchObject({ started: true, artworks: 1 })
+  await eventually(() => expect(bedroom.pieces).toHaveLength(before + 1))
+})
+
+it('Automations are listed in the words of their screen, run and switched off', async () => {
+  expect(await call('list_automations')).toMatchObject({ automations: [] })
+  const { id: automation_id } = (await ask('scheduler.create', {
+    name: 'Dim',
+    runType: 'recurring',
+    cronExpression: '0 21 * * *',
+    timezone: 'Europe/Berlin',
+    targetType: 'primary-tv',
+    storageScope: 'local',
+    enabled: true,
+    action: { type: 'set-brightness', params: { value: 2 } },
+  })) as { id: string }
+  const listed = async () => ((await call('list_automations')).automations as Fields[])[0]
+  expect(await listed()).toMatchObject({
+    automation_id,
+    name: 'Dim',
+    enabled: true,
+    when: 'Every day at 9:00 PM',
+  })
+  expect(await call('run_automation', { automation_id })).toMatchObject({ ran: automation_id })
+  expect(orvella.home.tvs[0]!.art.settings.brightness).toBe('2')
+  const off = { automation_id, enabled: false }
+  expect(await call('set_automation_enabled', off)).toEqual({ ...off, name: 'Dim' })
+  expect(await listed()).toMatchObject({ enabled: false })
+})
+
 it('Collections are listed in the very moment in which their window closes', async () => {
-  await call('create_collection', { name: 'Evenings' })
   orvella.desktop.windows()[0]!.hide()
   for (let times = 0; times < 5; times++) {
     expect(await call('list_my_collections')).toMatchObject({ collections: [{ name: 'Evenings' }] })
   }
+})
+
+it('An app that was there first finds Orvella once it has started', async () => {
+  await orvella.restart(async () => {
+    await app.close()
+    app = await connectApp('cursor')
+    expect((await app.listTools()).tools).toHaveLength(22)
+    const { resources } = await app.listResources()
+    expect((await app.readResource({ uri: resources[0]!.uri })).contents[0]).toMatchObject({
+      text: expect.stringContaining('<main>'),
+    })
+    expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining("Orvella isn't running.") })
+  })
+  await eventually(async () => expect((await status()).connections).toEqual(['cursor']))
+  expect(await call('list_tvs')).toMatchObject({ tvs: [{ name: 'Living Room' }, { name: 'Bedroom' }] })
 })

@@ -7,7 +7,7 @@ import { assertImageWithinLimits } from './imageLibraryService'
 import { readAtMost } from './readAtMost'
 
 /** No picture within our limits is larger, but a server may go on until the memory is full. */
-const MOST_BYTES = 512 * 1024 * 1024
+const MOST_BYTES = 200 * 1024 * 1024
 
 /** Keeps the picture as the server sent it. Whether it is one shows when it is opened. */
 export async function downloadOriginal(

@@ -1,0 +1,134 @@
+import { spawn } from 'node:child_process'
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { AssistantControlServer } from '../host/assistant/controlServer'
+import { thumbnailMaker } from '../host/assistant/thumbnails'
+import { AccountReads } from '../host/assistant/tools/accountReads'
+import { KnownArtworks } from '../host/assistant/tools/knownArtworks'
+import { searchTools } from '../host/assistant/tools/searchTools'
+import type { ToolContext } from '../host/assistant/tools/context'
+import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { startAccountServer } from '../simulators/account/server'
+import { compare, median, type Comparison } from './compare'
+
+const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))
+const MiB = 1024 * 1024
+
+/** An AI app, with the adapter that it has started. */
+function startAdapter(args: string[], data: string) {
+  const child = spawn(process.execPath, args, {
+    env: { ORVELLA_DATA: data },
+    stdio: ['pipe', 'pipe', 'ignore'],
+  })
+  const firstLine = () =>
+    new Promise<void>((resolve) => {
+      const look = (chunk: Buffer) => {
+        if (!chunk.includes(10)) return
+        child.stdout.off('data', look)
+        resolve()
+      }
+      child.stdout.on('data', look)
+    })
+  return {
+    async ask(method: string, params: object): Promise<void> {
+      const answered = firstLine()
+      child.stdin.write(`${JSON.stringify({ jsonrpc: '2.0', id: 0, method, params })}\n`)
+      await answered
+    },
+    end: () =>
+      new Promise((resolve) => {
+        child.once('exit', resolve)
+        child.stdin.end()
+      }),
+  }
+}
+
+async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
+  const data = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
+  const server = new AssistantControlServer({
+    userDataDir: data,
+    appVersion: '1',
+    socketPath: join(data, 'a.sock'),
+    handlers: { send_art_to_tv: async ({ image_data }) => ({ length: String(image_data).length }) },
+  })
+  server.setEnabled(true)
+  server.start()
+  while (!server.getStatus().listening) await new Promise((resolve) => setTimeout(resolve, 5))
+  try {
+    return await work(data)
+  } finally {
+    server.stop()
+    rmSync(data, { recursive: true, force: true })
+  }
+}
+
+/** From an AI app's command to the answer that lets its chat begin. The least is a bare Node that answers a line. */
+export const chatBegins = (): Promise<Comparison> =>
+  withSocket(async (data) => {
+    const bare =
+      "process.stdin.once('data', () => console.log('{}')); process.stdin.on('end', () => process.exit())"
+    const begin = async (args: string[]) => {
+      const start = performance.now()
+      const app = startAdapter(args, data)
+      await app.ask('initialize', { clientInfo: { name: 'bench' } })
+      const ms = performance.now() - start
+      await app.end()
+      return ms
+    }
+    const [ours, least]: [number[], number[]] = [[], []]
+    for (let round = 0; round < 20; round++) {
+      ours.push(await begin([adapter]))
+      least.push(await begin(['-e', bare]))
+    }
+    return { oursMs: median(ours), leastMs: median(least) }
+  })
+
+/** A picture that an assistant has made, by way of adapter and socket: one of 30 MB, beside one of 3. */
+export const pictureAsText = (): Promise<Comparison> =>
+  withSocket(async (data) => {
+    const app = startAdapter([adapter], data)
+    await app.ask('initialize', {})
+    const send = (length: number) => {
+      const image_data = 'A'.repeat(length)
+      return () => app.ask('tools/call', { name: 'send_art_to_tv', arguments: { image_data } })
+    }
+    const result = await compare(5, send(40 * MiB), send(4 * MiB))
+    await app.end()
+    return result
+  })
+
+/** An assistant's search, beside one whose pictures are only fetched and made small. */
+export async function assistantSearch(): Promise<Comparison> {
+  const account = await startAccountServer()
+  const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }
+  const images = new ImageLibraryService()
+  const tools = searchTools({
+    account: new AccountReads(server),
+    known: new KnownArtworks(),
+    makeThumbnail: thumbnailMaker(images),
+  } as ToolContext)
+
+  const bare = async () => {
+    const headers = { Authorization: server.applicationIdentity }
+    const answer = await fetch(`${account.origin}/api/cleveland/search?q=sea&limit=20`, { headers })
+    const found = (await answer.json()) as { images: { urls: { thumb: string } }[] }
+    await Promise.all(
+      found.images.map(async ({ urls }) => {
+        const bytes = Buffer.from(await (await fetch(urls.thumb)).arrayBuffer())
+        const small = images
+          .getImageLibrary()(bytes)
+          .autoOrient()
+          .resize({ width: 320 })
+          .jpeg({ quality: 70 })
+        return (await small.toBuffer()).toString('base64')
+      }),
+    )
+  }
+  try {
+    return await compare(20, () => tools.search_art!({ query: 'sea', limit: 20 }), bare)
+  } finally {
+    await account.close()
+  }
+}
