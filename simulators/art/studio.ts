@@ -42,9 +42,12 @@ export async function paintWork(work: Work, width: number, height: number): Prom
   return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
+/** Below that, threads would only cost time. */
+const LARGEST_THUMBNAIL = 1000
+
 /** Gives a large picture the threads of a canvas. */
 export async function onCanvas(picture: Sharp, width: number, height: number): Promise<Buffer> {
-  const isLarge = Math.min(width, height) >= grainSize
+  const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
     ? picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])
     : picture
