@@ -18,7 +18,7 @@ const SearchResultsScreen = screen(
   () => import('../browse/search/SearchResultsScreen'),
   'SearchResultsScreen',
 )
-const PopularScreen = notBuilt('Popular')
+const PopularScreen = screen(() => import('../browse/popular/PopularScreen'), 'PopularScreen')
 const ArtistsScreen = notBuilt('Artists')
 const ArtistDetailScreen = notBuilt('Artist')
 const CreateWithAiScreen = notBuilt('Create with AI')

@@ -4,7 +4,9 @@ import { useLocation } from 'react-router'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { EmptyState } from '../../parts/EmptyState'
+import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
+import { Tabs } from '../../parts/Tabs'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
@@ -38,24 +40,19 @@ export function SearchResultsScreen() {
   return (
     <section className={styles.screen} aria-label={search ? `Results for “${search}”` : 'Search'}>
       {art.found.length > 0 && (
-        <div className={styles.bar} onClick={(event) => isBeside(event.target) && resetSelection()}>
-          <div role="group" aria-label="Art sources" className={styles.sources}>
-            {art.found.map((one) => (
-              <button
-                key={one}
-                type="button"
-                className={styles.source}
-                aria-label={artSources[one].name}
-                aria-pressed={one === source}
-                onClick={() => art.setSource(one)}
-              >
-                <span>{artSources[one].name}</span>
-                <span>{artSources[one].shortName}</span>
-              </button>
-            ))}
-          </div>
+        <ScreenBar onClickBeside={resetSelection}>
+          <Tabs
+            label="Art sources"
+            value={source}
+            options={art.found.map((one) => ({
+              value: one,
+              label: artSources[one].name,
+              shortLabel: artSources[one].shortName,
+            }))}
+            onChange={art.setSource}
+          />
           {actions.header}
-        </div>
+        </ScreenBar>
       )}
       {images.length > 0 ? (
         <div className={classes(styles.results, isStale && styles.stale)}>
@@ -77,8 +74,6 @@ export function SearchResultsScreen() {
     </section>
   )
 }
-
-const isBeside = (target: EventTarget) => target instanceof Element && !target.closest('button')
 
 type NothingFoundProps = Pick<
   ReturnType<typeof useArtSourceSearch>,

@@ -5,6 +5,7 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
+import { Tabs } from '../../parts/Tabs'
 import { TextField } from '../../parts/TextField'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
@@ -109,19 +110,13 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
         </div>
         <div role="group" aria-label="Emoji" className={styles.group}>
           <span className={styles.label}>Emoji</span>
-          <div role="tablist" className={styles.tabs}>
-            {collectionEmojiCategories.map((each) => (
-              <button
-                key={each.key}
-                type="button"
-                role="tab"
-                aria-selected={each === category}
-                onClick={() => setCategory(each)}
-              >
-                {each.label}
-              </button>
-            ))}
-          </div>
+          <Tabs
+            small
+            label="Kind of emoji"
+            value={category.key}
+            options={collectionEmojiCategories.map(({ key, label }) => ({ value: key, label }))}
+            onChange={(key) => setCategory(collectionEmojiCategories.find((each) => each.key === key)!)}
+          />
           <div className={styles.emoji}>
             {category.emoji.map((each) => (
               <button

@@ -1,0 +1,137 @@
+import { useLayoutEffect, useMemo, useState } from 'react'
+import { CloudOff, Flame, ListFilter } from 'lucide-react'
+import { membershipOf } from '../../collections/membership'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { idOf } from '../../parts/grid/selection'
+import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
+import { ScreenBar } from '../../parts/ScreenBar'
+import { Spinner } from '../../parts/Spinner'
+import { Tabs } from '../../parts/Tabs'
+import { useStoreState } from '../../window/store/appStore'
+import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { ArtGrid } from '../grid/ArtGrid'
+import { popularImageUrl } from '../tileUrls'
+import { useArtActions } from '../useArtActions'
+import { popularRanges, type PopularRange } from './popularChart'
+import {
+  countActivePopularFilters,
+  filterPopularChart,
+  keepPopularFilters,
+  noFilters,
+  readPopularFilters,
+  type PopularListFilters,
+} from './popularFilters'
+import { newShuffleSeed, seededShuffle } from './seededShuffle'
+import { usePopularChart } from './usePopularChart'
+import styles from './PopularScreen.module.css'
+
+/** What other owners hang on their walls. */
+export function PopularScreen() {
+  const [range, setRange] = useState<PopularRange>('all')
+  const [seed, setSeed] = useState<number | null>(null)
+  const [filters, setFilters] = useState(readPopularFilters)
+  const orientation = useStoreState((state) => state.orientationMode.value)
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
+  const downloaded = useStoreState((state) => state.downloadImages.known)
+  const collected = useStoreState((state) =>
+    state.auth.isAuthenticated ? membershipOf(state.userCollections.collections) : null,
+  )
+  const chart = usePopularChart({
+    range,
+    orientation: orientation === 'portrait' ? 'portrait' : 'landscape',
+  })
+
+  // Shuffled as a whole, so that what remains under a filter keeps its order.
+  const ordered = useMemo(
+    () => (seed === null ? chart.images : seededShuffle(chart.images, seed)),
+    [chart.images, seed],
+  )
+  const shown = useMemo(
+    () => filterPopularChart(ordered, filters, { downloaded, collected }),
+    [ordered, filters, downloaded, collected],
+  )
+  const art = useArtActions(shown)
+  const { selectedImages, handleDragSelect, resetSelection } = art.selection
+  useMainScrollReset(range, seed, chart.loading, chart.images.length)
+
+  // Nobody sends a picture that they no longer see.
+  useLayoutEffect(() => {
+    const selected = Object.keys(selectedImages)
+    if (selected.length === 0) return
+    const inSight = new Set(shown.map(idOf))
+    const hidden = selected.filter((id) => !inSight.has(id))
+    if (hidden.length > 0) handleDragSelect([], hidden, shown)
+  }, [shown, selectedImages, handleDragSelect])
+
+  const change = (changes: Partial<PopularListFilters>) => {
+    const next = { ...filters, ...changes }
+    setFilters(next)
+    keepPopularFilters(next)
+  }
+  const filterItem = (key: keyof PopularListFilters, label: string) => ({
+    key,
+    label,
+    checked: filters[key],
+    onClick: () => change({ [key]: !filters[key] }),
+  })
+
+  return (
+    <section className={styles.screen} aria-label="Popular">
+      <ScreenBar onClickBeside={resetSelection}>
+        <Tabs
+          label="Time range"
+          value={range}
+          options={popularRanges}
+          onChange={(next) => {
+            if (next === range) return
+            resetSelection()
+            setRange(next)
+          }}
+        />
+        {art.header}
+        <HeaderActionMenu
+          triggerTooltip="View options"
+          badge={countActivePopularFilters(filters, isSignedIn)}
+          items={[
+            filterItem('hideDownloaded', 'Hide Downloaded'),
+            filterItem('fourKOnly', '4K Only'),
+            filterItem('newOnly', 'New Only'),
+            { ...filterItem('hideInCollections', 'Hide Art in My Collections'), hidden: !isSignedIn },
+            {
+              key: 'shuffle',
+              label: 'Shuffle',
+              checked: seed !== null,
+              separatorBefore: true,
+              onClick: () => setSeed(seed === null ? newShuffleSeed() : null),
+            },
+          ]}
+        />
+      </ScreenBar>
+      {shown.length > 0 ? (
+        <div className={styles.wall}>
+          <ArtGrid {...art.grid} images={shown} getImageUrl={popularImageUrl} />
+        </div>
+      ) : (
+        <div className={styles.middle}>
+          {chart.loading ? (
+            <EmptyState icon={<Spinner size={32} />} title="Loading popular art..." />
+          ) : chart.images.length > 0 ? (
+            <EmptyState
+              icon={<ListFilter />}
+              title="No art in this chart matches your filters."
+              action={<Button onClick={() => change(noFilters)}>Clear Filters</Button>}
+            />
+          ) : (
+            <EmptyState
+              icon={chart.error ? <CloudOff /> : <Flame />}
+              title={chart.error ? "Couldn't load popular art." : 'No popular art for this range yet.'}
+              action={<Button onClick={() => void chart.refresh()}>Try Again</Button>}
+            />
+          )}
+        </div>
+      )}
+      {art.dialogs}
+    </section>
+  )
+}

@@ -1,0 +1,29 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Tab } from '../../parts/Tabs'
+import { unwrapList } from '../../window/clients/answers'
+import { popularArtApi } from '../../window/clients/popularArtApi'
+import { RequestFailure } from '../../window/requestFailure'
+
+export type PopularRange = 'week' | 'month' | 'year' | 'all'
+
+export const popularRanges: ReadonlyArray<Tab<PopularRange>> = [
+  { value: 'week', label: 'Week' },
+  { value: 'month', label: 'Month' },
+  { value: 'year', label: 'Year' },
+  { value: 'all', label: 'All time' },
+]
+
+/** What people save most, the first one first. */
+export async function loadPopularChart(range: PopularRange, orientation: Orientation): Promise<Artwork[]> {
+  const answer = await popularArtApi.getChart({ range, orientation }).catch((error: unknown) => {
+    // Servers without charts still have a plain list.
+    if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
+    throw error
+  })
+  return unwrapList<Artwork>(answer, ['images', 'results']).map(withAuthor)
+}
+
+/** What is saved from here tells who made it. */
+const withAuthor = (item: Artwork): Artwork =>
+  item.user || !item.username ? item : { ...item, user: { name: item.username } }

@@ -1,0 +1,54 @@
+import type { Artwork } from '../../../shared/artwork'
+import { lookupCollectionBadges, type CollectionMembershipIndex } from '../../collections/membership'
+import { isImageDownloaded } from '../../window/imageDownloadKey'
+import { jsonStorage } from '../../window/jsonStorage'
+
+export interface PopularListFilters {
+  hideDownloaded: boolean
+  fourKOnly: boolean
+  newOnly: boolean
+  /** Only somebody who is signed in has collections. */
+  hideInCollections: boolean
+}
+
+/** What the user has already. */
+export interface Possessions {
+  downloaded: ReadonlySet<string>
+  /** None while signed out. */
+  collected: CollectionMembershipIndex | null
+}
+
+export const noFilters: PopularListFilters = {
+  hideDownloaded: false,
+  fourKOnly: false,
+  newOnly: false,
+  hideInCollections: false,
+}
+
+const storageKey = 'popular.listFilters'
+
+export const readPopularFilters = (): PopularListFilters => ({
+  ...noFilters,
+  ...jsonStorage.get<Partial<PopularListFilters>>(storageKey, {}),
+})
+
+export const keepPopularFilters = (filters: PopularListFilters): void => jsonStorage.set(storageKey, filters)
+
+export function countActivePopularFilters(filters: PopularListFilters, isSignedIn: boolean): number {
+  const { hideDownloaded, fourKOnly, newOnly, hideInCollections } = filters
+  return [hideDownloaded, fourKOnly, newOnly, hideInCollections && isSignedIn].filter(Boolean).length
+}
+
+export function filterPopularChart(
+  chart: readonly Artwork[],
+  { hideDownloaded, fourKOnly, newOnly, hideInCollections }: PopularListFilters,
+  { downloaded, collected }: Possessions,
+): Artwork[] {
+  return chart.filter(
+    (item) =>
+      !(fourKOnly && item.quality !== '4K') &&
+      !(newOnly && !item.is_new) &&
+      !(hideDownloaded && isImageDownloaded(downloaded, item)) &&
+      !(hideInCollections && collected && lookupCollectionBadges(collected, item).length > 0),
+  )
+}
