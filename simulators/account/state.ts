@@ -92,9 +92,10 @@ export interface AccountState {
   mails: Mail[]
   /** Pictures that were uploaded, as Base64, by the name under which they are served. */
   pictures: Record<string, string>
-  /** Reports of installations, diagnostic reports and download notices, as they came. */
+  /** Reports of installations and diagnostic reports, as they came. */
   heartbeats: Fields[]
   reports: Fields[]
+  /** Notices of saved pictures, each with its time. */
   downloads: Fields[]
 }
 

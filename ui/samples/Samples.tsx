@@ -33,6 +33,7 @@ import { Select } from '../parts/Select'
 import { Slider } from '../parts/Slider'
 import { Spinner } from '../parts/Spinner'
 import { Switch } from '../parts/Switch'
+import { Tabs } from '../parts/Tabs'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
 import { Tooltip } from '../parts/Tooltip'
@@ -91,6 +92,7 @@ export function Samples() {
         >
           <Buttons />
           <Settings />
+          <Lists />
           <Fields />
           <Dialogs pictures={pictures} />
           <Pictures pictures={pictures} />
@@ -217,6 +219,23 @@ function Settings() {
         </Row>
         <ActionRow title="Change Password" icon={<Pencil />} />
       </Card>
+    </Sample>
+  )
+}
+
+function Lists() {
+  const [range, setRange] = useState<'week' | 'month'>('week')
+  return (
+    <Sample title="Tabs">
+      <Tabs
+        label="Time range"
+        value={range}
+        onChange={setRange}
+        options={[
+          { value: 'week', label: 'Week' },
+          { value: 'month', label: 'Month' },
+        ]}
+      />
     </Sample>
   )
 }

@@ -2,6 +2,7 @@ import { setTimeout } from 'node:timers/promises'
 import { artists, works, type Artist, type Work } from '../../art/works'
 import { sourceNames, worksOf, type SourceName } from '../../art/sources'
 import { Random } from '../../art/random'
+import { chartOf } from '../charts'
 import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
 import { Refusal, type Call, type Route, type Routes } from '../routing'
 import type { Fields } from '../state'
@@ -46,17 +47,14 @@ const museumSearch = (source: SourceName) => (call: Call) => {
 const WIKIMEDIA_PAGE = 35
 
 function chart(call: Call): Fields[] {
-  const range = call.request.query.get('range') ?? 'all'
-  const random = new Random(`chart ${range}`)
-  const most = { week: 60, month: 400, year: 2600 }[range] ?? 9000
-  return random
-    .shuffled(works)
-    .filter((work) => fits(work, call.request.query.get('orientation')))
+  const { query } = call.request
+  return chartOf(query.get('range') ?? 'all', call.state.downloads)
+    .filter(({ work }) => fits(work, query.get('orientation')))
     .slice(0, 60)
-    .map((work, place) => ({
+    .map(({ work, downloads, isNew }) => ({
       ...toFlatItem(work, call),
-      download_count: Math.round(most / (place + 1) ** 0.8),
-      is_new: random.chance(0.12),
+      download_count: downloads,
+      is_new: isNew,
     }))
 }
 

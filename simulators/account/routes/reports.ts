@@ -12,7 +12,7 @@ export const reportRoutes: Routes = {
   },
 
   'POST /store': ({ state, body }) => {
-    state.downloads.push(body)
+    state.downloads.push({ ...body, at: new Date().toISOString() })
     return { success: true }
   },
 

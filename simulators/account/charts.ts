@@ -1,0 +1,44 @@
+import { Random } from '../art/random'
+import { works, type Work } from '../art/works'
+import type { Fields } from './state'
+
+const DAY = 86_400_000
+const spans = { week: 7, month: 30, year: 365 } as const
+
+/** How often a work was saved on each day, today first, since it came into the catalogue. */
+const histories = new Map(works.map((work) => [work, historyOf(work)]))
+
+function historyOf({ id }: Work): number[] {
+  const random = new Random(`history of ${id}`)
+  const days = random.chance(0.12) ? random.whole(3, 28) : random.whole(60, 1200)
+  // A few are loved by many; most have a good start and are then found now and then.
+  const start = 3 / (0.04 + random.next())
+  const staying = random.between(0.02, 0.25)
+  const fading = random.between(40, 400)
+  return Array.from({ length: days }, (_, ago) =>
+    Math.round(start * (staying + 2 ** -((days - ago) / fading)) * random.between(0.5, 1.5)),
+  )
+}
+
+export interface Charted {
+  work: Work
+  downloads: number
+  isNew: boolean
+}
+
+/** The works by their downloads in a range; those that were made here count as everybody else's. */
+export function chartOf(range: string, downloadsHere: readonly Fields[]): Charted[] {
+  const days = range in spans ? spans[range as keyof typeof spans] : Infinity
+  const since = Date.now() - days * DAY
+  return works
+    .map((work): Charted => {
+      const history = histories.get(work)!
+      const here = downloadsHere.filter(
+        ({ image_id, at }) => String(image_id) === work.id && Date.parse(String(at)) >= since,
+      )
+      const others = history.slice(0, days).reduce((sum, count) => sum + count, 0)
+      return { work, downloads: others + here.length, isNew: history.length <= 30 }
+    })
+    .filter(({ downloads }) => downloads > 0)
+    .sort((a, b) => b.downloads - a.downloads)
+}

@@ -1,0 +1,136 @@
+// @vitest-environment jsdom
+import { act, renderHook, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { AccountServer } from '../../../simulators/account/server'
+import { buildCollectionMembershipIndex } from '../../collections/membership'
+import type { UserCollection } from '../../collections/userCollection'
+import { startTestAccount } from '../../window/account/testAccount'
+import { popularImageUrl } from '../tileUrls'
+import type { PopularRange } from './popularChart'
+import {
+  countActivePopularFilters,
+  filterPopularChart,
+  keepPopularFilters,
+  noFilters,
+  readPopularFilters,
+} from './popularFilters'
+import { seededShuffle } from './seededShuffle'
+import { popularChartCache, usePopularChart } from './usePopularChart'
+
+const route = 'GET /api/downloads/popular/chart'
+let server: AccountServer
+
+beforeEach(async () => {
+  localStorage.clear()
+  popularChartCache.clear()
+  server = await startTestAccount([])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => server.close())
+
+const openChart = (range: PopularRange) =>
+  renderHook((given: { range: PopularRange }) => usePopularChart({ ...given, orientation: 'landscape' }), {
+    initialProps: { range },
+  })
+const asked = () => server.requests.filter(({ path }) => path.startsWith('/api/downloads/popular'))
+const answer = (...ids: string[]) => ({ body: { json: ids.map((id) => ({ image_id: id })) } })
+
+test('a slow range stays away from the one that the user went on to, and each is asked for once', async () => {
+  let answerWeek = () => {}
+  const until = new Promise<void>((resolve) => (answerWeek = resolve))
+  server.fault(route, { ...answer('of the week'), until, times: 1 })
+  const { result, rerender } = openChart('week')
+  await waitFor(() => expect(asked()).toHaveLength(1))
+  rerender({ range: 'month' })
+  await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
+  const month = result.current.images
+  await act(async () => {
+    answerWeek()
+    await vi.waitFor(() => expect(popularChartCache.size).toBe(2))
+  })
+  expect(result.current.images).toBe(month)
+
+  rerender({ range: 'week' })
+  expect(result.current).toMatchObject({ images: [{ image_id: 'of the week' }], loading: false })
+  expect(asked()).toHaveLength(2)
+})
+
+test('a server without charts gives its plain list; one that fails can be asked again', async () => {
+  server.fault(route, { status: 404, times: 1 })
+  const { result, rerender } = openChart('year')
+  await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
+  expect(asked().map(({ path }) => path)).toEqual(['/api/downloads/popular/chart', '/api/downloads/popular'])
+
+  server.fault(route, { status: 500, times: 1 })
+  rerender({ range: 'all' })
+  expect(result.current).toMatchObject({ images: [], loading: true, error: null })
+  await waitFor(() => expect(result.current).toMatchObject({ images: [], loading: false }))
+  expect(result.current.error).toBeTruthy()
+  await act(() => result.current.refresh())
+  expect(result.current.error).toBeNull()
+  expect(result.current.images.length).toBeGreaterThan(1)
+})
+
+test('an empty chart is asked for again', async () => {
+  server.fault(route, { ...answer(), times: 1 })
+  const { result, rerender } = openChart('week')
+  await waitFor(() => expect(result.current.loading).toBe(false))
+  rerender({ range: 'all' })
+  await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
+  rerender({ range: 'week' })
+  await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
+})
+
+test('filters leave out what the user has or does not want, and outlive a start', () => {
+  const chart: Artwork[] = [
+    { id: 'saved', source: 'met', quality: '4K' },
+    { id: 'kept', source: 'met', quality: '4K', is_new: true },
+    { id: 'small', source: 'met', quality: 'HD', is_new: true },
+    { id: 'fine', source: 'met', quality: '4K', is_new: true },
+  ]
+  const kept = { id: 'c', name: 'Hall', images: [{ image_id: 'kept', image_source: 'met' }] }
+  const collected = buildCollectionMembershipIndex([
+    { ...kept, localArtifacts: [] } as unknown as UserCollection,
+  ])
+  const left = (filters: object, signedIn = true) =>
+    filterPopularChart(
+      chart,
+      { ...noFilters, ...filters },
+      { downloaded: new Set(['met:saved']), collected: signedIn ? collected : null },
+    ).map(({ id }) => id)
+  expect(left({})).toHaveLength(4)
+  expect(left({ hideDownloaded: true })).toEqual(['kept', 'small', 'fine'])
+  expect(left({ fourKOnly: true, newOnly: true })).toEqual(['kept', 'fine'])
+  expect(left({ hideInCollections: true })).toEqual(['saved', 'small', 'fine'])
+  expect(left({ hideInCollections: true }, false)).toHaveLength(4)
+
+  expect(readPopularFilters()).toEqual(noFilters)
+  localStorage.setItem('popular.listFilters', '{"fourKOnly":true}')
+  expect(readPopularFilters()).toEqual({ ...noFilters, fourKOnly: true })
+  const filters = { ...noFilters, newOnly: true, hideInCollections: true }
+  keepPopularFilters(filters)
+  expect(readPopularFilters()).toEqual(filters)
+  expect([true, false].map((isSignedIn) => countActivePopularFilters(filters, isSignedIn))).toEqual([2, 1])
+})
+
+test('a seed has one order', () => {
+  const list = Array.from({ length: 8 }, (_, place) => place)
+  expect(seededShuffle(list, 1)).toEqual(seededShuffle(list, 1 + 2 ** 32))
+  expect(seededShuffle(list, 1)).not.toEqual(seededShuffle(list, 2))
+  expect(seededShuffle(list, 7).sort()).toEqual(list)
+})
+
+const photo = 'https://images.unsplash.com/r'
+const museum = 'https://museum.example/r'
+test.each<[string, Artwork, unknown]>([
+  ['the larger copy', { regular_url: photo, thumb_url: 'https://images.unsplash.com/t' }, photo],
+  ['what there is', { urls: { thumb: photo } }, photo],
+  ["the photo service's art as it is", { source: 'unsplash', regular_url: museum }, museum],
+  [
+    'a museum by way of the account server',
+    { source: 'met', regular_url: museum },
+    expect.stringContaining('/api/image-proxy?url=https%3A%2F%2Fmuseum.example'),
+  ],
+  ['nothing', { source: 'met' }, null],
+])('a chart shows %s', (_, item, url) => expect(popularImageUrl(item)).toEqual(url))
