@@ -98,6 +98,8 @@ for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as con
 }
 
 addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { passive: true })
+// A menu that is asked for by a key belongs to what has the focus, wherever the pointer is.
+addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
 // An application's window has no browser's keys and menus: pages are not printed, saved or searched here.
 const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)

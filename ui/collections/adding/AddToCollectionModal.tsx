@@ -137,7 +137,8 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
   const holding = collectionsHolding(items, collections)
 
-  if (isLoading && !hasFailed) {
+  // A list that is only renewed stays there.
+  if (isLoading && !hasFailed && offered.length === 0) {
     return (
       <li className={styles.note}>
         <Spinner /> Loading collections...

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import { classes } from '../../parts/classes'
 import { Spinner } from '../../parts/Spinner'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
 import { collectionTint } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
@@ -47,7 +47,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       className={classes(styles.choice, !onChoose && styles.off)}
       style={{ background: collectionTint(color) }}
       onClick={() => void choose()}
-      {...tooltip(isMissing ? missingFromAccountMessage(collection) : undefined)}
+      {...(isMissing ? tooltip(missingFromAccountMessage(collection)) : tooltipWhenCut(name))}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}
@@ -55,7 +55,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       <span className={styles.texts}>
         <span
           className={styles.name}
-          style={{ color: `color-mix(in oklab, ${color}, var(--color-text) 35%)` }}
+          style={{ color: `color-mix(in oklab, ${color}, var(--color-text) 45%)` }}
         >
           {name}
         </span>
