@@ -27,6 +27,8 @@ export interface AddToCollectionModalProps {
   /** "select" adds nothing: the caller fills the chosen collection with files that it makes. */
   mode?: 'add' | 'select'
   onClose(): void
+  /** Until then the pictures' files are needed, also when the dialog has been closed meanwhile. */
+  onAdding?(done: Promise<unknown>): void
   /** Something was really added. */
   onSuccess?(): void
   onSelectCollection?(collection: UserCollection): void
@@ -83,7 +85,9 @@ function Collections(props: AddToCollectionModalProps) {
       return onClose()
     }
     if (!imageData) return
-    const counts = await addToCollection(collection.id, imageData, store)
+    const adding = addToCollection(collection.id, imageData, store)
+    props.onAdding?.(adding)
+    const counts = await adding
     if (!counts) return
     if (counts.added + counts.duplicates > 0 && shown.current === imageData) onClose()
     if (counts.added > 0) onSuccess?.()

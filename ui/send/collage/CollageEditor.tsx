@@ -88,12 +88,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
       {cropping.cropped && (
         <CollageCropModal {...cropping.cropped} onApply={cropping.apply} onClose={cropping.close} />
       )}
-      <AddToCollectionModal
-        isOpen={work.toCollect !== null}
-        imageData={work.toCollect}
-        onClose={work.forget}
-        onSuccess={work.onCollected}
-      />
+      <AddToCollectionModal {...work.collecting} />
     </div>
   )
 }

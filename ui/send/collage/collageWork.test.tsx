@@ -8,6 +8,7 @@ import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { CollageRenderOptions } from '../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import type { UserCollection } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../window/testWindow'
 import { readingTimes } from '../sending/singleSend'
@@ -25,11 +26,19 @@ const boats: Artwork = {
   urls: { full: 'https://upload.wikimedia.org/boats.jpg' },
 }
 
+const trips = {
+  ...{ id: 'trips', name: 'Trips', emoji: '🌊', type: 'local', isLocalOnly: true },
+  ...{ images: [], remoteImages: [], localArtifacts: [] },
+} as unknown as UserCollection
+
+interface Answers {
+  image?: FakeAnswers['image']
+  appendToLocal?: NonNullable<FakeAnswers['collections']>['appendToLocal']
+  tvs?: WindowTv[]
+}
+
 /** The editor above another screen, on a host that gives files numbers. */
-function open(
-  state: CollageEntryState,
-  { image, tvs = [hall, salon] }: { image?: FakeAnswers['image']; tvs?: WindowTv[] } = {},
-) {
+function open(state: CollageEntryState, { image, appendToLocal, tvs = [hall, salon] }: Answers = {}) {
   const status = { state: 'authorized', ip: salon.ip } as TvConnectionStatus
   const files = new Set<string>()
   const make = (path: string) => {
@@ -46,7 +55,13 @@ function open(
     </>,
     {
       at: { pathname: '/collage', state },
-      prepare: (store) => store.getActions().tvManagement.setSelectedTVs(tvs),
+      prepare(store) {
+        const { auth, tvManagement, userCollections } = store.getActions()
+        tvManagement.setSelectedTVs(tvs)
+        auth.setUser({ id: 'u1' } as never)
+        userCollections.setCollections([trips])
+        userCollections.setHasLoaded(true)
+      },
       bridge: {
         tvConnection: {
           getStatus: () => ({ ...status }),
@@ -55,6 +70,7 @@ function open(
             return { success: true }
           },
         },
+        collections: { getDesktopStates: () => ({}), appendToLocal },
         file: {
           copyToTemp: async (path) => {
             await new Promise((resolve) => setTimeout(resolve, 10))
@@ -182,4 +198,20 @@ test('without a saved TV nothing is rendered', async () => {
   press('Send to TV')
   await waitFor(() => expect(said).toEqual(['No TVs saved. Add a TV in Settings first.']))
   expect(callsTo('image.renderCollage')).toEqual([])
+})
+
+test('a collage stays until its collection has it, also when the dialog is closed meanwhile', async () => {
+  let finish = () => {}
+  const appendToLocal = () => new Promise<never>((resolve) => (finish = () => resolve({} as never)))
+  const { callsTo, files, place } = open({ images: [own, boats] }, { appendToLocal })
+  press('Save to Collection')
+  fireEvent.click(await screen.findByRole('button', { name: /Trips/ }))
+  await waitFor(() => expect(callsTo('collections.appendToLocal')).toHaveLength(1))
+  press('Close')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
+  expect([...files]).toEqual(['/tmp/collage.jpg'])
+  finish()
+  await waitFor(() => expect([...files]).toEqual([]))
+  // Whoever has closed it is at work on the layout again.
+  expect(place().path).toBe('/collage')
 })

@@ -1,11 +1,11 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useLocation, useNavigate } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
 import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
 import { useStoreState } from '../../window/store/appStore'
 import { announceSendResults } from '../sending/sendResults'
@@ -57,7 +57,7 @@ export function useCollageWork(
     run('send', async () => {
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       await withConnectionInUse(async () => {
-        const { tv, error } = await ensureTvConnected(tvs, {
+        const { tv, error } = await ensureTvWithinReach(tvs, {
           onWaiting: setStep,
           onConnecting: (tv) => setStep(`Connecting to ${tvNameOf(tv)}...`),
         })
@@ -82,34 +82,51 @@ export function useCollageWork(
       else void deleteTemporaryPicture(imagePath)
     })
 
-  const replace = useRef(saved?.collectionId ? replaceSavedCollage(saved.collectionId, saved.image) : null)
+  const [replace] = useState(() =>
+    saved?.collectionId ? replaceSavedCollage(saved.collectionId, saved.image) : null,
+  )
   const update = () =>
     run('update', async () => {
-      await replace.current?.(shown, orientation, setStep)
+      await replace?.(shown, orientation, setStep)
       toast.success('Collage updated')
       leave()
     })
 
-  const forget = useCallback(() => setToCollect(null), [])
+  /** Nobody needs its file after that. */
+  const adding = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
     const path = toCollect?.localPath
     return () => {
-      if (path) void deleteTemporaryPicture(path)
+      if (path) void adding.current.finally(() => deleteTemporaryPicture(path))
     }
   }, [toCollect])
+
+  /** The dialog closes and tells of its success in one go. Later, its user has closed it and is at work again. */
+  const isClosing = useRef(false)
+  const forget = () => {
+    setToCollect(null)
+    isClosing.current = true
+    queueMicrotask(() => (isClosing.current = false))
+  }
+  const onCollected = () => {
+    toast.success('Collage saved')
+    if (isClosing.current) leave()
+  }
 
   return {
     task,
     step,
     send,
     save,
-    update: saved?.collectionId ? update : null,
+    update: replace && update,
     leave,
-    toCollect,
-    forget,
-    onCollected() {
-      toast.success('Collage saved')
-      leave()
+    /** What the dialog that asks for a collection gets. */
+    collecting: {
+      isOpen: toCollect !== null,
+      imageData: toCollect,
+      onAdding: (done: Promise<unknown>) => void (adding.current = done),
+      onClose: forget,
+      onSuccess: onCollected,
     },
   }
 }

@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
 import type { UserCollection } from '../../collections/userCollection'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvConnected } from '../../tv/ensureTvConnected'
+import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
 import {
   couldNotConnectMessage,
   getSendTargetStatus,
@@ -89,7 +89,7 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 async function connect(chosen: WindowTv): Promise<WindowTv | null> {
   const { setProgress } = appStore.getActions().imageProgress
-  const { tv, error } = await ensureTvConnected([chosen], {
+  const { tv, error } = await ensureTvWithinReach([chosen], {
     onWaiting: (currentStep) => setProgress({ currentStep }),
     onConnecting: () => setProgress({ currentStep: 'Connecting...' }),
   })
