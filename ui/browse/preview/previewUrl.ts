@@ -1,8 +1,7 @@
-import { isArticImageUrl } from '../../../shared/articUrl'
 import type { Artwork } from '../../../shared/artwork'
 import { flatUrlsOf, largeUrlOf, shownSourceOf } from '../../../shared/artworkReaders'
 import { isOnDomain, pictureHosts } from '../../../shared/pictureHosts'
-import { toProxiedUrl } from '../../window/imageUrls'
+import { loadableUrl } from '../loadableUrl'
 
 type Shown = Artwork & { needsProxy?: boolean }
 
@@ -18,10 +17,8 @@ const standsHere = /^(local-file|data|blob):/
 const isOnPhotoService = (url: string) =>
   URL.canParse(url) && isOnDomain(new URL(url).hostname, pictureHosts.unsplashImageHost)
 
-/** Some museums give their pictures only to the account server's proxy. */
 function reachable(url: string | null, image: Shown): string | null {
   const source = shownSourceOf(image)?.toLowerCase()
   if (!url || standsHere.test(url) || source === 'unsplash' || isOnPhotoService(url)) return url
-  const needsProxy = image.needsProxy || source === 'smithsonian' || isArticImageUrl(url)
-  return needsProxy ? toProxiedUrl(url) : url
+  return loadableUrl(url, { source, needsProxy: image.needsProxy })
 }
