@@ -38,7 +38,9 @@ const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 
 async function photo(name: string, width: number, height: number): Promise<string> {
   const path = join(orvella.folder, name)
-  await sharp({ create: { width, height, channels: 3, background: '#2060c0' } }).toFile(path)
+  // Each has its own colour: the same picture would go to a TV once.
+  const background = { r: 32, g: 96, b: width % 256 }
+  await sharp({ create: { width, height, channels: 3, background } }).toFile(path)
   return path
 }
 
@@ -91,6 +93,24 @@ it('dropped photos are seen in their mats, and saved just so', async () => {
   expect(files).toHaveLength(2)
   const saved = await openingInFile(files[0]!.localPath!)
   saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
+})
+
+it('their collection is hung on a TV in one go, a second time nothing is sent', async () => {
+  const { page, home } = orvella
+  const { gallery } = home.tvs[0]!
+  const before = gallery.pieces.length
+  const hangAll = async () => {
+    await page.getByRole('button', { name: 'Sync Full Collection' }).click()
+    await press(/^Add to TV/)
+  }
+  await page.getByRole('link', { name: 'Holiday' }).click()
+  await hangAll()
+  await says('Synced 2 images to Salon.')
+  for (const piece of gallery.pieces.slice(before)) expect(piece).toMatchObject({ width: 3840, height: 2160 })
+  await hangAll()
+  await says('Salon already has all 2 images from this collection.')
+  expect(gallery.pieces).toHaveLength(before + 2)
+  await page.getByLabel('Go to home').click()
 })
 
 it('photos for an upright TV go there while Home shows another one', async () => {

@@ -36,7 +36,7 @@ export function curatedSections(
 }
 
 const byPosition = (one: FeaturedCollection, other: FeaturedCollection) =>
-  (one.position ?? Infinity) - (other.position ?? Infinity) || one.name.localeCompare(other.name) || 0
+  (one.position ?? Infinity) - (other.position ?? Infinity) || one.name.localeCompare(other.name)
 
 const keywordEmoji = [
   ['fall', '🍂'],
