@@ -5,7 +5,13 @@ import { getFailedSyncImages } from './failedSyncImages'
 test('pictures that did not arrive are named as their collection shows them', () => {
   const items = {
     sea: { itemId: 'sea', syncItemId: 'sea', status: 'uploaded' },
-    lake: { itemId: 'lake', syncItemId: 'lake', assetId: 'asset-2', status: 'failed', error: 'The TV is full.' },
+    lake: {
+      itemId: 'lake',
+      syncItemId: 'lake',
+      assetId: 'asset-2',
+      status: 'failed',
+      error: 'The TV is full.',
+    },
     row: { itemId: 'gone', syncItemId: 'row', sourceItemId: '7', status: 'failed' },
     lost: { itemId: 'lost', syncItemId: 'lost', status: 'failed' },
   } as unknown as TvSyncStatus['items']
