@@ -8,10 +8,15 @@ interface LastPlace {
 
 const KEY = 'lastPlace'
 
+/** The thousands of photos that a collage can begin with would fill the storage, and nothing else could be kept. */
+const mostText = 500_000
+
+/** A place that holds too much isn't remembered; the window then comes back to the one before. */
 export function rememberPlace({ pathname, search, state }: Location): void {
   const run = window.hostValues?.run
-  if (run)
-    jsonStorage.set(KEY, { run, entry: { pathname, search, state: state as unknown } } satisfies LastPlace)
+  if (!run) return
+  const place: LastPlace = { run, entry: { pathname, search, state: state as unknown } }
+  if (JSON.stringify(place).length <= mostText) jsonStorage.set(KEY, place)
 }
 
 /**
