@@ -180,7 +180,8 @@ test('a picture that is sent beside a batch leaves it the card, and a second bat
   const [own, other, next] = works(3) as [Artwork, Artwork, Artwork]
   const first = runBatch({ images: [own], sendToTv: true })
   await waitFor(() => expect(host.sent()).toHaveLength(1))
-  const beside = single.current.sendImageToTV({ image: other, orientationMode: 'landscape', tvs: [hall] })
+  const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
+  const beside = single.current.sendImageToTV({ image: framed, orientationMode: 'landscape', tvs: [hall] })
   const second = runBatch({ images: [next] })
   await waitFor(() => expect(host.callsTo('image.resize')).toHaveLength(2))
   expect(appStore.getState().imageProgress).toMatchObject({ mode: 'batch', currentStep: 'Sending to TV...' })
@@ -188,5 +189,7 @@ test('a picture that is sent beside a batch leaves it the card, and a second bat
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside).uploads[0].announcedOnCard).toBe(false)
   expect(appStore.getState().imageSelectionPrompt.visible).toBe(false)
+  // It went plain as well.
+  expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
   expect((await second)?.successCount).toBe(1)
 })
