@@ -1,7 +1,7 @@
 import { hashText, Random } from '../art/random'
 import { addressesOf, sourceOf, studiesOf, type PictureAddresses, type SourceName } from '../art/sources'
 import { isStudy, models } from '../art/studies'
-import { works, type Work } from '../art/works'
+import { works, type Artist, type Work } from '../art/works'
 import { museumLabel } from './museumLabel'
 import type { Fields, ImageRow } from './state'
 
@@ -65,7 +65,7 @@ export function toItem(work: Work, at: Addresses): Fields {
     user: {
       name: artist.name,
       username: artist.slug,
-      profile_image: { small: portraitOf(artist.slug, at, 32), medium: portraitOf(artist.slug, at, 64) },
+      profile_image: { small: portraitOf(artist, at, 32), medium: portraitOf(artist, at, 64) },
       links: { html: `${at.artOrigin}/@${artist.slug}` },
     },
     metadata: {
@@ -99,16 +99,18 @@ export function toRow(work: Work, rowId: string, at: Addresses): ImageRow {
     image_metadata: {
       urls,
       username: work.artist.name,
-      profile_image: portraitOf(work.artist.slug, at, 64),
+      profile_image: portraitOf(work.artist, at, 64),
       quality: qualityOf(work),
       recipe: null,
     },
   }
 }
 
-/** Nobody's face: a square of a picture that is always the same for one name. */
-export const portraitOf = (name: string, { artOrigin }: Addresses, size: number): string =>
-  `${artOrigin}/photo-portrait-${name}?w=${size}&h=${size}&fit=crop`
+/** Nobody's face: a part of their own work. Of whom nothing is known, there is no portrait either. */
+export function portraitOf(artist: Artist, { artOrigin }: Addresses, size: number): string | null {
+  const own = artist.birthYear && works.find((work) => work.artist === artist)
+  return own ? `${artOrigin}/photo-${own.id}?w=${size}&h=${size}&fit=crop` : null
+}
 
 /** As much as any source shows of one search. */
 const MOST = 300

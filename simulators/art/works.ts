@@ -5,7 +5,8 @@ export type Kind = 'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour 
 export interface Artist {
   slug: string
   name: string
-  birthYear: number
+  /** Nobody knows when some of them lived. */
+  birthYear: number | null
   deathYear: number | null
   kinds: readonly Kind[]
 }
@@ -38,7 +39,18 @@ export const artists: readonly Artist[] = [
   artist('Rafe Donnelgan', 1951, null, 'sea', 'hills', 'sky'),
 ]
 
-function artist(name: string, birthYear: number, deathYear: number | null, ...kinds: Kind[]): Artist {
+const anonymous = artist('Master of the Late Summer Bouquets and the Long Field', null, null)
+const newcomer = artist('Wenna Hartigal', 1996, null)
+
+/** All whom the account server lists: some painted little, and one nothing that is left. */
+export const listedArtists: readonly Artist[] = [
+  ...artists,
+  anonymous,
+  newcomer,
+  artist('Osric Pellanwey', 1788, 1841),
+]
+
+function artist(name: string, birthYear: number | null, deathYear: number | null, ...kinds: Kind[]): Artist {
   const plain = name.normalize('NFD').replace(/\p{M}/gu, '')
   return { slug: plain.toLowerCase().replaceAll(' ', '-'), name, birthYear, deathYear, kinds }
 }
@@ -127,8 +139,27 @@ const shapes = [
 ] as const
 const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
 
-/** All works, in a mixed order that never changes. */
-export const works: readonly Work[] = paintCatalogue(new Random('catalogue'))
+/** All works, in a mixed order that never changes: collections know them by their ids. New ones come last. */
+export const works: readonly Work[] = [
+  ...paintCatalogue(new Random('catalogue')),
+  added('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
+  added('flowers-26', anonymous, 'Tulips at Night', 1640, 4000, 3000),
+  added('still-life-25', anonymous, 'Table after the Feast', 1650, 4800, 2700),
+  added('wood-25', newcomer, 'Birches, Half Remembered', 2023, 3840, 2160),
+]
+
+function added(
+  id: string,
+  painter: Artist,
+  title: string,
+  year: number,
+  width: number,
+  height: number,
+): Work {
+  const kind = id.replace(/-\d+$/, '').replace('-', ' ') as Kind
+  const { medium, tags } = subjects[kind]
+  return { id, kind, title, artist: painter, year, medium, width, height, tags }
+}
 
 function paintCatalogue(random: Random): Work[] {
   const all = (Object.keys(subjects) as Kind[]).flatMap((kind) => {
@@ -136,13 +167,14 @@ function paintCatalogue(random: Random): Work[] {
     const pairs = titles[0].flatMap((first) => titles[1].map((second) => `${first} ${second}`))
     return random.shuffled(pairs).map((title, index): Omit<Work, 'width' | 'height'> => {
       const painter = random.pick(artists.filter((one) => one.kinds.includes(kind)))
-      const last = Math.min(painter.deathYear ?? 2024, painter.birthYear + 68)
+      const born = painter.birthYear!
+      const last = Math.min(painter.deathYear ?? 2024, born + 68)
       return {
         id: `${kind.replace(' ', '-')}-${String(index + 1).padStart(2, '0')}`,
         kind,
         title,
         artist: painter,
-        year: random.whole(painter.birthYear + 22, last),
+        year: random.whole(born + 22, last),
         medium,
         tags,
       }

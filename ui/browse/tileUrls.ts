@@ -11,3 +11,6 @@ export const popularImageUrl = (item: Artwork): string | null =>
     item,
     item.regular_url || item.urls?.regular || item.thumb_url || item.urls?.thumb || item.thumbnail,
   )
+
+export const artistArtImageUrl = (item: Artwork): string | null =>
+  addressFor(item, item.thumb_url || item.urls?.thumb || item.urls?.regular || item.thumbnail)

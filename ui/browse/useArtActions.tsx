@@ -22,6 +22,8 @@ export interface ArtActionOptions {
   keepsSelection?: boolean
   /** False where several pictures go to a TV without being collected first. */
   asksForCollection?: boolean
+  /** False where a single picture isn't spread across several openings. */
+  makesPolyptychs?: boolean
   /** Of one of the user's own collections. */
   own?: OwnCollection
 }
@@ -47,13 +49,20 @@ const notForFiles = {
  * replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
-  const { showCollectionStatus = true, keepsSelection = false, asksForCollection, own } = options
+  const {
+    showCollectionStatus = true,
+    keepsSelection = false,
+    asksForCollection,
+    own,
+    makesPolyptychs = true,
+  } = options
   const zoom = useGridZoom()
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
   const one = useOnePicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useManyPictures({
     asksForCollection,
+    makesPolyptychs,
     // What was selected while they were on their way stays so.
     onDone: (done) => handleDragSelect([], done.map(idOf), done),
   })
@@ -97,6 +106,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     else selectSingle(image, images)
   }
 
+  const isOne = selection.selectedCount === 1
   const header = images.length > 0 && (
     <>
       {selection.selectedCount > 0 && (
@@ -107,8 +117,9 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
             getSendMenuItem(selection.getSelectedArray(), { onSendToTv: forMany.onBatchSendToTV }),
             {
               key: 'collage',
-              label: selection.selectedCount === 1 ? 'Create Polyptych' : 'Create Collage',
+              label: isOne && makesPolyptychs ? 'Create Polyptych' : 'Create Collage',
               icon: <LayoutGrid />,
+              disabled: isOne && !makesPolyptychs,
               onClick: () => forMany.onBatchCreateCollage(selection.getSelectedArray()),
             },
             {

@@ -17,10 +17,16 @@ interface Waiting {
 interface ManyPicturesOptions {
   /** False where the pictures go to the TV without being collected first. */
   asksForCollection?: boolean
+  /** False where a collage begins with two. */
+  makesPolyptychs?: boolean
   onDone(images: Artwork[]): void
 }
 
-export function useManyPictures({ asksForCollection = true, onDone }: ManyPicturesOptions) {
+export function useManyPictures({
+  asksForCollection = true,
+  makesPolyptychs = true,
+  onDone,
+}: ManyPicturesOptions) {
   /** Until their collection has been chosen. */
   const [waiting, setWaiting] = useState<Waiting | null>(null)
   const navigate = useNavigate()
@@ -40,12 +46,15 @@ export function useManyPictures({ asksForCollection = true, onDone }: ManyPictur
     combine: useCallback(
       (images: Artwork[]) => {
         const spread = images.length === 1
+        if (!makesPolyptychs && images.length < 2) {
+          return void toast.error('Select at least two images to build a collage.')
+        }
         if (images.length === 0) toast.error('Select images to build a collage.')
         else if (spread && isCollageRecipe(images[0]!.recipe)) {
           toast.error("A collage can't be made into a polyptych.")
         } else void navigate('/collage', { state: { images, spread } satisfies CollageEntryState })
       },
-      [navigate],
+      [navigate, makesPolyptychs],
     ),
     dialogs: (
       <AddToCollectionModal

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { classes } from './classes'
+import { isBeside } from './isBeside'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
@@ -12,15 +13,32 @@ interface ScreenProps {
   actions?: ReactNode
   /** For texts and settings, which are hard to read across a whole window. */
   narrow?: boolean
+  /**
+   * A click in the header that meets none of its controls. Such a header stays in sight: whoever selects pictures far
+   * below needs its menu.
+   */
+  onClickBeside?(): void
   className?: string
   children?: ReactNode
 }
 
 /** The same header, margins and rhythm on every screen. */
-export function Screen({ title, subtitle, leading, actions, narrow, className, children }: ScreenProps) {
+export function Screen({
+  title,
+  subtitle,
+  leading,
+  actions,
+  narrow,
+  onClickBeside,
+  className,
+  children,
+}: ScreenProps) {
   return (
     <div className={classes(styles.screen, narrow && styles.narrow, className)}>
-      <header className={styles.header}>
+      <header
+        className={classes(styles.header, onClickBeside && styles.stays)}
+        onClick={(event) => isBeside(event) && onClickBeside?.()}
+      >
         {leading}
         <div className={styles.titles}>
           <h1>{title}</h1>

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { isBeside } from './isBeside'
 import styles from './ScreenBar.module.css'
 
 interface ScreenBarProps {
@@ -10,10 +11,8 @@ interface ScreenBarProps {
 /** A wall of pictures has one quiet line of controls above it, which stays in sight. */
 export function ScreenBar({ onClickBeside, children }: ScreenBarProps) {
   return (
-    <div className={styles.bar} onClick={(event) => isBeside(event.target) && onClickBeside?.()}>
+    <div className={styles.bar} onClick={(event) => isBeside(event) && onClickBeside?.()}>
       {children}
     </div>
   )
 }
-
-const isBeside = (target: EventTarget) => target instanceof Element && !target.closest('button, input')

@@ -19,8 +19,8 @@ const SearchResultsScreen = screen(
   'SearchResultsScreen',
 )
 const PopularScreen = screen(() => import('../browse/popular/PopularScreen'), 'PopularScreen')
-const ArtistsScreen = notBuilt('Artists')
-const ArtistDetailScreen = notBuilt('Artist')
+const ArtistsScreen = screen(() => import('../browse/artists/ArtistsScreen'), 'ArtistsScreen')
+const ArtistDetailScreen = screen(() => import('../browse/artists/ArtistDetailScreen'), 'ArtistDetailScreen')
 const CreateWithAiScreen = notBuilt('Create with AI')
 const AiArtScreen = notBuilt('AI Art')
 const CollectionsScreen = screen(() => import('../collections/screen/CollectionsScreen'), 'CollectionsScreen')

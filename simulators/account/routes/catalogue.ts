@@ -1,5 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
-import { artists, works, type Artist, type Work } from '../../art/works'
+import { listedArtists, works, type Artist, type Work } from '../../art/works'
 import { sourceNames, worksOf, type SourceName } from '../../art/sources'
 import { Random } from '../../art/random'
 import { chartOf } from '../charts'
@@ -177,11 +177,11 @@ const toFeatured = (one: Featured, position: number, call: Call): Fields => {
   }
 }
 
-const toArtist = ({ slug, name, birthYear, deathYear }: Artist, call: Call): Fields => ({
-  slug,
-  name,
-  image_url: portraitOf(slug, call, 400),
-  metadata: { birth_year: birthYear, death_year: deathYear },
+const toArtist = (artist: Artist, call: Call): Fields => ({
+  slug: artist.slug,
+  name: artist.name,
+  image_url: portraitOf(artist, call, 600),
+  metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
 /** Art for everybody, signed in or not. */
@@ -223,7 +223,7 @@ export const catalogueRoutes: Routes = {
     images: worksIn(findFeatured(call.params.id)).map((work) => toItem(work, call)),
   }),
 
-  'GET /api/artists': (call) => ({ artists: artists.map((artist) => toArtist(artist, call)) }),
+  'GET /api/artists': (call) => ({ artists: listedArtists.map((artist) => toArtist(artist, call)) }),
   'GET /api/artists/:slug': (call) => toArtist(findArtist(call.params.slug), call),
   'GET /api/artists/:slug/images': (call) => {
     const artist = findArtist(call.params.slug)
@@ -237,7 +237,7 @@ function collectionOf(name = ''): Work[] {
 }
 
 function findArtist(slug = ''): Artist {
-  const found = artists.find((artist) => artist.slug === slug)
+  const found = listedArtists.find((artist) => artist.slug === slug)
   if (!found) throw new Refusal(404, 'Artist not found')
   return found
 }

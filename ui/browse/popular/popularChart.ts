@@ -4,6 +4,7 @@ import type { Tab } from '../../parts/Tabs'
 import { unwrapList } from '../../window/clients/answers'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { RequestFailure } from '../../window/requestFailure'
+import { withAuthor } from '../withAuthor'
 
 export type PopularRange = 'week' | 'month' | 'year' | 'all'
 
@@ -23,7 +24,3 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
   })
   return unwrapList<Artwork>(answer, ['images', 'results']).map(withAuthor)
 }
-
-/** What is saved from here tells who made it. */
-const withAuthor = (item: Artwork): Artwork =>
-  item.user || !item.username ? item : { ...item, user: { name: item.username } }

@@ -1,14 +1,8 @@
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { featuredTypeLabel, type FeaturedCollection } from '../../collections/featuredCollections'
+import { artistLifespan, type Artist } from '../artists/artist'
 import { unsplashMuseums } from '../museums'
 import type { UserCollection } from '../../collections/userCollection'
-
-export interface Artist {
-  slug: string
-  name: string
-  image_url?: string | null
-  metadata?: { birth_year?: number | string | null; death_year?: number | string | null } | null
-}
 
 /** One line of the list below the search box, with what its choice needs. */
 export type Suggestion = {
@@ -79,15 +73,10 @@ export function fromCatalogue(featured: readonly FeaturedCollection[], artists: 
       key: `artist:${artist.slug}`,
       artist,
       name: artist.name,
-      subtitle: lifeOf(artist),
+      subtitle: ['Artist', artistLifespan(artist.metadata)].filter(Boolean).join(' · '),
       image: toDisplayImageUrl(artist.image_url),
     })),
   ]
-}
-
-function lifeOf({ metadata }: Artist): string {
-  if (!metadata?.birth_year) return 'Artist'
-  return `Artist · ${metadata.birth_year}–${metadata.death_year || 'Present'}`
 }
 
 /** Folds and sorts the names once for each list, so that a key in the search box only has to compare. */

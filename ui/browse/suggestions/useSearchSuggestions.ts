@@ -5,7 +5,8 @@ import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import type { FeaturedCollection } from '../../collections/featuredCollections'
 import { filterPickableCollections } from '../../collections/pickableCollections'
-import { fromCatalogue, fromUserCollections, suggest, toCandidates, type Artist } from './suggestions'
+import type { Artist } from '../artists/artist'
+import { fromCatalogue, fromUserCollections, suggest, toCandidates } from './suggestions'
 
 /** Collections, museums and artists whose names fit the text. */
 export function useSearchSuggestions(text: string) {

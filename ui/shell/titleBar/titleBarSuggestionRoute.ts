@@ -1,3 +1,4 @@
+import { artistRoute } from '../../browse/artists/artist'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 
 /** Where a chosen suggestion leads, and what the screen there needs to know of it. */
@@ -10,7 +11,7 @@ export function titleBarSuggestionRoute(item: Suggestion): [path: string, state:
     case 'museum':
       return ['/collections', { openMuseum: item.username }]
     case 'artist':
-      return [`/artists/${encodeURIComponent(item.artist.slug)}`, { artist: item.artist }]
+      return [artistRoute(item.artist.slug), { artist: item.artist }]
     default:
       return ['/search', { query: item.name }]
   }

@@ -1,0 +1,16 @@
+import styles from './ArtistCards.module.css'
+
+/** Keeps the place of artists that are being asked for. */
+export function ArtistCardSkeleton({ count = 6 }: { count?: number }) {
+  return (
+    <div aria-hidden className={styles.cards}>
+      {Array.from({ length: count }, (_, place) => (
+        <div key={place} className={styles.skeleton}>
+          <span className={styles.portrait} />
+          <span className={styles.name} />
+          <span className={styles.life} />
+        </div>
+      ))}
+    </div>
+  )
+}

@@ -1,0 +1,111 @@
+import { useEffect, useState } from 'react'
+import { Palette } from 'lucide-react'
+import { useLocation, useParams } from 'react-router'
+import type { Artwork } from '../../../shared/artwork'
+import { withSizedUrls } from '../../../shared/artworkReaders'
+import { NewCollageButton } from '../../collections/screen/NewCollageButton'
+import { EmptyState } from '../../parts/EmptyState'
+import { Notice } from '../../parts/Notice'
+import { Picture } from '../../parts/Picture'
+import { Screen } from '../../parts/Screen'
+import { artistsApi } from '../../window/clients/artistsApi'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { useMainScrollReset } from '../../window/useMainScrollReset'
+import { ArtGrid } from '../grid/ArtGrid'
+import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
+import { artistArtImageUrl } from '../tileUrls'
+import { useArtActions } from '../useArtActions'
+import { withAuthor } from '../withAuthor'
+import type { Artist } from './artist'
+import styles from './ArtistDetailScreen.module.css'
+
+/** One artist's page. Another artist gets a new one, so that nothing of the last can come to stand there. */
+export function ArtistDetailScreen() {
+  const { slug = '' } = useParams()
+  const { state } = useLocation()
+  return <ArtistPage key={slug} slug={slug} given={(state as { artist?: Artist } | null)?.artist ?? null} />
+}
+
+function ArtistPage({ slug, given }: { slug: string; given: Artist | null }) {
+  const { artist, images, loading, error } = useArtist(slug, given)
+  const art = useArtActions(images, { makesPolyptychs: false })
+  const { selection } = art
+  useMainScrollReset(slug, loading, images.length)
+  return (
+    <Screen
+      title={artist?.name || slug}
+      leading={
+        artist?.image_url && (
+          <span className={styles.portrait}>
+            <Picture eager src={toDisplayImageUrl(artist.image_url)} alt="" />
+          </span>
+        )
+      }
+      actions={
+        <>
+          {art.header}
+          <NewCollageButton
+            images={images}
+            selected={selection.getSelectedArray()}
+            contents="this artist's work"
+            makesPolyptychs={false}
+            onOpen={selection.resetSelection}
+          />
+        </>
+      }
+      onClickBeside={selection.resetSelection}
+    >
+      {loading && images.length === 0 ? (
+        <MediaGridSkeleton count={12} />
+      ) : images.length > 0 ? (
+        <ArtGrid {...art.grid} images={images} getImageUrl={artistArtImageUrl} />
+      ) : (
+        !error && (
+          <EmptyState icon={<Palette />} title="No art available yet">
+            We couldn't find any images for this artist right now. Try another artist or check back later.
+          </EmptyState>
+        )
+      )}
+      {error && (
+        <Notice tone="danger" className={styles.error}>
+          <strong>Couldn't load this artist</strong>
+          <span>{error}</span>
+        </Notice>
+      )}
+      {art.dialogs}
+    </Screen>
+  )
+}
+
+function useArtist(slug: string, given: Artist | null) {
+  const [artist, setArtist] = useState(given)
+  const [images, setImages] = useState<Artwork[]>([])
+  const [loading, setLoading] = useState(true)
+  const [error, setError] = useState<string | null>(null)
+
+  const isGiven = given !== null
+  useEffect(() => {
+    if (isGiven) return
+    artistsApi.getArtist(slug).then(
+      (found) => setArtist(found as Artist | null),
+      (failure: unknown) => {
+        console.error('Failed to fetch artist:', failure)
+        setError('Failed to load artist')
+      },
+    )
+  }, [slug, isGiven])
+
+  useEffect(() => {
+    artistsApi
+      .getArtistImages(slug)
+      .then((found) => setImages(Array.isArray(found) ? (found as Artwork[]).map(toTile) : []))
+      .catch((failure: unknown) => {
+        console.error('Failed to fetch artist images:', failure)
+        setError('Failed to load images')
+      })
+      .finally(() => setLoading(false))
+  }, [slug])
+  return { artist, images, loading, error }
+}
+
+const toTile = (item: Artwork) => withSizedUrls(withAuthor(item))

@@ -1,0 +1,13 @@
+export interface Artist {
+  slug: string
+  name: string
+  image_url?: string | null
+  metadata?: { birth_year?: number | string | null; death_year?: number | string | null } | null
+}
+
+/** "1846–1919", or nothing while nobody knows when it began. */
+export function artistLifespan(metadata: Artist['metadata']): string {
+  return metadata?.birth_year ? `${metadata.birth_year}–${metadata.death_year || 'Present'}` : ''
+}
+
+export const artistRoute = (slug: string) => `/artists/${encodeURIComponent(slug)}`

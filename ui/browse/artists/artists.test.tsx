@@ -1,0 +1,105 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import { useNavigate, Route, Routes, type NavigateFunction } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { SendToProvider } from '../../send/sendTo/SendToProvider'
+import { startTestAccount } from '../../window/account/testAccount'
+import { openTestWindow } from '../../window/testWindow'
+import { artistLifespan } from './artist'
+import { ArtistDetailScreen } from './ArtistDetailScreen'
+import { ArtistsScreen } from './ArtistsScreen'
+
+let server: AccountServer
+let navigate: NavigateFunction
+
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  cleanup()
+  await server.close()
+})
+
+function Steering() {
+  navigate = useNavigate()
+  return null
+}
+
+const open = (at: string) =>
+  openTestWindow(
+    <SendToProvider>
+      <Steering />
+      <Routes>
+        <Route path="/artists" element={<ArtistsScreen />} />
+        <Route path="/artists/:slug" element={<ArtistDetailScreen />} />
+        <Route path="/collage" element={null} />
+      </Routes>
+    </SendToProvider>,
+    { at },
+  )
+const asked = () => server.requests.map(({ path }) => path).filter((path) => path.startsWith('/api/artists'))
+const collageButton = () => screen.getByRole<HTMLButtonElement>('button', { name: 'New Collage' })
+
+test.each([
+  [{ birth_year: 1846, death_year: 1919 }, '1846–1919'],
+  [{ birth_year: '1964' }, '1964–Present'],
+  [{ death_year: 1700 }, ''],
+  [null, ''],
+])('%j lived %s', (metadata, life) => expect(artistLifespan(metadata)).toBe(life))
+
+test('a card leads to its artist, who is not asked for again', async () => {
+  const { place } = open('/artists')
+  const card = await screen.findByRole('button', { name: /Clémence Aubrier/ })
+  await userEvent.click(card)
+  expect(place().path).toBe('/artists/clemence-aubrier')
+  await waitFor(() => expect(collageButton().disabled).toBe(false))
+  expect(asked()).toEqual(['/api/artists', '/api/artists/clemence-aubrier/images'])
+
+  await userEvent.click(collageButton())
+  const { images, placed } = place().state as Record<string, unknown[]>
+  expect(images!.length).toBeGreaterThan(1)
+  expect(images![0]).toMatchObject({ id: expect.any(String), urls: { full: expect.any(String) } })
+  expect(placed).toEqual([])
+})
+
+test("a slow answer never puts one artist's pictures under another's name", async () => {
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  server.fault('GET /api/artists/ilse-vormann/images', { until })
+  server.fault('GET /api/artists/ilse-vormann', { until })
+  open('/artists/ilse-vormann')
+  await waitFor(() => expect(asked()).toHaveLength(2))
+  await act(() => navigate('/artists/wenna-hartigal'))
+  await screen.findByRole('heading', { name: 'Wenna Hartigal' })
+  await act(async () => {
+    answer()
+    await vi.waitFor(() => expect(server.requests.every(({ status }) => status > 0)).toBe(true))
+    await new Promise((resolve) => setTimeout(resolve, 50))
+  })
+  screen.getByRole('heading', { name: 'Wenna Hartigal' })
+  // Her only picture is no collage yet.
+  expect(collageButton().disabled).toBe(true)
+})
+
+test('who has no pictures, and what could not be loaded', async () => {
+  server.fault('GET /api/artists', { status: 500, times: 1 })
+  open('/artists')
+  await screen.findByText('Failed to load artists')
+  await act(() => navigate('/artists/osric-pellanwey'))
+  await screen.findByText('No art available yet')
+  server.fault('GET /api/artists/rafe-donnelgan/images', { status: 500 })
+  await act(() => navigate('/artists/rafe-donnelgan'))
+  await screen.findByText('Failed to load images')
+  await screen.findByRole('heading', { name: 'Rafe Donnelgan' })
+  expect(screen.queryByText('No art available yet')).toBeNull()
+})
