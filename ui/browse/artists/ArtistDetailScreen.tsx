@@ -1,11 +1,11 @@
 import { useEffect, useState } from 'react'
-import { Palette } from 'lucide-react'
+import { CloudOff, Palette } from 'lucide-react'
 import { useLocation, useParams } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
 import { withSizedUrls } from '../../../shared/artworkReaders'
 import { NewCollageButton } from '../../collections/screen/NewCollageButton'
+import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
-import { Notice } from '../../parts/Notice'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { artistsApi } from '../../window/clients/artistsApi'
@@ -23,10 +23,25 @@ import styles from './ArtistDetailScreen.module.css'
 export function ArtistDetailScreen() {
   const { slug = '' } = useParams()
   const { state } = useLocation()
-  return <ArtistPage key={slug} slug={slug} given={(state as { artist?: Artist } | null)?.artist ?? null} />
+  const [attempt, setAttempt] = useState(1)
+  return (
+    <ArtistPage
+      key={`${slug} ${attempt}`}
+      slug={slug}
+      given={(state as { artist?: Artist } | null)?.artist ?? null}
+      onRetry={() => setAttempt(attempt + 1)}
+    />
+  )
 }
 
-function ArtistPage({ slug, given }: { slug: string; given: Artist | null }) {
+interface ArtistPageProps {
+  slug: string
+  /** By the list or the search that led here. */
+  given: Artist | null
+  onRetry(): void
+}
+
+function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
   const { artist, images, loading, error } = useArtist(slug, given)
   const art = useArtActions(images, { makesPolyptychs: false })
   const { selection } = art
@@ -67,10 +82,13 @@ function ArtistPage({ slug, given }: { slug: string; given: Artist | null }) {
         )
       )}
       {error && (
-        <Notice tone="danger" className={styles.error}>
-          <strong>Couldn't load this artist</strong>
-          <span>{error}</span>
-        </Notice>
+        <EmptyState
+          icon={<CloudOff />}
+          title="Couldn't load this artist"
+          action={<Button onClick={onRetry}>Try Again</Button>}
+        >
+          {error}
+        </EmptyState>
       )}
       {art.dialogs}
     </Screen>
