@@ -10,7 +10,10 @@ import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { computeFileHash } from '../host/storage/fileHash'
 import { FileSystemService } from '../host/storage/fileSystemService'
 import { ScriptedDesktop } from '../platform/scripted/desktop'
-import type { CollectionState, LocalArtifact } from '../shared/bridge/library'
+import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
+import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { getTvIdentityKey } from '../host/tv/identity'
+import type { CollectionState, LocalArtifact, SyncStatusItem } from '../shared/bridge/library'
 import { compare } from './compare'
 import type { Comparison } from './compare'
 
@@ -45,6 +48,53 @@ async function withLargeLibrary(
             async (id) => JSON.parse(await readFile(join(base, id, 'manifest.json'), 'utf8')) as unknown,
           ),
         ),
+    )
+  } finally {
+    close()
+  }
+}
+
+/**
+ * What is remembered of each picture of a sync, beside 5,000 files in the library and 1,000 pieces on TVs. The least is
+ * three small writes into the same store.
+ */
+export async function recordsOfASyncedPicture(): Promise<Comparison> {
+  const { library, storage, base, close } = await openLibrary()
+  try {
+    const ids = Array.from({ length: COLLECTIONS }, () => randomUUID())
+    const collections = Object.fromEntries(ids.map((id) => [id, describeCollection(id, join(base, id))]))
+    await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
+    const tv = { ip: '192.168.77.21', name: 'Living Room' }
+    const tvKey = getTvIdentityKey(tv)!
+    const tracking = new TvArtworkTrackingService(storage)
+    const ledger = new TvUploadDeduplicationService(storage)
+    const pieceOf = (number: number) => ({
+      artwork: { id: number, source: 'met', urls: { full: `https://art.example/full/${number}.jpg` } },
+      piece: { contentId: `MY_F${number}` },
+    })
+    await tracking.recordAllPresent(
+      Array.from({ length: 1000 }, (_, number) => pieceOf(number)),
+      tv,
+    )
+    let sent = 1000
+    await library.updateTvSyncStatus(ids[0]!, tvKey, { state: 'syncing' })
+    return await compare(
+      40,
+      async () => {
+        const { artwork, piece } = pieceOf(++sent)
+        const item = {
+          itemId: `${sent}`,
+          syncItemId: `${sent}`,
+          status: 'uploaded',
+          ...piece,
+        } as SyncStatusItem
+        await library.continueTvSyncStatus(ids[0]!, tvKey, { uploadedCount: sent, items: { [sent]: item } })
+        await ledger.saveEntry(tv, randomBytes(32).toString('hex'), piece)
+        await tracking.recordPresent(artwork, tv, piece)
+      },
+      async () => {
+        for (const part of ['one', 'two', 'three']) await storage.atomicWrite(part, { sent })
+      },
     )
   } finally {
     close()

@@ -7,7 +7,7 @@ import { drawnWhileADividerMoves, editorWithManyPhotos } from './collage'
 import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
 import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
-import { addingPhotos, listingCollections, statesOfCollections } from './library'
+import { addingPhotos, listingCollections, recordsOfASyncedPicture, statesOfCollections } from './library'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
 import { firstFoundPictures } from './search'
@@ -66,6 +66,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('from Enter to the first twelve pictures', 1.5, firstFoundPictures),
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
   one('the states of these collections', 2, statesOfCollections),
+  one('the records of a synced picture', 3, recordsOfASyncedPicture),
   one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
   one('the collage editor with 2,000 photos, not 50', 1.5, editorWithManyPhotos),

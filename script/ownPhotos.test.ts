@@ -158,7 +158,7 @@ it('a sent photo is known by its own place, one out of a mail by a copy', { time
   await drop([own, attached])
   await press('Send')
   await says('2 images saved')
-  const tracked = JSON.stringify(orvella.host.storage.view('tvArtworkTracking'))
+  const tracked = JSON.stringify(await orvella.host.tracking.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
 })
 

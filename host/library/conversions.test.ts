@@ -245,7 +245,7 @@ test('Photos keep their form and come in with one write', async () => {
   const nameless = other!.localPath.replace('.jpg', '')
   renameSync(plain!.localPath, upperCase)
   renameSync(other!.localPath, nameless)
-  const write = vi.spyOn(storage, 'atomicWrite')
+  const write = vi.spyOn(storage, 'atomicWriteAll')
   const { localArtifacts, type, shareDisabled } = await library.appendToLocalCollection({
     collectionId: ID,
     localInputs: [

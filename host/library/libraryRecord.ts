@@ -4,6 +4,8 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
 import { isObject } from '../../shared/jsonObject'
 
 const STORAGE_KEY = 'localCollectionsState'
+/** Apart from the collections: a sync writes it for each picture, and they can hold thousands of files. */
+const SYNCS_KEY = 'collectionTvSyncs'
 
 /** A move of the library that has begun and whose paths aren't all rewritten. Both are save folders. */
 export interface PendingLibraryRebase {
@@ -24,8 +26,7 @@ export interface LocalCollectionsState {
 export type StoredCollection = DeepReadonly<CollectionState>
 
 /**
- * What this computer remembers of all collections. It is one value of the store: whoever changes it does so inside
- * `runExclusive`, and never changes what `readState` has answered, since the store holds that very object.
+ * What this computer remembers of all collections. Whoever changes it does so inside `runExclusive`, and never changes what `readState` has answered, since the store holds that very object.
  */
 export class LibraryRecord {
   private readonly queue = new SerialQueue()
@@ -34,7 +35,8 @@ export class LibraryRecord {
 
   readState(): DeepReadonly<LocalCollectionsState> {
     const stored = this.storage.view<LocalCollectionsState>(STORAGE_KEY)
-    const { collections, tvSync, pendingLibraryRebase } = isObject(stored) ? stored : {}
+    const { collections, tvSync: earlierSyncs, pendingLibraryRebase } = isObject(stored) ? stored : {}
+    const tvSync = this.storage.view<LocalCollectionsState['tvSync']>(SYNCS_KEY) ?? earlierSyncs
     return {
       collections: isObject(collections) ? collections : {},
       tvSync: isObject(tvSync) ? tvSync : {},
@@ -47,20 +49,26 @@ export class LibraryRecord {
     return ownMember(this.readState().collections, collectionId)
   }
 
-  writeState(state: DeepReadonly<LocalCollectionsState>): Promise<boolean> {
-    return this.storage.atomicWrite(STORAGE_KEY, state, isObject)
+  writeState({ tvSync, ...state }: DeepReadonly<LocalCollectionsState>): Promise<boolean> {
+    return this.storage.atomicWriteAll({ [STORAGE_KEY]: state, [SYNCS_KEY]: tvSync })
   }
 
   async writeStateOrThrow(state: DeepReadonly<LocalCollectionsState>): Promise<void> {
-    if (!(await this.writeState(state))) {
-      throw new Error("Orvella couldn't save your collection changes. Try again.")
-    }
+    requireSaved(await this.writeState(state))
+  }
+
+  async writeSyncsOrThrow(tvSync: DeepReadonly<LocalCollectionsState>['tvSync']): Promise<void> {
+    requireSaved(await this.storage.atomicWrite(SYNCS_KEY, tvSync, isObject))
   }
 
   /** A task must not queue another one: it would wait for itself. */
   runExclusive<T>(task: () => Promise<T>): Promise<T> {
     return this.queue.run(task)
   }
+}
+
+function requireSaved(isSaved: boolean): void {
+  if (!isSaved) throw new Error("Orvella couldn't save your collection changes. Try again.")
 }
 
 export const ownMember = <T>(record: Readonly<Record<string, T>>, key: string): T | null =>

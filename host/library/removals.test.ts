@@ -62,7 +62,7 @@ test('What the window has found out is written once', async () => {
     'Photo 1',
     'Photo 2',
   ])
-  const write = vi.spyOn(storage, 'atomicWrite')
+  const write = vi.spyOn(storage, 'atomicWriteAll')
   await library.reconcileServerArtifacts(ID, request)
   expect(write).not.toHaveBeenCalled()
 })

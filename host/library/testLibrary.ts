@@ -92,11 +92,11 @@ export async function leaveLibrary(
 
 /** The store says no to these writes of the library's record, counted from 1. Answers how to end it. */
 export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
-  const write = storage.atomicWrite.bind(storage)
+  const write = storage.atomicWriteAll.bind(storage)
   let count = 0
-  const spy = vi.spyOn(storage, 'atomicWrite').mockImplementation(async (key, ...rest) => {
-    if (key === 'localCollectionsState' && isRefused((count += 1))) return false
-    return write(key, ...rest)
+  const spy = vi.spyOn(storage, 'atomicWriteAll').mockImplementation(async (values) => {
+    if ('localCollectionsState' in values && isRefused((count += 1))) return false
+    return write(values)
   })
   return () => spy.mockRestore()
 }

@@ -3,11 +3,9 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
-import type { LibraryRecord, LocalCollectionsState } from './libraryRecord'
+import type { LibraryRecord } from './libraryRecord'
 import { ownMember } from './libraryRecord'
 import { withExchanged } from '../storage/withExchanged'
-
-type Statuses = DeepReadonly<LocalCollectionsState['tvSync']>
 
 export interface StatusUpdate {
   /** The given items are all there are. */
@@ -64,7 +62,7 @@ export class TvSyncStatuses {
         items: { ...Object.fromEntries(kept), ...patch.items },
         updatedAt: this.isoNow(),
       } as TvSyncStatus
-      await this.writeStatuses({ ...tvSync, [id]: { ...ofCollection, [tvKey]: status } })
+      await this.record.writeSyncsOrThrow({ ...tvSync, [id]: { ...ofCollection, [tvKey]: status } })
       return status
     })
   }
@@ -100,7 +98,7 @@ export class TvSyncStatuses {
         return { ...status, state: 'interrupted', lastError: reason, finishedAt: now, updatedAt: now }
       }
       const swept = mapValues(tvSync, (statuses) => mapValues(statuses, interrupt))
-      if (count > 0) await this.writeStatuses(swept)
+      if (count > 0) await this.record.writeSyncsOrThrow(swept)
       return count
     })
   }
@@ -108,14 +106,10 @@ export class TvSyncStatuses {
   /** For two TVs that have taken each other's addresses. */
   exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
     return this.record.runExclusive(() =>
-      this.writeStatuses(
+      this.record.writeSyncsOrThrow(
         mapValues(this.record.readState().tvSync, (statuses) => withExchanged(statuses, left, right)),
       ),
     )
-  }
-
-  private writeStatuses(tvSync: Statuses): Promise<void> {
-    return this.record.writeStateOrThrow({ ...this.record.readState(), tvSync })
   }
 }
 

@@ -20,8 +20,9 @@ export const getStatusesForArtworkPayloadsFromState = (
 export function getSourcePresenceFromState(
   state: TrackingState,
   artworks: readonly Artwork[],
+  versions = new ArtworkVersions(),
 ): ArtworkPresence[] {
-  const versions = versionsIn(state)
+  versions.follow(state)
   return artworks.map((artwork) => {
     const presences = new Map(statusOf(state, artwork).map((presence) => [presence.tvKey, presence]))
     for (const { tvs } of versions.of(artwork)) addLater(presences, Object.values(tvs))
@@ -73,28 +74,38 @@ function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresen
   }
 }
 
-/** A grid asks about hundreds of artworks at once, and again after each send. */
-class Versions {
-  private readonly bySource = new Map<string, ArtworkOnTvs[]>()
-  private readonly places = new Map<ArtworkOnTvs, number>()
+/**
+ * Finds what was made from an artwork. A grid asks about hundreds at once, and again after each send, which has changed
+ * a few of thousands.
+ */
+export class ArtworkVersions {
+  private artworks: TrackingState['artworks'] = {}
+  /** Also the keys of what has gone since, or is made from something else. */
+  private readonly keysBySource = new Map<string, Set<string>>()
 
-  constructor(artworks: readonly ArtworkOnTvs[]) {
-    for (const record of artworks) {
-      if (!record.artwork) continue
-      this.places.set(record, this.places.size)
-      for (const source of sourcesOf(record.artwork)) {
-        const versions = this.bySource.get(source)
-        if (versions) versions.push(record)
-        else this.bySource.set(source, [record])
+  follow({ artworks }: TrackingState): void {
+    if (artworks === this.artworks) return
+    for (const key in artworks) {
+      const { artwork } = artworks[key]!
+      if (!artwork || artwork === this.artworks[key]?.artwork) continue
+      for (const source of sourcesOf(artwork)) {
+        const keys = this.keysBySource.get(source)
+        if (keys) keys.add(key)
+        else this.keysBySource.set(source, new Set([key]))
       }
     }
+    this.artworks = artworks
   }
 
-  /** In the order in which they were first sent. */
   of(artwork: Artwork): ArtworkOnTvs[] {
-    const sources = sourceKeys(getRemoteImageIds(artwork), [getRemoteImageUrl(artwork)])
-    const versions = new Set(sources.flatMap((source) => this.bySource.get(source) ?? []))
-    return [...versions].sort((left, right) => this.places.get(left)! - this.places.get(right)!)
+    const versions = new Set<ArtworkOnTvs>()
+    for (const source of sourceKeys(getRemoteImageIds(artwork), [getRemoteImageUrl(artwork)])) {
+      for (const key of this.keysBySource.get(source) ?? []) {
+        const version = this.artworks[key]
+        if (version?.artwork && sourcesOf(version.artwork).includes(source)) versions.add(version)
+      }
+    }
+    return [...versions]
   }
 }
 
@@ -115,12 +126,3 @@ const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly 
   ...ids.flatMap((id) => (id ? [`id ${id}`] : [])),
   ...urls.flatMap((url) => (url ? [`url ${url}`] : [])),
 ]
-
-/** A state never changes, so what was looked through once stays true for it. */
-const known = new WeakMap<TrackingState['artworks'], Versions>()
-
-function versionsIn({ artworks }: TrackingState): Versions {
-  const versions = known.get(artworks) ?? new Versions(Object.values(artworks))
-  known.set(artworks, versions)
-  return versions
-}

@@ -92,6 +92,24 @@ test('the mirror hears of everything but what it told itself, and cannot stop a 
   expect(mirror.removed).toHaveBeenCalledWith(hall, ['never tracked'])
 })
 
+test('a record of an earlier version is read, and lies in the store in parts from its next change on', async () => {
+  const { storage, tracking, heldBy } = openRecord()
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  const { artworks, contentIndex } = await tracking.readState()
+  await tracking.removeByContentIds(hall, ['MY_F0001'])
+  await storage.atomicWrite('tvArtworkTracking', { artworks, contentIndex })
+
+  const next = new TvArtworkTrackingService(storage)
+  await next.recordPresent(crop, hall, { contentId: 'MY_F0002' })
+  expect(JSON.stringify(storage.view('tvArtworkTracking'))).not.toContain('MY_F')
+  for (const found of [tracking, next, new TvArtworkTrackingService(storage)]) {
+    const pieces = await found.getPresentArtworksForTv(hall)
+    expect(pieces.map((piece) => piece.trackedContentId).sort()).toEqual(['MY_F0001', 'MY_F0002'])
+  }
+  await new TvArtworkTrackingService(storage).removeByContentIds(hall, ['MY_F0001'])
+  expect(await heldBy(hills)).toEqual([])
+})
+
 test('an id that went to a new piece no longer stands for the old one', async () => {
   const { tracking, mirror, heldBy } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })

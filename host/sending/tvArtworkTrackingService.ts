@@ -7,15 +7,16 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import { buildArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
-import { isObject } from '../../shared/jsonObject'
 import { snapshotOf } from './artworkSnapshot'
 import { withExchangedTvs, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
 import {
+  ArtworkVersions,
   getPresentArtworksFromState,
   getSourcePresenceFromState,
   getStatusesForArtworkPayloadsFromState,
 } from './trackingLookups'
 import type { TrackingState } from './trackingRecord'
+import { TrackingStore } from './trackingStore'
 import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
 
 /** A TV as whoever sends to it names it. */
@@ -39,17 +40,19 @@ export interface TrackingMirror {
   removed(tv: TrackedTv, contentIds: readonly string[]): void
 }
 
-const STORE_KEY = 'tvArtworkTracking'
-
 /** The host's own record of which artwork is on which TV. */
 export class TvArtworkTrackingService {
   private readonly changes = new SerialQueue()
+  private readonly store: TrackingStore
+  private readonly versions = new ArtworkVersions()
   private mirror: TrackingMirror | null = null
 
   constructor(
-    private readonly storage: AtomicStorageService,
+    storage: AtomicStorageService,
     private readonly now: () => number = Date.now,
-  ) {}
+  ) {
+    this.store = new TrackingStore(storage)
+  }
 
   getTvKey(tv: TvIdentity | null | undefined): HostTvKey | null {
     return getTvIdentityKey(tv)
@@ -61,11 +64,11 @@ export class TvArtworkTrackingService {
 
   /** Every change makes a new state, so whoever holds one may go on reading it. */
   async readState(): Promise<TrackingState> {
-    return this.state()
+    return this.store.read()
   }
 
   writeState(state: TrackingState): Promise<boolean> {
-    return this.storage.atomicWriteAndHold(STORE_KEY, state, isObject)
+    return this.store.write(state)
   }
 
   /** `fromCloud` marks what the account told us: the mirror has no need to hear it. */
@@ -80,7 +83,7 @@ export class TvArtworkTrackingService {
       if (!tvKey || payload.candidateKeys.length === 0) return false
       await this.writeState(
         withPresent(
-          this.state(),
+          this.store.read(),
           payload,
           snapshotOf(artwork),
           this.presenceOf(tvKey, getTvDisplayName(tv), piece),
@@ -107,7 +110,7 @@ export class TvArtworkTrackingService {
       const state = tracked.reduce(
         (before, { artwork, piece, payload }) =>
           withPresent(before, payload, snapshotOf(artwork), this.presenceOf(tvKey, name, piece)),
-        this.state(),
+        this.store.read(),
       )
       const isStored = await this.writeState(state)
       for (const { artwork, piece } of tracked) this.tellPresent(artwork, tv, piece)
@@ -131,7 +134,8 @@ export class TvArtworkTrackingService {
    */
   async forgetReplaced(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = this.getTvKey(tv)
-    if (tvKey && this.state().contentIndex[tvKey]?.[contentId]) await this.removeByContentIds(tv, [contentId])
+    if (tvKey && this.store.read().contentIndex[tvKey]?.[contentId])
+      await this.removeByContentIds(tv, [contentId])
   }
 
   /**
@@ -153,7 +157,7 @@ export class TvArtworkTrackingService {
   /** What was sent from here under this id, and at this time, has left the TV, and another piece has its id. */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
     const tvKey = this.getTvKey(tv)
-    const ours = tvKey && this.state().replaced?.[tvKey]?.[contentId]
+    const ours = tvKey && this.store.read().replaced?.[tvKey]?.[contentId]
     return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
   }
 
@@ -163,30 +167,30 @@ export class TvArtworkTrackingService {
   }
 
   async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return getStatusesForArtworkPayloadsFromState(this.state(), artworks)
+    return getStatusesForArtworkPayloadsFromState(this.store.read(), artworks)
   }
 
   async getSourcePresence(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return getSourcePresenceFromState(this.state(), artworks)
+    return getSourcePresenceFromState(this.store.read(), artworks, this.versions)
   }
 
   async getPresentArtworksForTv(tv: TvIdentity): Promise<TrackedArtwork[]> {
     const tvKey = this.getTvKey(tv)
-    return tvKey ? getPresentArtworksFromState(this.state(), tvKey) : []
+    return tvKey ? getPresentArtworksFromState(this.store.read(), tvKey) : []
   }
 
   async decorateArtListForTv<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     items: readonly Item[],
   ): Promise<(Item & DisplayLabels)[]> {
-    return decorateArtListForTvFromState(this.state(), this.getTvKey(tv), items)
+    return decorateArtListForTvFromState(this.store.read(), this.getTvKey(tv), items)
   }
 
   async decorateArtItemForTv<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     item: Item,
   ): Promise<Item & DisplayLabels> {
-    return decorateArtItemForTvFromState(this.state(), this.getTvKey(tv), item)
+    return decorateArtItemForTvFromState(this.store.read(), this.getTvKey(tv), item)
   }
 
   private presenceOf(
@@ -216,21 +220,11 @@ export class TvArtworkTrackingService {
   }
 
   private async change(edit: (state: TrackingState) => TrackingState): Promise<boolean> {
-    const before = this.state()
+    const before = this.store.read()
     const after = edit(before)
     if (after === before) return false
     await this.writeState(after)
     return true
-  }
-
-  private state(): TrackingState {
-    const { artworks, contentIndex, replaced } =
-      this.storage.view<Record<string, unknown>>(STORE_KEY, isObject) ?? {}
-    return {
-      artworks: isObject(artworks) ? artworks : {},
-      contentIndex: isObject(contentIndex) ? contentIndex : {},
-      ...(isObject(replaced) && { replaced }),
-    } as TrackingState
   }
 
   private tell(method: keyof TrackingMirror, call: (mirror: TrackingMirror) => void): void {

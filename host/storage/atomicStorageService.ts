@@ -81,7 +81,12 @@ export class AtomicStorageService {
   }
 
   atomicWrite(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
-    return Promise.resolve(this.write(key, value, schema))
+    return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }))
+  }
+
+  /** Values that belong together: the next start finds all of them changed, or none. */
+  atomicWriteAll(values: Readonly<Record<string, unknown>>): Promise<boolean> {
+    return Promise.resolve(this.writeAll(values))
   }
 
   /**
@@ -89,7 +94,12 @@ export class AtomicStorageService {
    * reading it back after every write.
    */
   atomicWriteAndHold(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
-    return Promise.resolve(this.write(key, value, schema, value))
+    return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
+  }
+
+  /** Both at once: values that belong together, and that their giver never changes. */
+  atomicWriteAllAndHold(values: Readonly<Record<string, unknown>>): Promise<boolean> {
+    return Promise.resolve(this.writeAll(values, true))
   }
 
   atomicDelete(key: string): Promise<boolean> {
@@ -114,18 +124,23 @@ export class AtomicStorageService {
     return fallback
   }
 
-  private write(key: string, value: unknown, schema: ValueSchema | null, held?: unknown): boolean {
+  private writeAll(values: Readonly<Record<string, unknown>>, isHeld = false): boolean {
     try {
-      if (!validate(value, schema)) throw new Error('The value is not of the expected kind')
-      const text = JSON.stringify(value) as string | undefined
-      if (text === undefined) throw new Error('The value has no JSON form')
       const entries = this.current()
-      if (entries.get(key)?.text === text) return true
-      const sealed = sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
-      this.replaceAll(new Map(entries).set(key, { text, sealed, held }))
+      const changed = new Map(entries)
+      let hasChanged = false
+      for (const [key, value] of Object.entries(values)) {
+        const text = JSON.stringify(value) as string | undefined
+        if (text === undefined) throw new Error('The value has no JSON form')
+        if (entries.get(key)?.text === text) continue
+        const sealed = sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+        changed.set(key, { text, sealed, ...(isHeld && { held: value }) })
+        hasChanged = true
+      }
+      if (hasChanged) this.replaceAll(changed)
       return true
     } catch (error) {
-      console.error(`[Storage] Could not write "${key}":`, error)
+      console.error(`[Storage] Could not write "${Object.keys(values).join('", "')}":`, error)
       return false
     }
   }
@@ -188,6 +203,12 @@ export class AtomicStorageService {
       return false
     }
   }
+}
+
+function validateOrTell(key: string, value: unknown, schema: ValueSchema | null): boolean {
+  if (validate(value, schema)) return true
+  console.error(`[Storage] Could not write "${key}": the value is not of the expected kind`)
+  return false
 }
 
 function validate(value: unknown, schema: ValueSchema | null): boolean {
