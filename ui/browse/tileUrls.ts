@@ -14,3 +14,6 @@ export const popularImageUrl = (item: Artwork): string | null =>
 
 export const artistArtImageUrl = (item: Artwork): string | null =>
   addressFor(item, item.thumb_url || item.urls?.thumb || item.urls?.regular || item.thumbnail)
+
+export const communityImageUrl = (item: Artwork): string | null =>
+  toDisplayImageUrl(item.thumb_url || item.urls?.thumb || item.urls?.regular || item.thumbnail)

@@ -24,7 +24,7 @@ const ArtistDetailScreen = screen(() => import('../browse/artists/ArtistDetailSc
 const CreateWithAiScreen = notBuilt('Create with AI')
 const AiArtScreen = notBuilt('AI Art')
 const CollectionsScreen = screen(() => import('../collections/screen/CollectionsScreen'), 'CollectionsScreen')
-const CommunityScreen = notBuilt('Community')
+const CommunityScreen = screen(() => import('../browse/community/CommunityScreen'), 'CommunityScreen')
 const AutomationsScreen = screen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
 const SettingsScreen = screen(() => import('../settings/SettingsScreen'), 'SettingsScreen')
 const CollageEditor = screen(() => import('../send/collage/CollageEditor'), 'CollageEditor')

@@ -29,7 +29,17 @@ const toCard = ({ owner, collection }: Published, origin: string): Fields => ({
   cover_thumbs: collection.images.slice(0, 4).map(({ thumbnail_url }) => thumbnail_url),
 })
 
+const WEEK = 7 * 86_400_000
+
+/** Everybody's new publication gets its week in front, then it has to be liked. */
+const freshness = ({ collection }: Published) => {
+  const at = Date.parse(collection.publishedAt!)
+  return Date.now() - at < WEEK ? at : 0
+}
 const rank = ({ collection }: Published) => collection.savedBy.length * 5 + collection.views
+
+const hasCopyOf = (person: Person | null, { id }: Collection) =>
+  person?.collections.some(({ copyOf }) => copyOf === id) ?? false
 
 /** What people have published for others. */
 export const communityRoutes: Routes = {
@@ -40,7 +50,7 @@ export const communityRoutes: Routes = {
     const all = published(state)
       .filter(({ collection }) => !staff || collection.staffPick)
       .filter(({ collection }) => collection.name.toLowerCase().includes(words))
-      .sort((a, b) => rank(b) - rank(a))
+      .sort((a, b) => freshness(b) - freshness(a) || rank(b) - rank(a))
     const limit = Math.min(Number(query.get('limit')) || 20, 50)
     const offset = Math.max(Number(query.get('offset')) || 0, 0)
     return {
@@ -58,7 +68,7 @@ export const communityRoutes: Routes = {
       stats: { view_count: collection.views, save_count: collection.savedBy.length },
       viewer: {
         is_owner: owner === person,
-        has_saved: person !== null && collection.savedBy.includes(person.id),
+        has_saved: hasCopyOf(person, collection),
         has_reported: false,
       },
       community_url: `${origin}/community/${collection.id}`,
@@ -74,10 +84,11 @@ export const communityRoutes: Routes = {
     'POST /api/community/:id/save': (person, { state, params, origin }) => {
       const { collection, owner } = find(state, params.id)
       if (owner === person) throw new Refusal(400, 'This collection is your own')
-      if (collection.savedBy.includes(person.id))
+      if (hasCopyOf(person, collection)) {
         throw new Refusal(409, 'You have already saved this collection')
+      }
       const { copy, renamed } = copyCollection(person, collection, collection.id)
-      collection.savedBy.push(person.id)
+      if (!collection.savedBy.includes(person.id)) collection.savedBy.push(person.id)
       return { collection: toCollection(person, copy, origin), renamed }
     },
   }),

@@ -22,7 +22,7 @@ export interface CommunityList {
 
 interface ListRequest {
   sort?: string
-  /** Begins the list anew. */
+  /** Begins the list anew, as one that is out of date does by itself. */
   reset?: boolean
   search?: string
 }
@@ -56,6 +56,7 @@ const emptyList = (): CommunityList => ({
 export function community(): Community {
   /** How often each list has begun anew. Answers to what was asked before that come too late. */
   const turns = { staff: 0, trending: 0, search: 0 }
+  let searched: string | undefined
   const isListName = (name: string | undefined): name is CommunityListName =>
     name !== undefined && Object.hasOwn(turns, name)
 
@@ -76,25 +77,36 @@ export function community(): Community {
     invalidateLists: action(({ lists }) => {
       for (const list of Object.values(lists))
         Object.assign(list, { loadedAt: null, hasMore: true, offset: 0 })
+      // A page that is still on its way was put together before.
+      for (const name of ['staff', 'trending'] as const) {
+        turns[name]++
+        lists[name].isLoading = false
+      }
     }),
 
     loadList: thunk(async (actions, { sort = 'trending', reset = false, search }, { getState }) => {
       const name = search ? 'search' : sort
       if (!isListName(name)) return []
       const list = () => getState().lists[name]
-      const { offset: next, isLoading, hasMore } = list()
+      const { offset: next, isLoading, hasMore, loadedAt } = list()
       if (!reset && (isLoading || !hasMore)) return list().items
 
-      const turn = reset ? ++turns[name] : turns[name]
-      const offset = reset ? 0 : next
+      // The next page of a list that is out of date would leave holes.
+      const isAnew = reset || loadedAt === null
+      const turn = isAnew ? ++turns[name] : turns[name]
+      const offset = isAnew ? 0 : next
       actions.setList({ sort: name, isLoading: true, error: null })
+      if (search && search !== searched) {
+        searched = search
+        actions.setList({ sort: name, items: [], hasMore: true, loadedAt: null })
+      }
       const fields = await communityApi
         .getCommunityCollections({ sort, limit: pageSize, offset, q: search })
         .then(({ collections, pagination }): Partial<CommunityList> => {
           const before = list().items
           const cards = (collections ?? []).map(normalizeCommunityCard)
-          const items = appendUniqueById(before, cards, { reset })
-          const hasGrown = items.length > (reset ? 0 : before.length)
+          const items = appendUniqueById(before, cards, { reset: isAnew })
+          const hasGrown = items.length > (isAnew ? 0 : before.length)
           return {
             items,
             offset: offset + cards.length,
@@ -113,7 +125,10 @@ export function community(): Community {
       const { staff, trending, search } = getState().lists
       const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
       if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })
-      await getStoreActions().userCollections.loadUserCollections()
+      // With many collections this takes long, and the copy is safe already.
+      void getStoreActions()
+        .userCollections.loadUserCollections()
+        .catch((error: unknown) => console.warn('Could not load the collections:', error))
       return answer
     }),
   }

@@ -1,12 +1,12 @@
-import type { CSSProperties } from 'react'
 import { unsplashMuseums } from '../../browse/museums'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Notice } from '../../parts/Notice'
-import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { useGo } from '../../window/place'
+import { CollectionCard, CollectionCards } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
+import type { FeaturedCollection } from '../featuredCollections'
 import { useFeaturedCollections } from '../useFeaturedCollections'
 import type { CollectionsPlace } from './CollectionsScreen'
 import { curatedSections, emojiOf, getCollectionImageCount } from './curatedSections'
@@ -40,7 +40,7 @@ export function CuratedList() {
               emoji={emojiOf(collection)}
               color={collection.color}
               cover={collection.cover_image?.thumb_url}
-              count={getCollectionImageCount(collection)}
+              counts={countsOf(collection)}
               onOpen={() => open({ selectedCollection: collection })}
             />
           ))}
@@ -53,7 +53,6 @@ export function CuratedList() {
             name={name}
             photo={photo}
             cover={cover}
-            count={null}
             onOpen={() => open({ openMuseum: username })}
           />
         ))}
@@ -62,44 +61,18 @@ export function CuratedList() {
   )
 }
 
+function countsOf(collection: FeaturedCollection) {
+  const count = getCollectionImageCount(collection)
+  return count === null ? [] : [count]
+}
+
 function Section({ title, icon, children }: { title: string; icon: string; children: React.ReactNode }) {
   return (
     <section className={styles.section}>
       <h2>
         <span aria-hidden>{icon}</span> {title}
       </h2>
-      <ul className={styles.cards}>{children}</ul>
+      <CollectionCards>{children}</CollectionCards>
     </section>
-  )
-}
-
-interface CollectionCardProps {
-  name: string
-  emoji?: string
-  /** A museum's own mark, in place of an emoji. */
-  photo?: string
-  color?: string | null
-  cover?: string | null
-  count: number | null
-  onOpen(): void
-}
-
-function CollectionCard({ name, emoji, photo, color, cover, count, onOpen }: CollectionCardProps) {
-  return (
-    <li>
-      <button
-        type="button"
-        className={styles.card}
-        style={{ '--tint': color || 'var(--color-accent)' } as CSSProperties}
-        onClick={onOpen}
-      >
-        <Picture src={cover} alt="" className={styles.cover} />
-        {count !== null && <span className={styles.count}>{count}</span>}
-        <span className={styles.name}>
-          {photo ? <img src={photo} alt="" /> : <span aria-hidden>{emoji}</span>}
-          {name}
-        </span>
-      </button>
-    </li>
   )
 }

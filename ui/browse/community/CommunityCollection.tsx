@@ -1,0 +1,120 @@
+import { useEffect, useState } from 'react'
+import { Bookmark, BookmarkCheck } from 'lucide-react'
+import toast from 'react-hot-toast'
+import { collectionTint } from '../../collections/form/collectionLook'
+import { defaultCollection } from '../../collections/libraryRecords'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { Screen } from '../../parts/Screen'
+import { tooltip } from '../../parts/Tooltip'
+import { communityApi } from '../../window/clients/communityApi'
+import { useGo } from '../../window/place'
+import { serverText } from '../../window/requestFailure'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { ArtGrid } from '../grid/ArtGrid'
+import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
+import { communityImageUrl } from '../tileUrls'
+import { useArtActions } from '../useArtActions'
+import { normalizeCommunityDetail, type CommunityDetail } from './communityRecords'
+import styles from './CommunityCollection.module.css'
+
+const noImages: CommunityDetail['images'] = []
+
+/** A collection that somebody has published, to look at, to hang and to take over. */
+export function CommunityCollection({ id }: { id: string }) {
+  const detail = useCommunityDetail(id)
+  const images = detail?.images ?? noImages
+  const art = useArtActions(images, { showCollectionStatus: false, keepsSelection: true })
+  const { name, emoji, color, author } = detail?.collection ?? { ...defaultCollection, name: '', author: '' }
+  return (
+    <Screen
+      title={name || 'Community collection'}
+      subtitle={author && `by ${author}`}
+      leading={
+        <span aria-hidden className={styles.emoji} style={{ background: collectionTint(color) }}>
+          {emoji}
+        </span>
+      }
+      actions={
+        <>
+          {art.header}
+          <SaveButton id={id} name={name} hasSaved={detail?.viewer.hasSaved ?? false} />
+        </>
+      }
+      onClickBeside={art.selection.resetSelection}
+    >
+      {!detail ? (
+        <MediaGridSkeleton count={12} />
+      ) : images.length > 0 ? (
+        <ArtGrid {...art.grid} images={images} getImageUrl={communityImageUrl} />
+      ) : (
+        <EmptyState title="No images in this collection yet" />
+      )}
+      {art.dialogs}
+    </Screen>
+  )
+}
+
+/** Null until it is there. Where there is none, the way leads back to the list. */
+function useCommunityDetail(id: string): CommunityDetail | null {
+  const [detail, setDetail] = useState<CommunityDetail | null>(null)
+  const go = useGo()
+  useEffect(() => {
+    let isOpen = true
+    void communityApi.recordCommunityView(id)
+    communityApi.getCommunityCollection(id).then(
+      (answer) => isOpen && setDetail(normalizeCommunityDetail(answer)),
+      (error: unknown) => {
+        if (!isOpen) return
+        console.error('Failed to load community collection:', error)
+        toast.error("Couldn't load that collection")
+        go('/community', { replace: true })
+      },
+    )
+    return () => void (isOpen = false)
+  }, [id, go])
+  return detail
+}
+
+function SaveButton({ id, name, hasSaved }: { id: string; name: string; hasSaved: boolean }) {
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
+  const saveCollection = useStoreActions((actions) => actions.community.saveCommunityCollection)
+  const [state, setState] = useState<'saving' | 'saved' | null>(null)
+  const go = useGo()
+  const isSaved = hasSaved || state === 'saved'
+
+  const save = async () => {
+    if (!isSignedIn) {
+      toast.error('Sign in to save community collections')
+      return go('/auth')
+    }
+    setState('saving')
+    try {
+      const { renamed, collection } = await saveCollection(id)
+      setState('saved')
+      toast.success(renamed ? `Saved as ${collection?.name || name}` : 'Collection saved to My Collections')
+    } catch (error) {
+      setState(null)
+      toast.error(serverText(error) ?? toUserMessage(error, "Couldn't save that collection"))
+    }
+  }
+  const hint = isSaved
+    ? 'Already in My Collections'
+    : isSignedIn
+      ? 'Save to My Collections'
+      : 'Sign in to save'
+  return (
+    <span {...tooltip(hint)}>
+      <Button
+        variant="primary"
+        icon={isSaved ? <BookmarkCheck /> : <Bookmark />}
+        busy={state === 'saving'}
+        disabled={isSaved}
+        onClick={() => void save()}
+      >
+        {isSaved ? 'Saved' : state === 'saving' ? 'Saving...' : 'Save Collection'}
+      </Button>
+    </span>
+  )
+}

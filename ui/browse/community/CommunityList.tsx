@@ -1,0 +1,161 @@
+import { useEffect, useRef } from 'react'
+import { Award, Bookmark, CloudOff, Images, Search, TrendingUp, Users, X } from 'lucide-react'
+import { CollectionCard, CollectionCards } from '../../collections/CollectionCard'
+import { CollectionCardSkeleton } from '../../collections/CollectionCardSkeleton'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { IconButton } from '../../parts/IconButton'
+import { ScreenBar } from '../../parts/ScreenBar'
+import { Tabs, type Tab } from '../../parts/Tabs'
+import { TextField } from '../../parts/TextField'
+import { formatCompactCount } from '../../window/counts'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { useGo } from '../../window/place'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import type { CommunityList as List } from './community'
+import type { CommunityCard } from './communityRecords'
+import { emptyTexts, type CommunityTab, type CommunityView } from './communityView'
+import { useNextPage } from './useNextPage'
+import styles from './CommunityList.module.css'
+
+const communityTabs: ReadonlyArray<Tab<CommunityTab>> = [
+  { value: 'trending', label: 'Trending', icon: <TrendingUp aria-hidden /> },
+  { value: 'staff', label: 'Staff Picks', icon: <Award aria-hidden /> },
+]
+
+interface CommunityListProps {
+  view: CommunityView
+  onChange(changes: Partial<CommunityView>): void
+}
+
+/** Everybody's collections: the ones that are loved now, those that the makers like, or those with a name. */
+export function CommunityList({ view, onChange }: CommunityListProps) {
+  const { tab, text, term } = view
+  const isSearching = term !== ''
+  const list = useStoreState((state) => state.community.lists[isSearching ? 'search' : tab])
+  const load = useLoading(view, list)
+  useSearchTerm(view, onChange)
+  const end = useRef<HTMLDivElement>(null)
+  useNextPage(end, {
+    load: () => void load(),
+    page: `${isSearching ? 'search' : tab} ${list.loadedAt}`,
+    hasFailed: list.error !== null,
+  })
+  const hasCards = list.items.length > 0
+  return (
+    <section className={styles.screen} aria-label="Community">
+      <ScreenBar>
+        <Tabs
+          label="Collections"
+          value={isSearching ? null : tab}
+          options={communityTabs}
+          onChange={(next) => onChange({ tab: next })}
+        />
+        <TextField
+          hideLabel
+          label="Search community collections by name"
+          placeholder="Search collections"
+          icon={<Search aria-hidden />}
+          value={text}
+          onChange={(next) => onChange({ text: next })}
+          trailing={
+            text && (
+              <IconButton
+                small
+                label="Clear search"
+                icon={<X />}
+                onClick={() => onChange({ text: '', term: '' })}
+              />
+            )
+          }
+          className={styles.search}
+        />
+      </ScreenBar>
+      {hasCards ? (
+        <div className={styles.cards}>
+          <CollectionCards>
+            {list.items.map((collection) => (
+              <Card key={collection.id} collection={collection} />
+            ))}
+          </CollectionCards>
+          {list.isLoading && list.loadedAt !== null && <CollectionCardSkeleton count={3} />}
+          {list.hasMore && <div ref={end} />}
+        </div>
+      ) : list.isLoading || (list.loadedAt === null && !list.error) ? (
+        <div className={styles.cards}>
+          <CollectionCardSkeleton count={6} />
+        </div>
+      ) : (
+        <div className={styles.middle}>
+          {list.error ? (
+            <EmptyState
+              icon={<CloudOff />}
+              title="Couldn't load community collections."
+              action={<Button onClick={() => void load({ reset: true })}>Try again</Button>}
+            />
+          ) : (
+            <EmptyState
+              icon={isSearching ? <Search /> : <Users />}
+              title={isSearching ? `No collections match “${term}”.` : emptyTexts[tab]}
+            />
+          )}
+        </div>
+      )}
+    </section>
+  )
+}
+
+function Card({ collection }: { collection: CommunityCard }) {
+  const { id, name, author, emoji, color, coverThumbs, imageCount, saveCount } = collection
+  const go = useGo()
+  return (
+    <CollectionCard
+      name={name}
+      subtitle={author && `by ${author}`}
+      emoji={emoji}
+      color={color}
+      cover={toDisplayImageUrl(coverThumbs[0])}
+      counts={[
+        <>
+          <Images aria-label="Pictures" /> {formatCompactCount(imageCount)}
+        </>,
+        <>
+          <Bookmark aria-label="Saved" /> {formatCompactCount(saveCount)}
+        </>,
+      ]}
+      onOpen={() => go(`/community/${encodeURIComponent(String(id))}`)}
+    />
+  )
+}
+
+/** Loads the shown list where need be, and answers how to ask for more of it. */
+function useLoading({ tab, term }: CommunityView, list: List) {
+  const loadList = useStoreActions((actions) => actions.community.loadList)
+  const load = ({ reset = false } = {}) => loadList({ sort: tab, search: term || undefined, reset })
+
+  useEffect(() => {
+    if (term) void load({ reset: true })
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- a search is made once, not at each change of its list
+  }, [term, tab])
+
+  // Something was published or withdrawn meanwhile. A list that failed waits for the user.
+  const isOutOfDate = list.loadedAt === null && !list.isLoading && !list.error
+  useEffect(() => {
+    const isWanted = list.loadedAt === null || list.items.length === 0
+    if (!term && isWanted && !list.isLoading) void load({ reset: true })
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- an empty list would be asked for again and again
+  }, [term, tab, isOutOfDate])
+  return load
+}
+
+const typingPauseMs = 300
+
+function useSearchTerm({ text, term }: CommunityView, onChange: CommunityListProps['onChange']): void {
+  const latest = useRef(onChange)
+  useEffect(() => void (latest.current = onChange))
+  useEffect(() => {
+    if (text.trim() === term) return
+    const timer = setTimeout(() => latest.current({ term: text.trim() }), typingPauseMs)
+    return () => clearTimeout(timer)
+  }, [text, term])
+}

@@ -1,0 +1,59 @@
+import type { CSSProperties, ReactNode } from 'react'
+import { Picture } from '../parts/Picture'
+import { defaultCollection } from './libraryRecords'
+import styles from './CollectionCard.module.css'
+
+interface CollectionCardProps {
+  name: string
+  /** Who made it, below the name. */
+  subtitle?: string
+  emoji?: string
+  /** A museum's own mark, in place of an emoji. */
+  photo?: string
+  color?: string | null
+  cover?: string | null
+  /** Small figures on the picture. */
+  counts?: ReactNode[]
+  onOpen(): void
+}
+
+/** A collection that there is for everybody, in a list of `CollectionCards`. */
+export function CollectionCard(props: CollectionCardProps) {
+  const { name, subtitle, emoji, photo, color, cover, counts = [], onOpen } = props
+  return (
+    <li>
+      <button
+        type="button"
+        className={styles.card}
+        style={{ '--tint': color || 'var(--color-accent)' } as CSSProperties}
+        onClick={onOpen}
+      >
+        <span className={styles.cover}>
+          {cover ? (
+            <Picture src={cover} alt="" />
+          ) : (
+            <span aria-hidden>{emoji || defaultCollection.emoji}</span>
+          )}
+        </span>
+        {counts.length > 0 && (
+          <span className={styles.counts}>
+            {counts.map((count, place) => (
+              <span key={place}>{count}</span>
+            ))}
+          </span>
+        )}
+        <span className={styles.name}>
+          {photo ? <img src={photo} alt="" /> : <span aria-hidden>{emoji}</span>}
+          <span className={styles.texts}>
+            {name}
+            {subtitle && <span className={styles.subtitle}>{subtitle}</span>}
+          </span>
+        </span>
+      </button>
+    </li>
+  )
+}
+
+export const CollectionCards = ({ children }: { children: ReactNode }) => (
+  <ul className={styles.cards}>{children}</ul>
+)
