@@ -1,0 +1,133 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { chromium, type Browser, type FrameLocator, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findBrowser } from '../../../platform/chromium/findBrowser'
+import { startHome, type SimulatedHome } from '../../../simulators/home'
+import { soon } from '../../testWait'
+import { artPreviewPage } from './artPreview'
+
+/** Answers each call with its own arguments, so that a test says what the page gets. */
+const connector = (uri: string, text: string) => `#!${process.execPath}
+const tools = [{ name: 'echo', description: '', inputSchema: { properties: {} }, _meta: { ui: { resourceUri: ${JSON.stringify(uri)} } } }]
+const answers = {
+  initialize: () => ({}),
+  'tools/list': () => ({ tools }),
+  'resources/read': () => ({ contents: [{ text: ${JSON.stringify(text)} }] }),
+  'tools/call': ({ arguments: result }) => ({ content: [], ...result }),
+}
+require('node:readline').createInterface({ input: process.stdin }).on('line', (line) => {
+  const { id, method, params } = JSON.parse(line)
+  if (id !== undefined) console.log(JSON.stringify({ jsonrpc: '2.0', id, result: answers[method](params) }))
+})
+`
+
+const folder = mkdtempSync(join(tmpdir(), 'orvella-test-'))
+let home: SimulatedHome
+let browser: Browser
+let page: Page
+beforeAll(async () => {
+  const { content } = artPreviewPage()
+  const aiAppLauncher = join(folder, 'connector')
+  writeFileSync(aiAppLauncher, connector(content.uri, content.text), { mode: 0o755 })
+  home = await startHome({ aiAppLauncher })
+  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  browser = await chromium.launch({ executablePath: findBrowser()!, args })
+  page = await browser.newPage()
+  await page.goto(`${home.address}/ai-app`)
+  await page.getByRole('button', { name: 'Start' }).click()
+})
+afterAll(async () => {
+  await browser.close()
+  home.stop()
+  rmSync(folder, { recursive: true })
+})
+
+async function show(result: object): Promise<FrameLocator> {
+  await page.getByLabel('Arguments').fill(JSON.stringify(result))
+  await page.getByRole('button', { name: 'Call' }).click()
+  const preview = page.frameLocator('.answer:last-child iframe')
+  await soon(async () => expect(await preview.locator('main').innerText()).not.toContain('Loading'))
+  return preview
+}
+
+const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+const previews = (...pictures: (string | null)[]) => ({ _meta: { 'orvella/previews': pictures } })
+const art = (count: number) => Array.from({ length: count }, (_, i) => ({ title: `No. ${i}`, credit: 'Ada' }))
+const attack = '<img src=x onerror="document.body.replaceChildren()">'
+
+test.each<[string, object, string[]]>([
+  [
+    'a search',
+    { query: 'sea', source: 'met', results: [{ title: attack, artist: 'Ada', date: '1901' }, {}] },
+    ['Search · The Met', 'sea', attack, 'Ada, 1901', 'No preview', '2 results'],
+  ],
+  [
+    'nothing found',
+    { query: 'x', source: 'attic', results: [], hint: 'Try y.' },
+    ['Search · attic', 'x', 'Try y.'],
+  ],
+  [
+    'a curated collection',
+    { collection_id: 'direction-light-of-the-north', results: [] },
+    ['Orvella collection', 'Light of the North', 'This collection is empty.'],
+  ],
+  [
+    'an own collection',
+    { name: 'Calm', total: 40, artworks: art(1) },
+    ['Your collection', 'Calm', 'No. 0', 'Ada', 'Showing 1 of 40 artworks'],
+  ],
+  [
+    'a removal to confirm',
+    { removed: 0, needs_confirmation: true, collection: 'Calm', artworks: [], not_found: ['a', 'b'] },
+    [
+      'Remove 0 artworks from',
+      'Calm',
+      "2 artworks weren't found in this collection and won't be touched.",
+      'Nothing has been removed yet. Reply to confirm.',
+    ],
+  ],
+  [
+    'a deletion to confirm',
+    { deleted: false, needs_confirmation: true, name: 'Calm', artworks: 10, some_artworks: ['Frost'] },
+    [
+      'Delete collection',
+      'Calm',
+      'Frost',
+      '10 artworks in this collection, 9 more not shown. Art already on your TV stays there.',
+      'Nothing has been deleted yet. Reply to confirm.',
+    ],
+  ],
+  [
+    'a removal',
+    { removed: 1, collection: 'Calm', failed: [{}] },
+    ["✓Removed 1 artwork from Calm, 1 artwork couldn't be removed."],
+  ],
+  ['a deletion', { deleted: true, name: 'Calm' }, ['✓Deleted Calm.']],
+  ['anything else', {}, ['Done.']],
+])('%s', async (_name, structuredContent, lines) => {
+  const preview = await show({ structuredContent, ...previews(picture) })
+  expect((await preview.locator('main').innerText()).split('\n').filter(Boolean)).toEqual(lines)
+})
+
+test('Pictures stand with their art, and the frame is as high as the page', async () => {
+  const preview = await show({
+    structuredContent: { name: 'Calm', total: 3, artworks: art(3) },
+    ...previews(null, picture),
+  })
+  const tiles = preview.locator('.tile')
+  expect(
+    await tiles.locator('img').evaluateAll((images) => images.map((image) => image.getAttribute('alt'))),
+  ).toEqual(['No. 1'])
+  expect(await tiles.nth(2).innerText()).toContain('No preview')
+  const hidden = () =>
+    preview.locator('html').evaluate((root) => Math.ceil(root.getBoundingClientRect().height) - innerHeight)
+  await soon(async () => expect(await hidden()).toBe(0))
+})
+
+test('An error is told in its own words', async () => {
+  const said = { type: 'text', text: "Orvella isn't running." }
+  const preview = await show({ isError: true, content: [said] })
+  expect(await preview.locator('.error').innerText()).toBe(said.text)
+})
