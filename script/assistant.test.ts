@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { readdirSync, statSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { Client } from '@modelcontextprotocol/client'
 import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 import sharp from 'sharp'
@@ -64,6 +66,32 @@ it('Nothing happens before its user has switched it on, and then without a new s
     ],
   })
   expect(await call('toString')).toEqual({ refused: 'Unknown tool toString' })
+})
+
+it('Each line that makes sense is answered, quick ones first, and nobody is there before they have said hello', async () => {
+  const { command, args } = (await status()).launch
+  const adapter = spawn(command, args, { stdio: ['pipe', 'pipe', 'ignore'] })
+  const answers: { id: unknown; error?: { code: number } }[] = []
+  createInterface({ input: adapter.stdout }).on('line', (line) => answers.push(JSON.parse(line)))
+  const request = (id: number, method: string, params = {}) =>
+    JSON.stringify({ jsonrpc: '2.0', id, method, params })
+  const slow = { name: 'search_art', arguments: { query: 'sea' } }
+  const lines = [
+    request(0, 'server/discover'),
+    ...['', '{broken', 'null', `[${request(9, 'ping')}]`, '{"method":"notifications/initialized"}'],
+    ...[request(1, 'tools/call', slow), request(2, 'tools/call', slow), ` ${request(3, 'ping')}\r`],
+  ]
+  adapter.stdin.write(`${lines.join('\n')}\n`)
+  await eventually(() => expect(answers).toHaveLength(5))
+  const [first, second, ...others] = answers
+  expect([first, second]).toMatchObject([
+    { id: null, error: { code: -32700 } },
+    { id: 0, error: { code: -32601 } },
+  ])
+  expect(others[0]).toMatchObject({ id: 3, result: {} })
+  expect((await status()).connections).toEqual(['claude-ai'])
+  adapter.stdin.end()
+  expect(await once(adapter, 'exit')).toEqual([0, null])
 })
 
 it('Art hangs on the TV that the assistant chose, whatever the window shows meanwhile', async () => {

@@ -55,6 +55,16 @@ test('Without a main window the request fails at once', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
+test('A window that nobody opens is named before AI apps give up', async () => {
+  const { sent, requests } = open()
+  const outcome = expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
+    "Open Orvella's main window",
+  )
+  await vi.advanceTimersByTimeAsync(21_000)
+  await outcome
+  expect(sent).toEqual([])
+})
+
 test('A page that closes before it has answered is followed by the next one, which changes nothing twice', async () => {
   const { window, sent, requests } = open()
   const early = requests.askAssistantRenderer('listTvs')

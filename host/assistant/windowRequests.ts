@@ -13,6 +13,9 @@ const readings = [
 ]
 
 const LOOK_MS = 100
+/** Without a display, a window's page comes when somebody opens it. AI apps give up after a minute. */
+const PAGE_MS = 20_000
+const NO_WINDOW = "Open Orvella's main window, then try again."
 
 /** What an assistant's tools ask of the main window's store. */
 export class AssistantWindowRequests {
@@ -29,13 +32,15 @@ export class AssistantWindowRequests {
     args: Record<string, unknown> = {},
     { timeoutMs = 60_000 } = {},
   ): Promise<unknown> {
+    const start = Date.now()
     let asked: DesktopPage | null = null
     let looking: NodeJS.Timeout | undefined
     try {
       const answer = await this.questions.ask((id) => {
         const look = () => {
           const window = this.mainWindow()
-          if (!window || window.destroyed) throw new Error("Open Orvella's main window, then try again.")
+          const isLate = !asked && Date.now() - start > PAGE_MS
+          if (!window || window.destroyed || isLate) throw new Error(NO_WINDOW)
           const { page, loaded } = window
           if (!loaded || !page || page.destroyed || page === asked) return
           if (asked && !readings.includes(op)) {
