@@ -1,12 +1,13 @@
 import { useCallback, useMemo, useReducer, useRef, type SyntheticEvent } from 'react'
 import type { Artwork } from '../../../shared/artwork'
+import { pictureShapes } from './pictureShapes'
 import { sizeOf } from './pictureSize'
 
 /** Until a picture of unknown size has come. */
 const placeholder = 16 / 9
 
-/** By address, so that a picture that comes back has its shape at once. */
-const measured = new Map<string, number>()
+/** Pictures that come within this time move the others only once. */
+const gatherMs = 100
 
 const shapeOf = (image: Artwork) => {
   const size = sizeOf(image)
@@ -27,23 +28,22 @@ export function useShapes(
   urlOf.current = getImageUrl
 
   const shapes = useMemo(
-    () => images.map((image) => shapeOf(image) ?? measured.get(urlOf.current(image) ?? '') ?? placeholder),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- `measured` has changed
+    () =>
+      images.map((image) => shapeOf(image) ?? pictureShapes.get(urlOf.current(image) ?? '') ?? placeholder),
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- `pictureShapes` has changed
     [images, measurements],
   )
 
   const onLoad = useCallback((image: Artwork | undefined, { target }: SyntheticEvent) => {
     if (!image || !(target instanceof HTMLImageElement) || shapeOf(image)) return
     const address = urlOf.current(image)
-    const shape = target.naturalWidth / target.naturalHeight
-    if (!address || !shape || measured.has(address)) return
-    measured.set(address, shape)
+    if (!address || !pictureShapes.note(address, target.naturalWidth / target.naturalHeight)) return
     if (isNoting.current) return
     isNoting.current = true
-    requestAnimationFrame(() => {
+    setTimeout(() => {
       isNoting.current = false
       noteMeasured()
-    })
+    }, gatherMs)
   }, [])
 
   return { shapes, onLoad }

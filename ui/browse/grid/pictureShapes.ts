@@ -1,0 +1,37 @@
+import { hashString } from '../../../shared/frameMatting/recipe'
+import { jsonStorage } from '../../window/jsonStorage'
+
+const key = 'artGrid.shapes'
+const most = 3000
+const saveAfterMs = 1000
+
+/**
+ * The shapes of pictures whose records don't tell their size, width by height. They are kept, so that a collection
+ * stands still when it is opened again, also after a restart.
+ */
+class PictureShapes {
+  private readonly shapes = new Map(Object.entries(jsonStorage.get<Record<string, number>>(key, {}) ?? {}))
+  private isSaving = false
+
+  get(address: string): number | undefined {
+    const shape = this.shapes.get(hashString(address))
+    return typeof shape === 'number' && shape > 0 ? shape : undefined
+  }
+
+  /** Answers whether that is news. A picture and its thumbnail differ by a pixel or so. */
+  note(address: string, shape: number): boolean {
+    const isKnown = Math.abs((this.get(address) ?? 0) - shape) < shape / 100
+    if (!(shape > 0) || isKnown) return false
+    this.shapes.set(hashString(address), Math.round(shape * 1000) / 1000)
+    if (!this.isSaving) setTimeout(() => this.save(), saveAfterMs)
+    this.isSaving = true
+    return true
+  }
+
+  private save(): void {
+    this.isSaving = false
+    jsonStorage.set(key, Object.fromEntries([...this.shapes].slice(-most)))
+  }
+}
+
+export const pictureShapes = new PictureShapes()
