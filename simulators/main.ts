@@ -30,7 +30,7 @@ const guest = { email: 'guest@example.com', password: 'a-quiet-evening', display
 paintInThreads(new URL('./painter.js', import.meta.url))
 const art = await startArtServer()
 const account = await startAccountServer({
-  people: [guest],
+  people: [{ ...guest, hasCollected: true }],
   file: folder && join(folder, 'account.json'),
   art,
   behaviour: { searchTakesMs: [200, 1500] },

@@ -151,6 +151,21 @@ describe('the simulated account server', () => {
     expect(found.map((card: { id: string }) => card.id)).toContain(id)
   })
 
+  it('opens a shared collection as a page with its pictures, for anybody who has the link', async () => {
+    await start({ people: [{ ...anna, hasCollected: true }] })
+    const { access_token: token } = await logIn()
+    const { collections } = (await ask('GET', '/api/user-collections', undefined, token)).json
+    expect(collections.map((one: { image_count: number }) => one.image_count)).toEqual([12, 500])
+    const { webUrl } = (await ask('POST', `/api/user-collections/${collections[0].id}/share`, {}, token)).json
+    const page = (await ask('GET', new URL(webUrl).pathname)).text
+    const pictures = [...page.matchAll(/<img[^>]+src="([^"]+)/g)].map(([, address]) => address!)
+    expect(pictures).toHaveLength(12)
+    const framed = await fetch(pictures.find((address) => address.includes('+'))!)
+    expect(framed.headers.get('content-type')).toBe('image/jpeg')
+    await ask('DELETE', `/api/user-collections/${collections[0].id}/share`, undefined, token)
+    expect((await ask('GET', new URL(webUrl).pathname)).status).toBe(404)
+  })
+
   it('has its people, addresses and sign-ins again after a restart', async () => {
     const folder = await mkdtemp(join(tmpdir(), 'account-server-'))
     const file = join(folder, 'account.json')

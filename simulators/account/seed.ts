@@ -2,6 +2,7 @@ import { randomBytes, randomUUID } from 'node:crypto'
 import { Random } from '../art/random'
 import { artists, works, type Work } from '../art/works'
 import { toRow, type Addresses } from './catalogue'
+import { collectionsOfGuest } from './guestCollections'
 import { hiddenPassword, newCollection, newPerson, type AccountState, type Person } from './state'
 
 export interface Guest {
@@ -9,12 +10,14 @@ export interface Guest {
   /** Without one the person signs in with Google or Apple only. */
   password?: string
   displayName?: string
+  /** Has collections from the start. */
+  hasCollected?: boolean
 }
 
 export function newState(guests: Guest[], at: Addresses): AccountState {
   return {
     secret: randomBytes(24).toString('hex'),
-    people: [...guests.map(toPerson), ...members(at)],
+    people: [...guests.map((guest) => toPerson(guest, at)), ...members(at)],
     signIns: [],
     mails: [],
     pictures: {},
@@ -24,11 +27,12 @@ export function newState(guests: Guest[], at: Addresses): AccountState {
   }
 }
 
-function toPerson({ email, password, displayName }: Guest): Person {
+function toPerson({ email, password, displayName, hasCollected }: Guest, at: Addresses): Person {
   return newPerson(email, {
     displayName: displayName ?? null,
     password: password ? hiddenPassword(password) : null,
     providers: [password ? 'email' : 'google'],
+    collections: hasCollected ? collectionsOfGuest(at) : [],
   })
 }
 

@@ -10,6 +10,7 @@ import { homeRoutes } from './routes/home'
 import { pictureRoutes } from './routes/pictures'
 import { reportRoutes } from './routes/reports'
 import { signInRoutes } from './routes/signIn'
+import { webPageRoutes } from './routes/webPages'
 import { newState, type Guest } from './seed'
 import type { AccountState, Person } from './state'
 import { readToken } from './tokens'
@@ -52,6 +53,7 @@ const router = makeRouter({
   ...catalogueRoutes,
   ...reportRoutes,
   ...pictureRoutes,
+  ...webPageRoutes,
 })
 
 export async function startAccountServer(options: AccountServerOptions = {}): Promise<AccountServer> {

@@ -6,6 +6,12 @@ const account = document.querySelector('.account')
 const aiApp = document.querySelector('.ai-app')
 const clock = document.querySelector('.clock input')
 const blank = document.querySelector('#tv')
+const pieces = make('ul', {
+  class: 'pieces',
+  tabindex: '0',
+  'data-key': 'pieces',
+  'aria-label': 'The pieces on this TV',
+})
 
 let room = { tvs: [], choices: {} }
 let chosen = null
@@ -150,6 +156,25 @@ const switches = {
   hasSlideshow: 'Has a slideshow',
 }
 
+/** As long as a real TV takes until it confirms a picture. */
+const SLOW_MS = 5000
+
+/** Pictures that stay are left as they are, so that only what comes and goes is seen to change. */
+function drawPieces(tv) {
+  const addressOf = ({ id, version }) => `/tvs/${chosen}/pictures/${id}?small&${encodeURIComponent(version)}`
+  const known = new Map([...pieces.children].map((item) => [item.dataset.address, item]))
+  const items = tv.pieces.map((piece) => {
+    const address = addressOf(piece)
+    const image = () => make('img', { src: address, alt: piece.title || piece.id, loading: 'lazy' })
+    const item = known.get(address) ?? make('li', { 'data-address': address }, [image()])
+    item.title = piece.title || piece.id
+    item.toggleAttribute('data-shown', piece.id === tv.piece?.id)
+    return item
+  })
+  const isSame = items.length === known.size && items.every((item, place) => pieces.children[place] === item)
+  if (!isSame) pieces.replaceChildren(...items)
+}
+
 const selects = { uploadFault: 'Receiving a picture', thumbnailFault: 'Sending a thumbnail' }
 
 function drawRemote() {
@@ -157,13 +182,15 @@ function drawRemote() {
   remote.hidden = !tv
   if (!tv) return
   const focused = remote.contains(document.activeElement) ? document.activeElement.dataset.key : null
+  const scrolled = pieces.scrollTop
+  drawPieces(tv)
   const does = (key, body) => ({ 'data-key': key, onclick: () => command(chosen, body) })
 
   remote.replaceChildren(
     make('header', {}, [
       make('div', {}, [
         make('h1', {}, [tv.name]),
-        make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces} pieces`]),
+        make('p', {}, [`${tv.model} · ${tv.year} · ${tv.pieces.length} pieces`]),
         make('p', {}, [tv.slideshow === 'off' ? 'No slideshow' : `Slideshow every ${tv.slideshow} min`]),
       ]),
       make(
@@ -172,6 +199,7 @@ function drawRemote() {
         ['×'],
       ),
     ]),
+    pieces,
     make('h2', {}, ['Power']),
     make(
       'div',
@@ -228,6 +256,16 @@ function drawRemote() {
         }),
       ]),
     ),
+    make('label', {}, [
+      'Takes 5 s for each picture',
+      make('input', {
+        type: 'checkbox',
+        'data-key': 'slow',
+        ...(tv.behaviour.confirmAfterMs > 0 && { checked: '' }),
+        onchange: ({ target }) =>
+          command(chosen, { do: 'behave', behaviour: { confirmAfterMs: target.checked ? SLOW_MS : 0 } }),
+      }),
+    ]),
     make('div', { class: 'row' }, [
       make('button', does('cut', { do: 'close channels', code: 1006 }), ['Cut connections']),
       make('button', does('hang up', { do: 'close channels', code: 1000 }), ['Hang up']),
@@ -244,6 +282,7 @@ function drawRemote() {
       ),
     ),
   )
+  pieces.scrollTop = scrolled
   if (focused) remote.querySelector(`[data-key="${focused}"]`)?.focus()
 }
 

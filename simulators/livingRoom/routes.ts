@@ -48,7 +48,7 @@ const fonts: Record<string, string> = {
 /** The page that shows the TVs on a wall, and what it needs. */
 export async function answerRoom(room: Room, request: IncomingMessage, response: ServerResponse) {
   const { tvs } = room
-  const { pathname } = new URL(request.url ?? '/', 'http://home')
+  const { pathname, searchParams } = new URL(request.url ?? '/', 'http://home')
   const [, number, , contentId] = /^\/tvs\/(\d+)(\/pictures\/([\w-]+))?$/.exec(pathname) ?? []
   const tv = tvs[Number(number)]
   const file = files[pathname]
@@ -70,7 +70,7 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
     const piece = tv?.gallery.find(contentId)
     if (!tv || !piece) return void response.writeHead(404).end()
     response.writeHead(200, { 'content-type': 'image/jpeg', 'cache-control': 'max-age=86400' })
-    response.end(await tv.pictures.onScreen(piece))
+    response.end(await (searchParams.has('small') ? tv.pictures.small(piece) : tv.pictures.onScreen(piece)))
   }
 }
 

@@ -1,9 +1,13 @@
 import { thumbnailFaults, uploadFaults } from '../tv/behaviour'
 import { matteColours } from '../tv/requests'
+import type { Piece } from '../tv/gallery'
 import type { SimulatedTv } from '../tv/simulatedTv'
 import type { Place } from './hanging'
 
 const DIARY_LINES = 40
+
+/** Another picture under the same id gets another address. */
+const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
 /** What the page of the living room shows of one TV. */
 export function viewOf(tv: SimulatedTv, place: Place) {
@@ -20,15 +24,17 @@ export function viewOf(tv: SimulatedTv, place: Place) {
     power: tv.power,
     artMode: art.artMode,
     asking: pairing.asking,
-    pieces: gallery.pieces.length,
+    /** Newest first. */
+    pieces: gallery.pieces
+      .map((one) => ({ id: one.contentId, title: one.title, version: versionOf(one) }))
+      .reverse(),
     piece: piece && {
       id: piece.contentId,
       title: piece.title,
       photoFilter: piece.photoFilter,
       matte,
       matteColour: matteColours[colour] ?? null,
-      /** Another picture under the same id gets another address. */
-      version: `${piece.work ?? ''}${piece.imageDate}${piece.listedFrom}`,
+      version: versionOf(piece),
     },
     brightness: Number(art.settings.brightness),
     warmth: Number(art.settings.color_temperature),
@@ -40,6 +46,7 @@ export function viewOf(tv: SimulatedTv, place: Place) {
       answersPings: behaviour.answersPings,
       finishesHandshakes: behaviour.finishesHandshakes,
       hasSlideshow: behaviour.hasSlideshow,
+      confirmAfterMs: behaviour.confirmAfterMs,
     },
     diary: diary.events
       .slice(-DIARY_LINES)

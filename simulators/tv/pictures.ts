@@ -13,7 +13,7 @@ export class TvPictures {
   constructor(private readonly folder: string | null) {}
 
   async put(contentId: string, file: Buffer) {
-    this.reductions.clear()
+    for (const key of this.reductions.keys()) if (key.startsWith(`${contentId} `)) this.reductions.delete(key)
     if (!this.folder) return void this.sent.set(contentId, file)
     await mkdir(this.folder, { recursive: true })
     await writeFile(this.fileOf(contentId), file)
@@ -43,10 +43,16 @@ export class TvPictures {
     })
   }
 
+  /** The whole piece among many others. */
+  small(piece: Piece) {
+    const size = piece.height > piece.width ? { width: 90, height: 160 } : { width: 160, height: 90 }
+    return this.reduced(piece, { ...size, fit: 'inside' })
+  }
+
   private reduced(piece: Piece, size: { width: number; height: number; fit: 'cover' | 'inside' }) {
     const painted = piece.work && findWork(piece.work)
     if (painted) return pictureOf(painted, size)
-    const key = `${piece.contentId} ${size.fit}`
+    const key = `${piece.contentId} ${size.fit} ${size.width}`
     const made =
       this.reductions.get(key) ?? this.get(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
     this.reductions.set(key, made)

@@ -1,7 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
 import { sourceNames, worksOf, type SourceName } from '../../art/sources'
-import { Random } from '../../art/random'
+import { hashText, Random } from '../../art/random'
 import { chartOf } from '../charts'
 import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
 import { Refusal, type Call, type Route, type Routes } from '../routing'
@@ -161,7 +161,8 @@ function findFeatured(id = ''): Featured {
 }
 
 const toFeatured = (one: Featured, position: number, call: Call): Fields => {
-  const [cover] = worksIn(one)
+  const images = worksIn(one)
+  const cover = images[hashText(one.id) % images.length]
   const { id, name, type, emoji, color } = one
   const thumb = cover && toFlatItem(cover, call).thumb_url
   return {
@@ -173,6 +174,7 @@ const toFeatured = (one: Featured, position: number, call: Call): Fields => {
     emoji,
     color,
     position,
+    images_count: images.length,
     cover_image: { thumb_url: thumb },
   }
 }

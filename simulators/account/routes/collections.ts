@@ -38,7 +38,7 @@ function find({ collections }: Person, id = ''): Collection {
   return found
 }
 
-function findShared({ people }: AccountState, token = ''): { owner: Person; collection: Collection } {
+export function findShared({ people }: AccountState, token = ''): { owner: Person; collection: Collection } {
   for (const owner of people) {
     const collection = owner.collections.find(({ shareToken }) => shareToken === token)
     if (collection) return { owner, collection }

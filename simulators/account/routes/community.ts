@@ -14,7 +14,7 @@ const published = ({ people }: AccountState): Published[] =>
       .map((collection) => ({ owner, collection })),
   )
 
-function find(state: AccountState, id = ''): Published {
+export function findPublished(state: AccountState, id = ''): Published {
   const found = published(state).find(({ collection }) => collection.id === id)
   if (!found) throw new Refusal(404, 'Collection not found')
   return found
@@ -60,7 +60,7 @@ export const communityRoutes: Routes = {
   },
 
   'GET /api/community/:id': ({ state, params, origin, person }) => {
-    const found = find(state, params.id)
+    const found = findPublished(state, params.id)
     const { collection, owner } = found
     return {
       collection: toCard(found, origin),
@@ -76,13 +76,13 @@ export const communityRoutes: Routes = {
   },
 
   'POST /api/community/:id/view': ({ state, params }) => {
-    find(state, params.id).collection.views += 1
+    findPublished(state, params.id).collection.views += 1
     return { success: true }
   },
 
   ...signedIn({
     'POST /api/community/:id/save': (person, { state, params, origin }) => {
-      const { collection, owner } = find(state, params.id)
+      const { collection, owner } = findPublished(state, params.id)
       if (owner === person) throw new Refusal(400, 'This collection is your own')
       if (hasCopyOf(person, collection)) {
         throw new Refusal(409, 'You have already saved this collection')

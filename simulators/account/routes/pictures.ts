@@ -1,20 +1,34 @@
+import { findPicture } from '../../art/studies'
+import { framedPicture } from '../framed'
 import { Refusal, Reply, type Call, type Routes } from '../routing'
 
-const uploaded = ({ state, params }: Call): Reply => {
-  const picture = state.pictures[params.id ?? '']
-  if (!picture) throw new Refusal(404, 'No such picture')
-  return new Reply({ body: Buffer.from(picture, 'base64'), headers: { 'Content-Type': 'image/jpeg' } })
+const jpeg = (body: Buffer) => new Reply({ body, headers: { 'Content-Type': 'image/jpeg' } })
+
+/** Pictures that this server has itself, by the first part of their path. */
+const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
+  uploads({ state, params }) {
+    const picture = state.pictures[params.id ?? '']
+    if (!picture) throw new Refusal(404, 'No such picture')
+    return jpeg(Buffer.from(picture, 'base64'))
+  },
+
+  async framed({ params }) {
+    const pictures = (params.id ?? '').split('+').map(findPicture)
+    if (!pictures.every((work) => work !== undefined)) throw new Refusal(404, 'No such picture')
+    return jpeg(await framedPicture(pictures))
+  },
 }
 
 /** Pictures by way of the account server. Nothing is ever fetched from other hosts. */
 export const pictureRoutes: Routes = {
-  'GET /uploads/:id.jpg': uploaded,
+  'GET /uploads/:id.jpg': own.uploads!,
+  'GET /framed/:id.jpg': own.framed!,
 
   'GET /api/image-proxy': async (call) => {
     const url = call.request.query.get('url') ?? ''
     if (!URL.canParse(url)) throw new Refusal(400, 'url is missing')
     const wanted = new URL(url)
-    const id = /^\/uploads\/([\w-]+)\.jpg$/.exec(wanted.pathname)?.[1]
-    return id ? uploaded({ ...call, params: { id } }) : new Reply(await call.showPicture(wanted))
+    const [, folder = '', id = ''] = /^\/(uploads|framed)\/([\w+-]+)\.jpg$/.exec(wanted.pathname) ?? []
+    return own[folder]?.({ ...call, params: { id } }) ?? new Reply(await call.showPicture(wanted))
   },
 }

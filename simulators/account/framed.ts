@@ -1,0 +1,25 @@
+import sharp from 'sharp'
+import { pictureOf } from '../art/gallery'
+import type { Work } from '../art/works'
+
+const SCREEN = { width: 480, height: 270 }
+const BORDER = 27
+const GAP = 11
+
+/** The thumbnail that a computer would have uploaded of pictures side by side in a mat. */
+export async function framedPicture(pictures: readonly Work[]): Promise<Buffer> {
+  const height = SCREEN.height - 2 * BORDER
+  const across = SCREEN.width - 2 * BORDER - GAP * (pictures.length - 1)
+  const width = Math.floor(across / pictures.length)
+  const openings = pictures.map(async (work, index) => ({
+    input: await sharp(await pictureOf(work, { width: 400 }))
+      .resize(width, height, { fit: 'cover' })
+      .toBuffer(),
+    left: BORDER + index * (width + GAP),
+    top: BORDER,
+  }))
+  return sharp({ create: { ...SCREEN, channels: 3, background: '#f3efe6' } })
+    .composite(await Promise.all(openings))
+    .jpeg()
+    .toBuffer()
+}

@@ -1,0 +1,96 @@
+import { randomUUID } from 'node:crypto'
+import { sourceNames, studiesOf, worksOf, type SourceName } from '../art/sources'
+import { models } from '../art/studies'
+import { works, type Work } from '../art/works'
+import { toRow, type Addresses } from './catalogue'
+import { newCollection, type Collection, type ImageRow } from './state'
+
+/** What somebody who has used Orvella for a while has collected: a few pictures of all kinds, and very many. */
+export const collectionsOfGuest = (at: Addresses): Collection[] => [
+  newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: ofAllKinds(at) }),
+  newCollection({ name: 'Five Hundred Favourites', emoji: '💛', color: '#FFD93D', images: veryMany(at) }),
+]
+
+const isUpright = ({ width, height }: Work) => height > width
+
+/** A dozen: two in mats, a collage, and the rest as they came, four of them upright. */
+function ofAllKinds(at: Addresses): ImageRow[] {
+  const rowOf = (work: Work) => toRow(work, randomUUID(), at)
+  // One of each from every source: some send their pictures by way of the account server.
+  const pick = (source: SourceName, upright: boolean) =>
+    worksOf(source).find((work) => isUpright(work) === upright)!
+  const wide = sourceNames.map((source) => pick(source, false))
+  const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
+  return [
+    rowOf(wide[0]!),
+    inMat(rowOf(wide[1]!), wide[1]!, at),
+    rowOf(first!),
+    collageOf([second!, third!], at),
+    ...wide.slice(2).map(rowOf),
+    ...others.map(rowOf),
+    inMat(rowOf(second!), second!, at),
+  ]
+}
+
+function veryMany(at: Addresses): ImageRow[] {
+  const studies = sourceNames.flatMap((source) => studiesOf(source, models, 1))
+  return [...works, ...studies].slice(0, 500).map((work) => toRow(work, randomUUID(), at))
+}
+
+/** As far from every edge of a wide screen: a tenth of its height. */
+const mat = {
+  enabled: true,
+  type: 'bevel',
+  color: '#f3efe6',
+  topPct: 10,
+  rightPct: 5.625,
+  bottomPct: 10,
+  leftPct: 5.625,
+  linked: true,
+}
+
+const framed = (pictures: Work[], { origin }: Addresses) =>
+  `${origin}/framed/${pictures.map(({ id }) => id).join('+')}.jpg`
+
+function inMat(row: ImageRow, work: Work, at: Addresses): ImageRow {
+  const thumb = framed([work], at)
+  const { urls } = row.image_metadata as { urls: object }
+  return {
+    ...row,
+    variant_key: `frame-mat:${work.id}`,
+    thumbnail_url: thumb,
+    image_metadata: {
+      ...row.image_metadata,
+      urls: { ...urls, thumb },
+      recipe: { recipeVersion: 1, orientationMode: 'landscape', mat },
+    },
+  }
+}
+
+/** It has no other picture than its thumbnail: whoever shows it on a TV makes it by its recipe. */
+function collageOf(pictures: Work[], at: Addresses): ImageRow {
+  const url = framed(pictures, at)
+  const key = `collage:${pictures.map(({ id }) => id).join('+')}`
+  const cells = pictures.map((work) => {
+    const { image_id: id, image_source: source, image_metadata: known } = toRow(work, '', at)
+    return { source, id, image: { id, image_id: id, source, title: work.title, urls: known.urls } }
+  })
+  return {
+    id: randomUUID(),
+    image_id: key,
+    image_source: 'collage',
+    variant_key: key,
+    image_url: url,
+    thumbnail_url: url,
+    image_metadata: {
+      urls: { thumb: url, regular: url, full: url },
+      recipe: {
+        recipeVersion: 1,
+        kind: 'collage',
+        orientationMode: 'landscape',
+        collage: { templateId: 'two-up', gutterPct: 4, mat },
+        cells,
+      },
+    },
+  }
+}
