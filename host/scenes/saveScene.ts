@@ -42,6 +42,16 @@ export function connectedTv({ ofWindow, settings }: Host, tvKey: PoolTvKey): TvR
   return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
 }
 
+/** The date under which a TV lists a piece. With its id alone, a later piece could pass for it. */
+export async function versionOnTv(
+  { ofWindow }: Host,
+  tvKey: PoolTvKey,
+  contentId: string,
+): Promise<string | null> {
+  const list = await ofWindow.pool?.getConnection(tvKey)?.connection.getArtList()
+  return list?.find((item) => item.content_id === contentId)?.image_date || null
+}
+
 async function prepareItem(
   host: Host,
   item: SceneSaveItem,
@@ -52,11 +62,14 @@ async function prepareItem(
   const tv = connectedTv(host, item.tvKey)
   const tvName = tv ? getTvDisplayName(tv) : (item.tvName ?? null)
   const given = isLasting(item.source, tempFolders) ? item.source : null
-  const { contentId, version } = item
+  const { contentId } = item
   if (contentId) {
+    // Whoever takes what a TV shows now doesn't know its date.
+    const isNew = item.thumbData !== undefined && !item.version
+    const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
     const found =
       sent && tv && resolveSceneSource(sent, host.tracking.getTvKey(tv), { contentId, version }, tempFolders)
-    return { ...item, tvName, source: given ?? found }
+    return { ...item, tvName, version, source: given ?? found }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
 

@@ -1,7 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { Scene, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { connectedTv } from '../scenes/saveScene'
+import { connectedTv, versionOnTv } from '../scenes/saveScene'
 import { resolveSceneSource } from '../scenes/sceneSources'
 import type { TrackingState } from '../sending/trackingRecord'
 import { getTvDisplayName } from '../tv/identity'
@@ -40,8 +40,7 @@ async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Pr
   const { contentId } = art ?? {}
   if (!art || !contentId) return null
   const tv = connectedTv(host, tvKey)
-  const list = await ofWindow.pool?.getConnection(tvKey)?.connection.getArtList()
-  const version = list?.find((item) => item.content_id === contentId)?.image_date || null
+  const version = await versionOnTv(host, tvKey, contentId)
   const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
   return {
     tvKey,

@@ -1,16 +1,14 @@
 import { useState } from 'react'
-import { Check } from 'lucide-react'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import { Button } from '../../parts/Button'
-import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
-import { Tabs } from '../../parts/Tabs'
 import { TextField } from '../../parts/TextField'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
-import { collectionColorSwatches, collectionEmojiCategories, collectionTint } from './collectionLook'
+import { collectionTint } from './collectionLook'
+import { LookChoice } from './LookChoice'
 import styles from './CollectionFormModal.module.css'
 
 const longestName = 50
@@ -36,7 +34,6 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
   const [name, setName] = useState(collection?.name ?? '')
   const [emoji, setEmoji] = useState(collection?.emoji || defaultCollection.emoji)
   const [color, setColor] = useState<string>(collection?.color || COLLECTION_COLORS.red)
-  const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   const [isSaving, setSaving] = useState(false)
   const isEditing = Boolean(collection?.id)
   const canSave = name.trim() !== '' && !isSaving
@@ -91,46 +88,14 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
             </span>
           }
         />
-        <div role="group" aria-label="Color" className={styles.group}>
-          <span className={styles.label}>Color</span>
-          <div className={styles.colors}>
-            {collectionColorSwatches.map((swatch) => (
-              <button
-                key={swatch}
-                type="button"
-                aria-label={swatch}
-                aria-pressed={swatch === color}
-                style={{ background: swatch }}
-                onClick={() => setColor(swatch)}
-              >
-                {swatch === color && <Check aria-hidden />}
-              </button>
-            ))}
-          </div>
-        </div>
-        <div role="group" aria-label="Emoji" className={styles.group}>
-          <span className={styles.label}>Emoji</span>
-          <Tabs
-            small
-            label="Kind of emoji"
-            value={category.key}
-            options={collectionEmojiCategories.map(({ key, label }) => ({ value: key, label }))}
-            onChange={(key) => setCategory(collectionEmojiCategories.find((each) => each.key === key)!)}
-          />
-          <div className={styles.emoji}>
-            {category.emoji.map((each) => (
-              <button
-                key={each}
-                type="button"
-                aria-pressed={each === emoji}
-                className={classes(each === emoji && styles.chosen)}
-                onClick={() => setEmoji(each)}
-              >
-                {each}
-              </button>
-            ))}
-          </div>
-        </div>
+        <LookChoice
+          emoji={emoji}
+          color={color}
+          onChange={(look) => {
+            if (look.emoji) setEmoji(look.emoji)
+            if (look.color) setColor(look.color)
+          }}
+        />
       </div>
     </Dialog>
   )

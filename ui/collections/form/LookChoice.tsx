@@ -1,0 +1,62 @@
+import { useState } from 'react'
+import { Check } from 'lucide-react'
+import { classes } from '../../parts/classes'
+import { Tabs } from '../../parts/Tabs'
+import { collectionColorSwatches, collectionEmojiCategories } from './collectionLook'
+import styles from './LookChoice.module.css'
+
+interface LookChoiceProps {
+  emoji: string
+  color: string
+  /** With what was picked. */
+  onChange(look: { emoji?: string; color?: string }): void
+}
+
+/** A colour and an emoji, by which something is found again at a glance. */
+export function LookChoice({ emoji, color, onChange }: LookChoiceProps) {
+  const [category, setCategory] = useState(collectionEmojiCategories[0]!)
+  return (
+    <>
+      <div role="group" aria-label="Color" className={styles.group}>
+        <span className={styles.label}>Color</span>
+        <div className={styles.colors}>
+          {collectionColorSwatches.map((swatch) => (
+            <button
+              key={swatch}
+              type="button"
+              aria-label={swatch}
+              aria-pressed={swatch === color}
+              style={{ background: swatch }}
+              onClick={() => onChange({ color: swatch })}
+            >
+              {swatch === color && <Check aria-hidden />}
+            </button>
+          ))}
+        </div>
+      </div>
+      <div role="group" aria-label="Emoji" className={styles.group}>
+        <span className={styles.label}>Emoji</span>
+        <Tabs
+          small
+          label="Kind of emoji"
+          value={category.key}
+          options={collectionEmojiCategories.map(({ key, label }) => ({ value: key, label }))}
+          onChange={(key) => setCategory(collectionEmojiCategories.find((each) => each.key === key)!)}
+        />
+        <div className={styles.emoji}>
+          {category.emoji.map((each) => (
+            <button
+              key={each}
+              type="button"
+              aria-pressed={each === emoji}
+              className={classes(each === emoji && styles.chosen)}
+              onClick={() => onChange({ emoji: each })}
+            >
+              {each}
+            </button>
+          ))}
+        </div>
+      </div>
+    </>
+  )
+}

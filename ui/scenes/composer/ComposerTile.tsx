@@ -1,0 +1,71 @@
+import { Crop, Images, Plus, X } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import type { ImageAdjustment } from '../../send/framing/adjustment'
+import type { TvLiveState } from '../../tv/useTvLiveStates'
+import { sceneThumbUrl } from '../sceneRules'
+import type { ComposerTv, SceneSlot } from './sceneForm'
+import { SceneSlotPreview } from './SceneSlotPreview'
+import styles from './SceneComposer.module.css'
+
+interface ComposerTileProps {
+  tv: ComposerTv
+  slot: SceneSlot | undefined
+  live: TvLiveState | undefined
+  onPress(): void
+  onAdjust(image: Artwork, adjustment: ImageAdjustment): void
+  onLeaveOut(): void
+}
+
+/** A TV's screen in the composer: what it gets, or faintly what it shows now. */
+export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
+  const { name, removed, orientation } = tv
+  const shows = Boolean(live?.contentId)
+  const label = slot
+    ? `Change the art for ${name}`
+    : shows && !removed
+      ? `Add ${name} with what it shows now`
+      : `Choose art for ${name}`
+  const hint = slot ? 'Change art' : shows ? 'Add to scene' : 'Choose art'
+  const picture = slot?.kind === 'saved' ? sceneThumbUrl(slot.item) : slot?.kind === 'tv' ? slot.thumb : null
+  return (
+    <div className={styles.tile} data-empty={slot ? undefined : ''}>
+      <button type="button" aria-label={label} disabled={removed} className={styles.screen} onClick={onPress}>
+        {slot?.kind === 'art' ? (
+          <SceneSlotPreview slot={slot} orientation={orientation} />
+        ) : slot && !picture ? (
+          <span className={styles.nothing}>No preview</span>
+        ) : (
+          <Picture src={slot ? picture : live?.thumbnail} alt="" />
+        )}
+        {!removed && (
+          <span className={styles.hint}>
+            {slot ? <Images /> : <Plus />}
+            <span>{hint}</span>
+          </span>
+        )}
+      </button>
+      {slot && (
+        <span className={styles.actions}>
+          {slot.kind === 'art' && (
+            <IconButton
+              small
+              label="Adjust Art"
+              aria-label={`Adjust the art for ${name}`}
+              icon={<Crop />}
+              onClick={() => onAdjust(slot.image, slot.adjustment)}
+            />
+          )}
+          <IconButton
+            small
+            label="Leave this TV out of the scene"
+            aria-label={`Leave ${name} out`}
+            icon={<X />}
+            onClick={onLeaveOut}
+          />
+        </span>
+      )}
+    </div>
+  )
+}

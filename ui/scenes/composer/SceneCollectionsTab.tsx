@@ -1,0 +1,73 @@
+import { useState } from 'react'
+import { ChevronLeft } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import {
+  getCollectionCoverThumbnail,
+  getCollectionDisplayImageCount,
+  getCollectionDisplayImages,
+} from '../../collections/collectionDisplayImages'
+import { collectionTint } from '../../collections/form/collectionLook'
+import { defaultCollection } from '../../collections/libraryRecords'
+import { filterPickableCollections } from '../../collections/pickableCollections'
+import { Button } from '../../parts/Button'
+import { Picture } from '../../parts/Picture'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { useStoreState } from '../../window/store/appStore'
+import { imageThumbUrl } from './sceneForm'
+import styles from './ScenePicker.module.css'
+
+/** The user's collections, and the pictures of the one that is open. */
+export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): void }) {
+  const all = useStoreState((state) => state.userCollections.collections)
+  const collections = filterPickableCollections(all)
+  const [openId, setOpenId] = useState<string | null>(null)
+  const open = collections.find(({ id }) => String(id) === openId)
+
+  if (open) {
+    const images = getCollectionDisplayImages(open)
+    return (
+      <>
+        <Button small variant="quiet" icon={<ChevronLeft />} onClick={() => setOpenId(null)}>
+          {open.name}
+        </Button>
+        {images.length === 0 ? (
+          <p className={styles.note}>This collection is empty.</p>
+        ) : (
+          <ArtGrid
+            pickOnly
+            images={images}
+            getImageUrl={imageThumbUrl}
+            showCollectionStatus={false}
+            onSelect={(_event, image) => onChoose(image)}
+          />
+        )}
+      </>
+    )
+  }
+  if (collections.length === 0) return <p className={styles.note}>You don&apos;t have any collections yet.</p>
+  return (
+    <ul className={styles.collections}>
+      {collections.map((collection) => {
+        const cover = getCollectionCoverThumbnail(collection)
+        const color = collection.color || defaultCollection.color
+        return (
+          <li key={collection.id}>
+            <button
+              type="button"
+              style={{ background: collectionTint(color) }}
+              onClick={() => setOpenId(String(collection.id))}
+            >
+              <Picture src={toDisplayImageUrl(cover)} alt="" aspect={16 / 9} />
+              <span className={styles.collection}>
+                <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
+                <span className={styles.name}>{collection.name}</span>
+                <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
+              </span>
+            </button>
+          </li>
+        )
+      })}
+    </ul>
+  )
+}

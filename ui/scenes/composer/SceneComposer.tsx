@@ -1,0 +1,285 @@
+import { useEffect, useMemo, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { useNavigate, useParams } from 'react-router'
+import { ChevronDown, Info } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import type { Scene } from '../../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../../shared/bridge/settings'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { hostBridge } from '../../bridge'
+import { Button } from '../../parts/Button'
+import { onEnter } from '../../parts/onEnter'
+import { Screen } from '../../parts/Screen'
+import { tooltip } from '../../parts/Tooltip'
+import type { ImageAdjustment } from '../../send/framing/adjustment'
+import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
+import { useTvLiveStates } from '../../tv/useTvLiveStates'
+import { WallIcon } from '../../walls/WallIcon'
+import { useStoreState } from '../../window/store/appStore'
+import { HomeCanvas, TvLabel } from '../HomeCanvas'
+import { SceneGone } from '../SceneDetail'
+import { sceneLook, sceneLookFromName } from '../sceneLook'
+import { bridgeErrorText, scenePath } from '../sceneRules'
+import { useScenes } from '../useScenes'
+import { ComposerTile } from './ComposerTile'
+import {
+  composerTvs,
+  imageThumbUrl,
+  sceneRequestOf,
+  sceneSlotStatusLabel,
+  slotFromLive,
+  type ComposerTv,
+  type SceneSlot,
+  type SceneSlots,
+} from './sceneForm'
+import { SceneLook } from './SceneLook'
+import { ScenePicker } from './ScenePicker'
+import styles from './SceneComposer.module.css'
+
+/** Makes a scene or changes one. Another scene gets another form. */
+export function SceneComposer() {
+  const { sceneId } = useParams()
+  const [scenes] = useScenes()
+  const edited = scenes?.find(({ id }) => id === sceneId)
+  if (sceneId && scenes && !edited) return <SceneGone />
+  return <Composer key={sceneId ?? 'new'} sceneId={sceneId} edited={edited} scenes={scenes ?? []} />
+}
+
+interface ComposerProps {
+  sceneId: string | undefined
+  edited: Scene | undefined
+  scenes: readonly Scene[]
+}
+
+/** Art that is being framed for a TV. */
+interface Adjusting {
+  tvKey: PoolTvKey
+  image: Artwork
+  adjustment: ImageAdjustment | null
+}
+
+const noLook = { emoji: null as string | null, color: null as string | null }
+/** A menu takes so many entries, the first and the separator among them. */
+const MOST_SCENES_IN_MENU = 18
+const LONGEST_LABEL = 80
+
+function Composer({ sceneId, edited, scenes }: ComposerProps) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs)
+  const live = useTvLiveStates()
+  const navigate = useNavigate()
+  const [slots, setSlots] = useState<SceneSlots>(new Map())
+  const [name, setName] = useState('')
+  const [look, setLook] = useState(noLook)
+  const [pickerFor, setPickerFor] = useState<PoolTvKey | null>(null)
+  const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
+  const [isSaving, setSaving] = useState(false)
+
+  // Once: what somebody has changed here mustn't go when the list of scenes is read again.
+  const isFilled = useRef(false)
+  useEffect(() => {
+    if (!edited || isFilled.current) return
+    isFilled.current = true
+    setName(edited.name)
+    setLook({ emoji: edited.emoji, color: edited.color })
+    setSlots(new Map(edited.items.map((item) => [item.tvKey, { kind: 'saved', item }])))
+  }, [edited])
+
+  const tvs = useMemo(() => composerTvs(saved, slots), [saved, slots])
+  const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
+  const suggested = sceneLookFromName(name)
+
+  const setSlot = (tvKey: PoolTvKey, slot: SceneSlot | null) =>
+    setSlots((all) => {
+      const next = new Map(all)
+      if (slot) next.set(tvKey, slot)
+      else next.delete(tvKey)
+      return next
+    })
+  /** Answers whether any of these TVs tells what it shows. */
+  const fillFromLive = (tvKeys: readonly PoolTvKey[]): boolean => {
+    const shown = tvKeys.flatMap((tvKey): [PoolTvKey, SceneSlot][] => {
+      const slot = slotFromLive(live[tvKey])
+      return slot ? [[tvKey, slot]] : []
+    })
+    if (shown.length > 0) setSlots((all) => new Map([...all, ...shown]))
+    return shown.length > 0
+  }
+
+  const addAll = () => {
+    const current = tvs.filter(({ removed }) => !removed).map(({ tvKey }) => tvKey)
+    if (!fillFromLive(current)) {
+      toast.error("None of your TVs said what they're showing. Check they're connected.")
+    }
+  }
+
+  const fillWall = async (wall: Wall) => {
+    const ofWall = scenes.filter((scene) => scene.wallId === wall.id && scene.id !== sceneId)
+    const entries = ofWall.slice(0, MOST_SCENES_IN_MENU).map((scene) => ({
+      id: scene.id,
+      label: `${sceneLook(scene).emoji} ${scene.name}`.slice(0, LONGEST_LABEL),
+    }))
+    const chosen = await hostBridge.contextMenu
+      .show([
+        { id: 'wall-now', label: 'What it shows now' },
+        ...(entries.length > 0 ? [{ type: 'separator' } as const, ...entries] : []),
+      ])
+      .catch(() => null)
+    const tvKeys = wall.panels.map(({ tvKey }) => tvKey)
+    if (chosen === 'wall-now') {
+      if (!fillFromLive(tvKeys)) {
+        toast.error(`None of the TVs on ${wall.name} said what they're showing. Check they're connected.`)
+      }
+      return
+    }
+    const items = ofWall.find(({ id }) => id === chosen)?.items ?? []
+    const kept = items.filter(({ tvKey }) => tvKeys.includes(tvKey))
+    setSlots(
+      (all) => new Map([...all, ...kept.map((item) => [item.tvKey, { kind: 'saved', item }] as const)]),
+    )
+  }
+
+  /** The first click takes what the TV shows, the next one changes it. */
+  const press = ({ tvKey, removed }: ComposerTv) => {
+    if (removed) return
+    const shown = slots.has(tvKey) ? null : slotFromLive(live[tvKey])
+    if (shown) setSlot(tvKey, shown)
+    else setPickerFor(tvKey)
+  }
+
+  const save = async () => {
+    if (isSaving || count === 0) return
+    setSaving(true)
+    try {
+      const request = sceneRequestOf({ id: sceneId ?? null, name, ...look, slots }, tvs)
+      const scene = await hostBridge.scenes.save(request)
+      toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
+      void navigate(scenePath(scene))
+    } catch (error) {
+      toast.error(bridgeErrorText(error, "Couldn't save the scene"))
+    }
+    setSaving(false)
+  }
+
+  const total = count === 1 ? '1 TV' : `${count} TVs`
+  const saveLabel = sceneId ? (isSaving ? 'Saving…' : 'Save') : isSaving ? 'Creating…' : 'Create'
+  const picked = tvs.find(({ tvKey }) => tvKey === pickerFor) ?? null
+  return (
+    <Screen
+      className={styles.composer}
+      leading={
+        <SceneLook
+          emoji={look.emoji ?? suggested.emoji}
+          color={look.color ?? suggested.color}
+          picked={Boolean(look.emoji || look.color)}
+          onChange={(change) => setLook((chosen) => ({ ...chosen, ...change }))}
+          onReset={() => setLook(noLook)}
+        />
+      }
+      title={
+        <span className={styles.title}>
+          <input
+            aria-label="Scene name"
+            placeholder={sceneId ? 'Scene name' : 'Name this scene'}
+            maxLength={120}
+            autoFocus={!sceneId}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+            onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
+          />
+          <button
+            type="button"
+            className={styles.about}
+            aria-label="How scenes are made"
+            {...tooltip('Click a TV to add it to the scene, then choose the art it will show.')}
+          >
+            <Info />
+          </button>
+        </span>
+      }
+      actions={
+        <>
+          <Button
+            variant="quiet"
+            onClick={addAll}
+            {...tooltip("Add every connected TV with what it's showing now")}
+          >
+            Add all TVs
+          </Button>
+          <Button onClick={() => void navigate(sceneId ? scenePath({ id: sceneId }) : '/scenes')}>
+            Cancel
+          </Button>
+          <Button variant="primary" busy={isSaving} disabled={count === 0} onClick={() => void save()}>
+            {saveLabel}
+            {count > 0 && ` · ${total}`}
+          </Button>
+        </>
+      }
+    >
+      <HomeCanvas
+        tvs={tvs}
+        wallLabel={(wall) => (
+          <button
+            type="button"
+            className={styles.wall}
+            onClick={() => void fillWall(wall)}
+            {...tooltip(`Fill ${wall.name} at once`)}
+          >
+            <WallIcon panels={wall.panels} /> {wall.name} <ChevronDown aria-hidden />
+          </button>
+        )}
+        tvLabel={(tv) => {
+          const slot = slots.get(tv.tvKey)
+          const isConnected = live[tv.tvKey]?.state === 'authorized'
+          const absent = tv.removed ? 'Removed' : isConnected ? 'Not in scene' : 'Offline'
+          return (
+            <TvLabel
+              tv={tv}
+              name={tv.name}
+              isFaint={!slot}
+              status={slot ? sceneSlotStatusLabel(slot) : absent}
+              live={live[tv.tvKey]}
+            />
+          )
+        }}
+        screen={(tv) => (
+          <ComposerTile
+            tv={tv}
+            slot={slots.get(tv.tvKey)}
+            live={live[tv.tvKey]}
+            onPress={() => press(tv)}
+            onAdjust={(image, adjustment) => setAdjusting({ tvKey: tv.tvKey, image, adjustment })}
+            onLeaveOut={() => setSlot(tv.tvKey, null)}
+          />
+        )}
+      />
+      <ScenePicker
+        tv={picked}
+        connected={live[pickerFor ?? '']?.state === 'authorized'}
+        onChoosePiece={(slot) => {
+          setSlot(pickerFor!, slot)
+          setPickerFor(null)
+        }}
+        onChooseArt={(image) => {
+          setAdjusting({ tvKey: pickerFor!, image, adjustment: null })
+          setPickerFor(null)
+        }}
+        onClose={() => setPickerFor(null)}
+      />
+      <CropAdjustModal
+        isOpen={adjusting !== null}
+        image={adjusting?.image ?? null}
+        sendToTv={false}
+        initialAdjustment={adjusting?.adjustment}
+        forcedOrientation={tvs.find(({ tvKey }) => tvKey === adjusting?.tvKey)?.orientation ?? 'landscape'}
+        onApply={(adjustment) => {
+          if (adjusting) {
+            const { tvKey, image } = adjusting
+            setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
+          }
+          setAdjusting(null)
+        }}
+        onClose={() => setAdjusting(null)}
+      />
+    </Screen>
+  )
+}

@@ -1,0 +1,62 @@
+import { useEffect, useRef, useState } from 'react'
+import { LookChoice } from '../../collections/form/LookChoice'
+import { Button } from '../../parts/Button'
+import { tooltip } from '../../parts/Tooltip'
+import type { SceneLook as Look } from '../sceneLook'
+import styles from './SceneComposer.module.css'
+
+interface SceneLookProps extends Look {
+  /** Something was chosen by hand. */
+  picked: boolean
+  onChange(look: Partial<Look>): void
+  /** Lets the name decide again. */
+  onReset(): void
+}
+
+/** A scene's emoji on its colour, and the small panel where both are chosen. */
+export function SceneLook({ emoji, color, picked, onChange, onReset }: SceneLookProps) {
+  const [isOpen, setOpen] = useState(false)
+  const place = useRef<HTMLSpanElement>(null)
+  useEffect(() => {
+    if (!isOpen) return
+    const press = (event: PointerEvent) => {
+      if (!event.composedPath().includes(place.current!)) setOpen(false)
+    }
+    const key = (event: KeyboardEvent) => {
+      if (event.key === 'Escape') setOpen(false)
+    }
+    window.addEventListener('pointerdown', press, true)
+    window.addEventListener('keydown', key)
+    return () => {
+      window.removeEventListener('pointerdown', press, true)
+      window.removeEventListener('keydown', key)
+    }
+  }, [isOpen])
+
+  const label = 'Scene emoji and color'
+  return (
+    <span ref={place} className={styles.look}>
+      <button
+        type="button"
+        aria-label={label}
+        aria-expanded={isOpen}
+        className={styles.emoji}
+        style={{ background: `color-mix(in srgb, ${color} 45%, var(--color-wall))` }}
+        onClick={() => setOpen(!isOpen)}
+        {...tooltip('Emoji and color')}
+      >
+        {emoji}
+      </button>
+      {isOpen && (
+        <div role="dialog" aria-label={label} className={styles.popover}>
+          <LookChoice emoji={emoji} color={color} onChange={onChange} />
+          {picked && (
+            <Button small variant="quiet" onClick={onReset}>
+              Match the name again
+            </Button>
+          )}
+        </div>
+      )}
+    </span>
+  )
+}

@@ -1,0 +1,42 @@
+import { useState } from 'react'
+import { ImagePlus } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { hostBridge } from '../../bridge'
+import { Button } from '../../parts/Button'
+import { EmptyState } from '../../parts/EmptyState'
+import { localFileUrl } from '../../parts/pictureAddress'
+import { fileNameOf } from '../../send/importing/stagedFiles'
+
+/** A photo of the user's own, which stays where it is. */
+export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
+  const [isChoosing, setChoosing] = useState(false)
+  const choose = async () => {
+    setChoosing(true)
+    const path = await hostBridge.file.selectImage().catch(() => null)
+    setChoosing(false)
+    if (path) onChoose(photoAt(path))
+  }
+  return (
+    <EmptyState
+      icon={<ImagePlus />}
+      title="Your own photo"
+      action={
+        <Button variant="primary" disabled={isChoosing} onClick={() => void choose()}>
+          Choose a Photo
+        </Button>
+      }
+    >
+      A photo from this Mac, framed in Adjust Art. It&apos;s sent to the TV the first time you show the scene,
+      so keep the file where it is.
+    </EmptyState>
+  )
+}
+
+export const photoAt = (localPath: string): Artwork => ({
+  id: `scene-file:${localPath}`,
+  isLocal: true,
+  kind: 'local',
+  localPath,
+  title: fileNameOf(localPath).replace(/(.)\.[^.]*$/, '$1'),
+  urls: { regular: localFileUrl(localPath) },
+})

@@ -1,0 +1,56 @@
+import { useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import { useGridZoom } from '../../browse/grid/useGridZoom'
+import { Dialog } from '../../parts/Dialog'
+import { GridZoom } from '../../parts/grid/GridZoom'
+import { Tabs } from '../../parts/Tabs'
+import { SceneCollectionsTab } from './SceneCollectionsTab'
+import type { ComposerTv, SceneSlot } from './sceneForm'
+import { SceneMacTab } from './SceneMacTab'
+import { SceneTvLibraryTab } from './SceneTvLibraryTab'
+import styles from './ScenePicker.module.css'
+
+type PickerTab = 'tv' | 'collections' | 'mac'
+
+const SCENE_PICKER_TABS: { value: PickerTab; label: string }[] = [
+  { value: 'tv', label: 'On this TV' },
+  { value: 'collections', label: 'Collections' },
+  { value: 'mac', label: 'From your Mac' },
+]
+
+interface ScenePickerProps {
+  /** Null while the picker is closed. */
+  tv: ComposerTv | null
+  connected: boolean
+  onChoosePiece(slot: SceneSlot): void
+  /** Still to be framed for the TV. */
+  onChooseArt(image: Artwork): void
+  onClose(): void
+}
+
+/** Chooses the art that a TV gets in a scene. */
+export const ScenePicker = ({ tv, onClose, ...rest }: ScenePickerProps) => (
+  <Dialog isOpen={tv !== null} size="large" title={`Art for ${tv?.name}`} onClose={onClose}>
+    {tv && <Picker key={tv.tvKey} tv={tv} {...rest} />}
+  </Dialog>
+)
+
+type PickerProps = Omit<ScenePickerProps, 'tv' | 'onClose'> & { tv: ComposerTv }
+
+function Picker({ tv, connected, onChoosePiece, onChooseArt }: PickerProps) {
+  const [tab, setTab] = useState<PickerTab>(connected ? 'tv' : 'collections')
+  const zoom = useGridZoom()
+  return (
+    <div className={styles.picker}>
+      <div className={styles.head}>
+        <Tabs label="Where the art is" value={tab} options={SCENE_PICKER_TABS} onChange={setTab} />
+        {tab !== 'mac' && <GridZoom {...zoom} />}
+      </div>
+      <div className={styles.body}>
+        {tab === 'tv' && <SceneTvLibraryTab tv={tv} connected={connected} onChoose={onChoosePiece} />}
+        {tab === 'collections' && <SceneCollectionsTab onChoose={onChooseArt} />}
+        {tab === 'mac' && <SceneMacTab onChoose={onChooseArt} />}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,121 @@
+import { useEffect, useMemo, useState } from 'react'
+import type { Artwork } from '../../../shared/artwork'
+import type { SceneTvLibrary, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import { hostBridge } from '../../bridge'
+import { Spinner } from '../../parts/Spinner'
+import { bridgeErrorText } from '../sceneRules'
+import type { ComposerTv, SceneSlot } from './sceneForm'
+import { thumbnailFetchLimiter } from './thumbnailFetchLimiter'
+import styles from './ScenePicker.module.css'
+
+interface SceneTvLibraryTabProps {
+  tv: ComposerTv
+  connected: boolean
+  onChoose(slot: SceneSlot): void
+}
+
+/** The grid shows several new thumbnails at once. */
+const SHOWN_TOGETHER_MS = 120
+
+/** The art that a TV has, the current piece first and then the latest. */
+export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTabProps) {
+  const { tvKey, name } = tv
+  const { pieces, current, failure, thumbnails } = useTvPieces(tvKey, connected)
+  const images = useMemo(
+    () =>
+      pieces?.map(({ contentId, title, width, height }): Artwork => ({
+        id: contentId,
+        title: title || contentId,
+        width,
+        height,
+      })),
+    [pieces],
+  )
+
+  if (!connected) {
+    return (
+      <p className={styles.note}>
+        {name} isn&apos;t connected, so its library can&apos;t be read. Turn it on, or pick art from a
+        collection: it&apos;s sent the first time you show the scene.
+      </p>
+    )
+  }
+  if (failure) {
+    return (
+      <p className={styles.note}>
+        Couldn&apos;t read {name}&apos;s library: {failure}
+      </p>
+    )
+  }
+  if (!images || !pieces) return <Spinner label="Loading" size={28} />
+  if (images.length === 0) return <p className={styles.note}>{name} has no art in its library yet.</p>
+  return (
+    <ArtGrid
+      pickOnly
+      images={images}
+      getImageUrl={({ id }) => thumbnails.get(String(id))}
+      getNote={({ id }) => (id === current ? 'Showing now' : null)}
+      onSelect={(_event, { id }) => {
+        const piece = pieces.find(({ contentId }) => contentId === id)
+        if (!piece) return
+        const { contentId, categoryId, version } = piece
+        onChoose({ kind: 'tv', contentId, categoryId, version, thumb: thumbnails.get(contentId) ?? null })
+      }}
+    />
+  )
+}
+
+/** In the order in which they are shown. */
+export function orderPieces({ items, current }: SceneTvLibrary): SceneTvPiece[] {
+  const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
+  const shown = current === null ? undefined : latestFirst.get(current)
+  const others = [...latestFirst.values()].filter((piece) => piece !== shown)
+  return shown ? [shown, ...others] : others
+}
+
+function useTvPieces(tvKey: string, connected: boolean) {
+  const [library, setLibrary] = useState<{ pieces: SceneTvPiece[]; current: string | null } | null>(null)
+  const [failure, setFailure] = useState<string | null>(null)
+  const [thumbnails, setThumbnails] = useState<ReadonlyMap<string, string>>(new Map())
+
+  useEffect(() => {
+    setLibrary(null)
+    setFailure(null)
+    setThumbnails(new Map())
+    if (!connected) return
+    let isOpen = true
+    let arrived: [string, string][] = []
+    const showing = window.setInterval(() => {
+      if (arrived.length === 0) return
+      const news = arrived
+      arrived = []
+      setThumbnails((known) => new Map([...known, ...news]))
+    }, SHOWN_TOGETHER_MS)
+
+    hostBridge.scenes.tvLibrary(tvKey).then(
+      (library) => {
+        if (!isOpen) return
+        const pieces = orderPieces(library)
+        setLibrary({ pieces, current: library.current })
+        for (const { contentId, version } of pieces) {
+          void thumbnailFetchLimiter(
+            () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
+            () => isOpen,
+          ).then((thumbnail) => {
+            if (thumbnail) arrived.push([contentId, thumbnail])
+          })
+        }
+      },
+      (error: unknown) => {
+        if (isOpen) setFailure(bridgeErrorText(error, 'it gave no answer'))
+      },
+    )
+    return () => {
+      isOpen = false
+      window.clearInterval(showing)
+    }
+  }, [tvKey, connected])
+
+  return { pieces: library?.pieces ?? null, current: library?.current ?? null, failure, thumbnails }
+}

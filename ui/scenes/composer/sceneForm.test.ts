@@ -1,0 +1,100 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
+import { fitToAdjustment } from '../../send/framing/adjustment'
+import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
+import { photoAt } from './SceneMacTab'
+import { orderPieces } from './SceneTvLibraryTab'
+import { thumbnailFetchLimiter } from './thumbnailFetchLimiter'
+
+const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }
+const kept: SceneItem = {
+  tvKey: 'attic',
+  tvName: 'Attic',
+  contentId: 'MY_F1',
+  categoryId: null,
+  version: '2030:01:01 10:00:00',
+  thumb: '/scenes/1.jpg',
+  thumbUrl: 'https://a/1.jpg',
+  source: null,
+}
+
+test('a scene keeps what it leaves alone, also for a TV that is no longer saved', () => {
+  const slots: SceneSlots = new Map([
+    ['attic', { kind: 'saved', item: kept }],
+    ['hall', { kind: 'tv', contentId: 'MY_F2', categoryId: null, thumb: 'data:image/jpeg;base64,AA' }],
+  ])
+  const tvs = composerTvs([hall, { ...hall, ip: '10.0.0.2' }, { ip: '' }], slots)
+  expect(tvs).toEqual([
+    { tvKey: 'hall', name: 'Hall', orientation: 'portrait' },
+    { tvKey: 'attic', name: 'Attic', orientation: 'landscape', removed: true },
+  ])
+  expect(sceneRequestOf({ id: null, name: ' Evening ', emoji: null, color: null, slots }, tvs)).toEqual({
+    id: null,
+    name: 'Evening',
+    emoji: null,
+    color: null,
+    items: [
+      expect.objectContaining({ tvKey: 'hall', contentId: 'MY_F2', thumbData: 'data:image/jpeg;base64,AA' }),
+      { ...kept, orientation: 'landscape' },
+    ],
+  })
+})
+
+test('art is kept with where it came from and how it was framed', () => {
+  const photo = photoAt('C:\\Photos\\Last summer.2.jpg')
+  expect(photo.title).toBe('Last summer.2')
+  expect(buildSceneItemSource(photo, fitToAdjustment('mat'), 'portrait')).toMatchObject({
+    kind: 'local',
+    localPath: photo.localPath,
+    recipe: { orientationMode: 'portrait', mat: { enabled: true } },
+    artwork: { kind: 'local', trackAsDistinctVariant: true },
+  })
+  const museum = { id: 7, username: 'Met', urls: { full: 'https://a/7.jpg', thumb: 'https://a/7s.jpg' } }
+  expect(buildSceneItemSource(museum, null, 'landscape')).toMatchObject({
+    kind: 'remote',
+    url: 'https://a/7.jpg',
+    title: 'Met',
+    recipe: null,
+  })
+  const slots: SceneSlots = new Map([
+    ['hall', { kind: 'art', image: { id: 1 }, adjustment: fitToAdjustment('fill'), preview: null }],
+  ])
+  const form = { id: null, name: '', emoji: null, color: null, slots }
+  expect(() => sceneRequestOf(form, composerTvs([hall], slots))).toThrow(
+    'The art for Hall has no original to send.',
+  )
+})
+
+test("a TV's art begins with what hangs there, then the latest", () => {
+  const items = ['a', 'b', 'c', 'd', 'b'].map((contentId) => ({ contentId }) as SceneTvPiece)
+  const order = (current: string | null) => orderPieces({ items, current }).map(({ contentId }) => contentId)
+  expect([order('c'), order(null), order('gone')]).toEqual(['cbda', 'bdca', 'bdca'].map((ids) => [...ids]))
+})
+
+test('four thumbnails load at once, and none for a picker that has been closed', async () => {
+  let isOpen = true
+  const asked: number[] = []
+  const answers: (() => void)[] = []
+  const loads = Array.from({ length: 8 }, (_, index) =>
+    thumbnailFetchLimiter(
+      () => {
+        asked.push(index)
+        return new Promise<string>((resolve, reject) =>
+          answers.push(() => (index === 1 ? reject(new Error()) : resolve(`${index}`))),
+        )
+      },
+      () => isOpen,
+    ),
+  )
+  await Promise.resolve()
+  expect(asked).toEqual([0, 1, 2, 3])
+  answers.splice(0, 2).forEach((answer) => answer())
+  await Promise.all(loads.slice(0, 2))
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(asked).toEqual([0, 1, 2, 3, 4, 5])
+  isOpen = false
+  answers.forEach((answer) => answer())
+  expect(await Promise.all(loads)).toEqual(['0', null, '2', '3', '4', '5', null, null])
+  expect(asked).toHaveLength(6)
+})

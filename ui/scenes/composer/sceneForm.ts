@@ -1,0 +1,134 @@
+import type { Artwork } from '../../../shared/artwork'
+import { sentUrlOf } from '../../../shared/artworkReaders'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type {
+  SceneItem,
+  SceneItemSource,
+  SceneSaveItem,
+  SceneSaveRequest,
+} from '../../../shared/bridge/scenesAndWalls'
+import { buildArtworkVariantKey } from '../../../shared/frameMatting'
+import type { PoolTvKey } from '../../../shared/tvKeys'
+import { localFileUrl } from '../../parts/pictureAddress'
+import { recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import type { TvLiveState } from '../../tv/useTvLiveStates'
+import { toDisplayImageUrl } from '../../window/imageUrls'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { orientationOf, sceneTvLabel } from '../sceneRules'
+
+/** A TV as the composer draws it. */
+export interface ComposerTv {
+  tvKey: PoolTvKey
+  name: string
+  orientation: Orientation
+  /** Of an edited scene, but no longer saved. */
+  removed?: boolean
+}
+
+/** What a TV gets in the scene. */
+export type SceneSlot =
+  /** A piece that it has. */
+  | {
+      kind: 'tv'
+      contentId: string
+      categoryId: string | null
+      version?: string | null
+      thumb: string | null
+    }
+  /** Kept from a stored scene. */
+  | { kind: 'saved'; item: SceneItem }
+  /** Sent when the scene is first shown. */
+  | { kind: 'art'; image: Artwork; adjustment: ImageAdjustment; preview: string | null }
+
+export type SceneSlots = ReadonlyMap<PoolTvKey, SceneSlot>
+
+export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): ComposerTv[] {
+  const tvs = new Map<PoolTvKey, ComposerTv>()
+  for (const tv of saved) {
+    const tvKey = tvKeyOf(tv)
+    if (tvKey && !tvs.has(tvKey)) {
+      tvs.set(tvKey, { tvKey, name: sceneTvLabel(tv), orientation: orientationOf(tv) })
+    }
+  }
+  for (const [tvKey, slot] of slots) {
+    if (tvs.has(tvKey)) continue
+    const name = (slot.kind === 'saved' && slot.item.tvName) || 'Removed TV'
+    tvs.set(tvKey, { tvKey, name, orientation: 'landscape', removed: true })
+  }
+  return [...tvs.values()]
+}
+
+/** What the TV shows now; null where it doesn't say so. */
+export const slotFromLive = (live: TvLiveState | undefined): SceneSlot | null =>
+  live?.contentId
+    ? {
+        kind: 'tv',
+        contentId: live.contentId,
+        categoryId: live.categoryId ?? null,
+        thumb: live.thumbnail ?? null,
+      }
+    : null
+
+export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
+  slot.kind === 'art' || (slot.kind === 'saved' && !slot.item.contentId)
+    ? 'Sent when first shown'
+    : 'On the TV'
+
+export function imageThumbUrl({ localPath, urls, ...image }: Artwork): string | null {
+  const address =
+    urls?.thumb || urls?.small || image.thumb_url || image.thumbnail || urls?.regular || image.regular_url
+  return localFileUrl(localPath) ?? toDisplayImageUrl(address)
+}
+
+/** Null for a picture without an original. */
+export function buildSceneItemSource(
+  image: Artwork & { alt_description?: string | null },
+  adjustment: ImageAdjustment | null,
+  orientation: Orientation,
+): SceneItemSource | null {
+  const recipe = recipeFromAdjustment(adjustment, orientation)
+  const artwork: Artwork = recipe
+    ? { ...image, recipe, variantKey: buildArtworkVariantKey(recipe), trackAsDistinctVariant: true }
+    : image
+  const title = image.title || image.username || image.alt_description || image.description || null
+  const { localPath, urls, regular_url } = image
+  if (localPath) return { kind: 'local', localPath, recipe, title, artwork: { ...artwork, kind: 'local' } }
+  const url = sentUrlOf(image) || urls?.regular || regular_url
+  return url ? { kind: 'remote', url, recipe, title, artwork } : null
+}
+
+export interface SceneForm {
+  /** Null for a new scene. */
+  id: string | null
+  name: string
+  /** Chosen by hand; null lets the name decide. */
+  emoji: string | null
+  color: string | null
+  slots: SceneSlots
+}
+
+export function sceneRequestOf(
+  { id, name, emoji, color, slots }: SceneForm,
+  tvs: readonly ComposerTv[],
+): SceneSaveRequest {
+  const items = tvs.flatMap((tv): SceneSaveItem[] => {
+    const slot = slots.get(tv.tvKey)
+    return slot ? [itemOf(tv, slot)] : []
+  })
+  return { id, name: name.trim(), emoji, color, items }
+}
+
+function itemOf({ tvKey, name: tvName, orientation, removed }: ComposerTv, slot: SceneSlot): SceneSaveItem {
+  const place = { tvKey, tvName, orientation }
+  if (slot.kind === 'saved') {
+    const { item } = slot
+    return { ...item, ...place, ...(removed && { tvName: item.tvName }) }
+  }
+  if (slot.kind === 'tv') {
+    const { contentId, categoryId, version, thumb } = slot
+    return { ...place, contentId, categoryId, version, thumbData: thumb?.startsWith('data:') ? thumb : null }
+  }
+  const source = buildSceneItemSource(slot.image, slot.adjustment, orientation)
+  if (!source) throw new Error(`The art for ${tvName} has no original to send.`)
+  return { ...place, source }
+}

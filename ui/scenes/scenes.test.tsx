@@ -1,0 +1,162 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { Route, Routes } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import type { Scene, SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { PooledTvArt } from '../../shared/bridge/tv'
+import { Toaster } from '../parts/Toaster'
+import { formatRelativeTime } from '../walls/saved/formatRelativeTime'
+import { openTestWindow } from '../window/testWindow'
+import { sceneTvStatusLabel } from './sceneRules'
+import { ScenesScreen } from './ScenesScreen'
+
+afterEach(() => {
+  cleanup()
+  toast.remove()
+  vi.useRealTimers()
+})
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+// The toasts ask it whether the person wants less motion.
+globalThis.matchMedia ??= () => ({ matches: true }) as MediaQueryList
+
+const item = (tvKey: string, contentId: string | null): SceneItem => ({
+  tvKey,
+  tvName: tvKey,
+  contentId,
+  categoryId: null,
+  thumb: null,
+  thumbUrl: null,
+  source: null,
+})
+const sceneOf = (...items: SceneItem[]): Scene => ({
+  id: 'one',
+  name: 'Evening',
+  wallId: null,
+  emoji: null,
+  color: null,
+  createdAt: '',
+  updatedAt: '',
+  shownAt: null,
+  items,
+})
+
+/** Two TVs, which show MY_F1. */
+async function openScenes(scene: Scene, results: SceneShowResult[] | Error = []) {
+  const art: PooledTvArt = { contentId: 'MY_F1', categoryId: null, thumbnail: 'x', artMode: 'on' }
+  const window = openTestWindow(
+    <>
+      <Routes>
+        <Route path="/scenes" element={<ScenesScreen />} />
+        <Route path="*" element="Elsewhere" />
+      </Routes>
+      <Toaster />
+    </>,
+    {
+      at: '/scenes',
+      bridge: {
+        scenes: {
+          list: () => [scene],
+          show: () => {
+            if (results instanceof Error) throw results
+            return results
+          },
+          rename: () => null,
+          delete: () => {
+            throw new Error('No')
+          },
+        },
+        walls: {
+          getStatus: () =>
+            ['hall', 'den'].map((tvKey) => ({ tvKey, state: 'authorized' as const, orientation: null })),
+          getCurrentArt: () => art,
+        },
+      },
+      prepare: ({ getActions }) =>
+        getActions().tvManagement.setSelectedTVs([{ ip: '10.0.0.1', deviceKey: 'hall', name: 'Hall' }]),
+    },
+  )
+  await act(() => Promise.resolve())
+  await screen.findByText(scene.name)
+  return window
+}
+
+test.each<[string, (string | null)[]]>([
+  ['Showing now', ['MY_F1', 'MY_F1']],
+  ['1 of 2 showing', ['MY_F1', null]],
+  ['2 TVs', ['MY_F2', null]],
+  ['1 TV', [null]],
+])('a card says "%s" of %j', async (badge, pieces) => {
+  await openScenes(sceneOf(...pieces.map((id, index) => item(index ? 'den' : 'hall', id))))
+  await screen.findByText(badge)
+})
+
+const off: SceneShowResult = { tvKey: 'hall', success: false, error: 'Not connected' }
+const up: SceneShowResult = { tvKey: 'den', success: true }
+const again: SceneShowResult = { ...up, reuploaded: true, firstSend: false }
+test.each<[string, SceneShowResult[] | Error]>([
+  ['Showing Evening', []],
+  ['Showing Evening', [up, { ...again, firstSend: true }]],
+  ['Showing Evening. One TV had deleted the art, so it was sent again.', [up, again]],
+  ['Showing Evening. 2 TVs had deleted the art, so it was sent again.', [again, again]],
+  ["Couldn't show Evening: Not connected", [off]],
+  ['Evening is up, except on Hall, TV: Not connected', [off, up, { ...off, tvKey: 'gone' }]],
+  ['That scene is gone.', new Error('That scene is gone.')],
+])('showing a scene ends with "%s"', async (text, results) => {
+  const { callsTo } = await openScenes(sceneOf(item('hall', 'MY_F1')), results)
+  const card = screen.getByRole('button', { name: 'Show Evening' })
+  fireEvent.click(card)
+  fireEvent.click(card)
+  await screen.findByText(text)
+  expect(callsTo('scenes.show')).toEqual([['one']])
+})
+
+test('a new name is shown at once, and a scene that could not be deleted comes back', async () => {
+  const { callsTo } = await openScenes(sceneOf(item('hall', null)))
+  const rename = (name: string) => {
+    fireEvent.doubleClick(screen.getByText(/Evening|Night/))
+    const field = screen.getByLabelText('Scene name')
+    fireEvent.change(field, { target: { value: name } })
+    fireEvent.keyDown(field, { key: 'Enter' })
+  }
+  rename(' Night ')
+  expect(screen.getByText('Night')).toBeTruthy()
+  rename('  ')
+  expect(callsTo('scenes.rename')).toEqual([['one', 'Night']])
+
+  fireEvent.click(screen.getByRole('button', { name: 'Delete Night' }))
+  fireEvent.click(screen.getByRole('button', { name: 'Delete' }))
+  await waitFor(() => expect(callsTo('scenes.delete')).toHaveLength(1))
+  await screen.findByText('Evening')
+})
+
+const connected = { state: 'authorized', contentId: null } as const
+test.each([
+  ['Offline', 'a', undefined, undefined],
+  ['Sent when first shown', null, connected, undefined],
+  ['Showing something else', 'a', connected, undefined],
+  ['Showing this', 'a', { ...connected, contentId: 'a' }, undefined],
+  ['Sending…', null, connected, { status: 'uploading', firstSend: true }],
+  ['Sending again…', 'a', undefined, { status: 'uploading' }],
+  ["Didn't work", 'a', connected, { status: 'failed' }],
+] as const)('a TV says "%s"', (text, contentId, live, progress) => {
+  expect(sceneTvStatusLabel({ contentId }, live, progress)).toBe(text)
+})
+
+const minute = 60_000
+test.each([
+  [-5, 'Just now'],
+  [0.6, '1 min ago'],
+  [59.6, '1 hr ago'],
+  [23.5 * 60, 'Yesterday'],
+  [6 * 24 * 60, '6 days ago'],
+  [6.5 * 24 * 60, 'Jan 25'],
+])('%s minutes ago reads "%s"', (minutes, text) => {
+  const now = Date.parse('2030-01-31T20:00:00')
+  expect(formatRelativeTime(new Date(now - minutes * minute).toISOString(), now)).toBe(text)
+  expect(formatRelativeTime(undefined)).toBe('')
+})
