@@ -24,7 +24,7 @@ beforeEach(async () => {
 })
 afterEach(() => server.close())
 
-function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000 } = {}) {
+function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, now = Date.now } = {}) {
   const account = new AccountCloudSyncService({ baseUrl: server.origin })
   const become = (next: typeof anna) => {
     const person = server.person(next.email)
@@ -42,6 +42,7 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000 } =
     platform: 'darwin',
     flushDelayMs: 5,
     checkLimitMs,
+    now,
   })
   tracking.setMirror(record)
   const reconcile = async (live: string[]) => {
@@ -186,7 +187,8 @@ test('nobody gets the art of who was signed in before', async () => {
 })
 
 test('an artwork that another device has sent is found, unless somebody framed it', async () => {
-  const { record } = openRecord({ checkLimitMs: 300 })
+  let passed = 0
+  const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })
   server.person(anna.email).tvArt[hallKey] = [entry('MY_F0003', '7')]
   expect(await record.findCopy(hall, hills)).toMatchObject({ contentId: 'MY_F0003', categoryId: null })
   const framed = { ...hills, variantKey: 'frame-mat:1' }
@@ -197,6 +199,11 @@ test('an artwork that another device has sent is found, unless somebody framed i
 
   server.fault('/api/user-tv-art/check', { status: 500, times: 1 })
   expect(await record.findCopy(hall, hills)).toBeNull()
-  server.fault('/api/user-tv-art/check', { silent: 'at once' })
+  server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
   expect(await record.findCopy(hall, hills)).toBeNull()
+  // The next pictures of a collection don't wait for it again.
+  expect(await record.findCopy(hall, hills)).toBeNull()
+  expect(asked()).toHaveLength(4)
+  passed = 61_000
+  expect(await record.findCopy(hall, hills)).not.toBeNull()
 })

@@ -39,6 +39,8 @@ export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
 const BACKFILL_KEY = 'tvArtCloudBackfill'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
+/** For so long, a server that gave no answer isn't waited for again: a collection has hundreds of pictures. */
+const SILENT_FOR_MS = 60 * 1000
 
 /**
  * The account's record of which artwork is on which TV, shared by all devices of its user. It is told what this
@@ -53,6 +55,7 @@ export class TvArtCloudRecord implements TrackingMirror {
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
+  private silentUntil = 0
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
 
@@ -117,14 +120,17 @@ export class TvArtCloudRecord implements TrackingMirror {
     const place = this.placeOf(tv)
     const identity = identityOf(artwork)
     // A crop or a mat is the user's own; another device may have cut it differently.
-    if (!place || !identity || identity.variantKey) return null
+    if (!place || !identity || identity.variantKey || this.now() < this.silentUntil) return null
     const { account, checkLimitMs = 4000 } = this.options
     let timer: NodeJS.Timeout | undefined
     try {
       const answer = await Promise.race([
         account.checkTvArt({ deviceKey: place.deviceKey, items: [identity] }),
         new Promise<null>((resolve) => {
-          timer = setTimeout(() => resolve(null), checkLimitMs).unref()
+          timer = setTimeout(() => {
+            this.silentUntil = this.now() + SILENT_FOR_MS
+            resolve(null)
+          }, checkLimitMs).unref()
         }),
       ])
       const { tracking } = this.options

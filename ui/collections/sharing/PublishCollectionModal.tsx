@@ -26,15 +26,25 @@ const hint = 'Other Frame owners can browse and save this collection.'
 export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishCollectionModalProps) {
   return (
     <Dialog isOpen={isOpen} size="small" title="Publish this collection" onClose={onClose}>
-      <PublishForm key={`${rest.collection?.id} ${rest.collection?.name}`} {...rest} onClose={onClose} />
+      <PublishForm key={rest.collection?.id} {...rest} onClose={onClose} />
     </Dialog>
   )
 }
 
+interface Typed {
+  name: string
+  /** The collection's name at the time. */
+  from: string
+  /** What the server has against it. */
+  refusal: string | null
+}
+
 function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
-  const [name, setName] = useState(collection?.name ?? '')
-  const [refusal, setRefusal] = useState<string | null>(null)
+  const known = collection?.name ?? ''
+  const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
+  // Publishing saves the name first. What the server then says about it is still to come.
+  if (from !== known) setState({ name: known, from: known, refusal: null })
   const blocker = blockerOf(props)
   const nameProblem = validateCollectionName(name)
 
@@ -43,7 +53,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
       await onPublish(name.replace(/\s+/g, ' ').trim())
     } catch (error) {
       if (!(error instanceof NameRefused)) throw error
-      setRefusal(error.message)
+      const { message } = error
+      setState((typed) => ({ ...typed, refusal: message }))
     }
   }
   return (
@@ -57,10 +68,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
         maxLength={60}
         value={name}
         disabled={blocker !== null || isPublishing}
-        onChange={(text) => {
-          setName(text)
-          setRefusal(null)
-        }}
+        onChange={(text) => setState({ name: text, from, refusal: null })}
         error={blocker ?? refusal ?? nameProblem}
         hint={hint}
         trailing={<span className={styles.counter}>{name.length}/60</span>}

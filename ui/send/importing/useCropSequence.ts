@@ -83,11 +83,16 @@ export function useCropSequence() {
   }
 
   /** A run that outlived its import changes nothing any more. */
-  const goOn = ({ sequence, index }: Shown, savedPath: string | null, counts: boolean) => {
+  const goOn = (
+    { sequence, index }: Shown,
+    savedPath: string | null,
+    counts: boolean,
+    made: Artwork | null = null,
+  ) => {
     if (running.current !== sequence) return
     if (counts) sequence.completed += 1
     if (savedPath && sequence.choice.collection) {
-      sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name))
+      sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name, made?.processingMode))
     }
     void open(sequence, index + 1)
   }
@@ -101,7 +106,7 @@ export function useCropSequence() {
     saveToCollection: Boolean(shown?.sequence.choice.collection),
     currentIndex: shown?.index,
     totalCount: shown?.sequence.files.length,
-    onComplete: (savedPath) => shown && goOn(shown, savedPath, true),
+    onComplete: (savedPath, made) => shown && goOn(shown, savedPath, true, made),
     onSkip: (savedPath) => shown && goOn(shown, savedPath, savedPath !== null),
     onClose: () => shown && finish(shown.sequence),
   }
@@ -110,13 +115,15 @@ export function useCropSequence() {
 
 const savedText = (count: number) => (count === 1 ? '1 image saved' : `${count} images saved`)
 
-const savedArtwork = (path: string, title: string): Artwork => {
+const savedArtwork = (path: string, title: string, processingMode: Artwork['processingMode']): Artwork => {
   const url = localFileUrl(path)
   return {
     id: path,
     isLocal: true,
     localPath: path,
     title,
+    // A file that holds a mat is never cropped for another TV.
+    processingMode,
     source: 'local',
     urls: { thumb: url, regular: url, full: url },
   }

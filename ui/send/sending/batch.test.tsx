@@ -160,6 +160,14 @@ test("a catalogue picture goes without its earlier mat; the library's own file g
   expect(host.sent()).toEqual(['Salon: 0.jpg 3840x2160', 'Salon: copy of /library/7.jpg'])
 })
 
+test('a file in a mat goes whole to a TV that hangs the other way; any other one is fitted anew', async () => {
+  const host = installHost({ on: hall })
+  const file = (name: string, processingMode: Artwork['processingMode']) =>
+    ({ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode }) // prettier-ignore
+  await runBatch({ images: [file('mat', 'custom-mat'), file('crop', 'crop')], sendToTv: true })
+  expect(host.sent()).toEqual(['Hall: copy of /mat.jpg', 'Hall: copy of /crop.jpg 2160x3840'])
+})
+
 test('a picture that is sent beside a batch leaves it the card, and a second batch waits', async () => {
   let goOn = () => {}
   const host = installHost({

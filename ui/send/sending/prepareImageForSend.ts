@@ -18,7 +18,7 @@ export async function prepareImageForSend(
 ): Promise<string> {
   const screen = getTargetDimensions(orientation)
   const source = await originalOf(image, (currentStep) => onStep({ phase: 'fetching', currentStep }))
-  if (image.isManagedLocalAsset && (await isMadeFor(screen, source))) return source
+  if (image.isManagedLocalAsset && (await isMadeFor(screen, source, holdsMat(image)))) return source
   onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
   return resizeToScreen(source, screen)
 }
@@ -33,8 +33,13 @@ function originalOf(image: Artwork, tell: (step: string) => void): Promise<strin
 }
 
 /** The library's own files go as they are, as in a sync: encoded anew, a TV would take one for another picture. */
-async function isMadeFor(screen: Size, file: string): Promise<boolean> {
+async function isMadeFor({ width, height }: Size, file: string, mayLieOtherwise: boolean): Promise<boolean> {
   if (!/\.jpe?g$/i.test(file)) return false
   const size = await hostBridge.image.getDimensions(file).catch(() => null)
-  return size?.width === screen.width && size.height === screen.height
+  const has = (across: number, down: number) => size?.width === across && size.height === down
+  return has(width, height) || (mayLieOtherwise && has(height, width))
 }
+
+/** It would be cut through its mat to fill a TV that hangs the other way. */
+const holdsMat = ({ processingMode }: Artwork) =>
+  processingMode === 'custom-mat' || processingMode === 'collage'
