@@ -120,6 +120,7 @@ export function createHost(ground: Ground) {
     rotation,
     clock: ground.lan.clock && homeClock(ground.lan.clock),
     log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
+    onChanged: () => pushes.toActiveWindow('scheduler.onChanged'),
   })
   // What was skipped counts as slept.
   ground.lan.clock?.onSet(() => scheduler.resume())

@@ -187,6 +187,8 @@ export const bridgeGroups = {
     update: request<(id: string, updates: Partial<Schedule>) => Schedule>(),
     delete: request<(id: string) => { ok: true }>(),
     runNow: request<(id: string) => ScheduleRunResult>(),
+    /** They were changed: by a run, the account, or anybody here. */
+    onChanged: event<[]>(),
   },
 
   tvDiscovery: {

@@ -46,6 +46,8 @@ interface Services {
   errorLog: Pick<ErrorLogService, 'captureError'>
   rotation: Pick<RotationStateService, 'clearForSchedule'>
   log: LogSchedulerEvent
+  /** Called when the list has changed. */
+  onChanged?: () => void
   clock?: Clock
 }
 
@@ -429,8 +431,10 @@ export class SchedulerService {
   }
 
   /** Written before it returns; the answer tells whether it was taken. */
-  private writeState(state: SchedulerState): Promise<boolean> {
-    return this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
+  private async writeState(state: SchedulerState): Promise<boolean> {
+    const isWritten = await this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
+    if (isWritten) this.services.onChanged?.()
+    return isWritten
   }
 
   /** For what a person does: they are to know when it didn't last. */

@@ -1,3 +1,5 @@
+import { NOT_CONNECTED } from '../notConnected'
+
 /** Members whose failures the bridge puts into words for the user; all others pass on as they come. */
 
 interface Rewording {
@@ -6,12 +8,14 @@ interface Rewording {
   fallback: string
 }
 
+const unreachable =
+  "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again."
+
 const scheduler: Rewording = {
   phrases: [
-    [
-      'TV is not reachable',
-      "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",
-    ],
+    ['TV is not reachable', unreachable],
+    // It was unplugged a moment ago, and the connection didn't know yet.
+    [NOT_CONNECTED, unreachable],
     [
       'Could not authorize the TV connection',
       "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
@@ -41,6 +45,9 @@ export function userMessage(name: string, error: unknown): unknown {
   const rewording = name.startsWith('scheduler.') ? scheduler : name === 'auth.startOAuth' ? signIn : null
   return rewording ? new Error(reword(error, rewording)) : error
 }
+
+/** For the failures that an automation's record keeps. */
+export const automationFailure = (reason: string): string => reword(reason, scheduler)
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {
   const text = textOf(error)

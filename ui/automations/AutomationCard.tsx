@@ -1,10 +1,12 @@
 import { useRef, useState, type CSSProperties } from 'react'
 import { Ellipsis } from 'lucide-react'
 import type { Schedule } from '../../shared/bridge/automations'
+import { automationFailure } from '../../shared/bridge/failures'
 import type { Wall } from '../../shared/bridge/settings'
 import { classes } from '../parts/classes'
 import { IconButton } from '../parts/IconButton'
 import { Menu } from '../parts/Menu'
+import { Spinner } from '../parts/Spinner'
 import type { WindowTv } from '../window/savedTvs'
 import {
   automationActionPill,
@@ -64,7 +66,14 @@ export function AutomationCard(props: AutomationCardProps) {
       <p>{describeAutomationSchedule(schedule)}</p>
       <p>{describeAutomationAction(schedule, collections)}</p>
       <p>{describeAutomationTarget(schedule, tvs, walls)}</p>
-      {lastRunStatus === 'failed' && lastError && <p className={styles.failed}>{lastError}</p>}
+      {isRunning ? (
+        <p role="status" className={styles.running}>
+          <Spinner /> Running...
+        </p>
+      ) : (
+        lastRunStatus === 'failed' &&
+        lastError && <p className={styles.failed}>{automationFailure(lastError)}</p>
+      )}
       <Menu
         isOpen={isMenuOpen}
         anchor={menuButton}

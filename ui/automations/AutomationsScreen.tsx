@@ -158,7 +158,9 @@ function useAutomations() {
     setLoading(false)
   }, [])
   useEffect(() => {
-    if (hasResolvedSession) void reload()
+    if (!hasResolvedSession) return
+    void reload()
+    return hostBridge.scheduler.onChanged(() => void reload())
   }, [hasResolvedSession, isAuthenticated, reload])
   return { automations, isLoading, reload }
 }

@@ -20,7 +20,8 @@ export interface ActionPageProps {
   isNew: boolean
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
-  scenes: readonly Scene[]
+  /** Null until they are known. */
+  scenes: readonly Scene[] | null
   collections: readonly UserCollection[]
   onEditing(next: Editing): void
   change(changes: Partial<AutomationFormState>): void

@@ -1,13 +1,12 @@
 import { useEffect, useMemo, useRef, useState, type FormEvent } from 'react'
 import { ChevronRight } from 'lucide-react'
 import type { Schedule } from '../../../shared/bridge/automations'
-import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { UserCollection } from '../../collections/userCollection'
-import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
+import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
@@ -59,7 +58,7 @@ export function SchedulerModal(props: SchedulerModalProps) {
 
 function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onClose }: SchedulerModalProps) {
   const walls = useStoreState((state) => state.walls.items)
-  const scenes = useScenes()
+  const [scenes] = useScenes()
   const [editing, setEditing] = useState(() => begin(schedule, selectedTVs))
   const [page, setPage] = useState(0)
   const [isSaving, setSaving] = useState(false)
@@ -165,21 +164,6 @@ function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
   const target = tv &&
     tvKey && { targetType: 'specific-tv' as const, targetDeviceKey: tvKey, targetTvName: tvDisplayName(tv) }
   return { form: { ...createAutomationFormState(), ...target }, activeStep: 0, recordSteps: 0 }
-}
-
-function useScenes(): Scene[] {
-  const [scenes, setScenes] = useState<Scene[]>([])
-  useEffect(() => {
-    let isShown = true
-    hostBridge.scenes.list().then(
-      (list) => isShown && setScenes(Array.isArray(list) ? list : []),
-      () => {},
-    )
-    return () => {
-      isShown = false
-    }
-  }, [])
-  return scenes
 }
 
 function Progress({ page, onChoose }: { page: number; onChoose: ((page: number) => void) | null }) {

@@ -1,4 +1,4 @@
-import { Check } from 'lucide-react'
+import { useEffect, useMemo, useRef } from 'react'
 import { getArtworkStableId } from '../../../shared/artworkStableId'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
@@ -7,6 +7,9 @@ import type { UserCollection } from '../../collections/userCollection'
 import { hostBridge } from '../../bridge'
 import { classes } from '../../parts/classes'
 import { Slider } from '../../parts/Slider'
+import { SceneCardWall } from '../../scenes/SceneCardWall'
+import { sceneLook } from '../../scenes/sceneLook'
+import { tvsByKey } from '../../walls/canvas/wallTv'
 import { makeArtworkSnapshot } from '../form/artworkSnapshots'
 import type { AutomationFormState } from '../form/formState'
 import type { ActionPageProps } from './ActionPage'
@@ -153,14 +156,21 @@ function ArtworkChoice({
 }: Pick<StepSettingsProps, 'view' | 'change'> & { collection: UserCollection }) {
   const images = getCollectionDisplayImages(collection)
   const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)
+  const section = useRef<HTMLElement>(null)
+  // In a low window they would begin below what is in sight.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'start' }))
+    return () => cancelAnimationFrame(frame)
+  }, [collection.id])
   return (
-    <section>
+    <section ref={section}>
       <h3 className={styles.label}>Choose Artwork</h3>
       {images.length === 0 ? (
         <p className={styles.hint}>This collection does not have any artwork ready yet.</p>
       ) : (
         <ArtGrid
           pickOnly
+          showCollectionStatus={false}
           images={images}
           getImageUrl={thumbnailOf}
           isSelected={(image) => getArtworkStableId(snapshotOf(image)) === view.selectedArtworkId}
@@ -282,27 +292,33 @@ async function confirmClearExisting(isTicked: boolean, change: StepSettingsProps
   change({ clearExisting })
 }
 
-function SceneChoice({ view, scenes, change }: StepSettingsProps) {
+function SceneChoice({ view, scenes, tvs, change }: StepSettingsProps) {
+  const byKey = useMemo(() => tvsByKey(tvs), [tvs])
   return (
     <section>
       <h3 className={styles.label}>Scene</h3>
-      {scenes.length === 0 ? (
+      {scenes?.length === 0 ? (
         <p className={styles.hint}>No scenes yet. Save one from the Scenes page first.</p>
       ) : (
         <ul className={styles.scenes}>
-          {scenes.map(({ id, name, emoji }) => (
-            <li key={id}>
-              <button
-                type="button"
-                aria-pressed={id === view.sceneId}
-                className={classes(styles.scene, id === view.sceneId && styles.chosenScene)}
-                onClick={() => change({ sceneId: id, sceneName: name })}
-              >
-                {emoji} {name}
-                {id === view.sceneId && <Check aria-hidden />}
-              </button>
-            </li>
-          ))}
+          {scenes?.map((scene) => {
+            const { id, name } = scene
+            return (
+              <li key={id}>
+                <button
+                  type="button"
+                  aria-pressed={id === view.sceneId}
+                  className={classes(styles.scene, id === view.sceneId && styles.chosenScene)}
+                  onClick={() => change({ sceneId: id, sceneName: name })}
+                >
+                  <SceneCardWall scene={scene} tvsByKey={byKey} />
+                  <span className={styles.sceneName}>
+                    <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
+                  </span>
+                </button>
+              </li>
+            )
+          })}
         </ul>
       )}
       <p className={styles.hint}>A scene goes to its own TVs, whatever this automation runs on.</p>

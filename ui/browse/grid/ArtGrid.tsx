@@ -58,7 +58,7 @@ export interface ArtGridProps {
   onResetSelection?(): void
   /** Marks what the user has already. */
   showCollectionStatus?: boolean
-  /** For choosing only: no menu, and no selecting by a drag. */
+  /** For choosing only: small tiles, no menu, and no selecting by a drag. */
   pickOnly?: boolean
   /** A short text on a tile. */
   getNote?(image: Artwork): string | null | undefined
@@ -78,7 +78,7 @@ export function ArtGrid(props: ArtGridProps) {
   const grid = useRef<HTMLDivElement>(null)
   const frame = useRef<HTMLDivElement>(null)
 
-  const { width, columns, maxColumns } = useGridColumns(container)
+  const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
   const ids = useMemo(() => images.map(idOf), [images])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
   const layout = useMemo(() => layOutColumns(width, columns, shapes), [width, columns, shapes])

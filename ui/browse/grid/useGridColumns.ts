@@ -3,8 +3,11 @@ import { flushSync } from 'react-dom'
 import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
 
-/** How wide a grid of art is, and how many columns it has. The store of the thumbnail size hears of its width. */
-export function useGridColumns(container: RefObject<HTMLElement | null>) {
+/**
+ * How wide a grid of art is, and how many columns it has. The store of the thumbnail size hears of its width. A grid
+ * with small tiles has a size of its own.
+ */
+export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmallTiles = false) {
   const [width, setWidth] = useState(0)
   const chosen = useSyncExternalStore(gridColumnStore.subscribe, gridColumnStore.getColumns)
 
@@ -13,7 +16,7 @@ export function useGridColumns(container: RefObject<HTMLElement | null>) {
     if (!element) return
     const measure = () => {
       const width = element.clientWidth || window.innerWidth
-      gridColumnStore.reportLayout(autoColumnsFor(width), width)
+      if (!hasSmallTiles) gridColumnStore.reportLayout(autoColumnsFor(width), width)
       setWidth(width)
     }
     measure()
@@ -21,8 +24,9 @@ export function useGridColumns(container: RefObject<HTMLElement | null>) {
     const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(element)
     return () => observer.disconnect()
-  }, [container])
+  }, [container, hasSmallTiles])
 
   const own = { autoColumns: autoColumnsFor(width), gridWidth: width }
-  return { width, columns: effectiveColumns(chosen, own) ?? 1, maxColumns: mostColumns(own) }
+  const maxColumns = mostColumns(own)
+  return { width, columns: hasSmallTiles ? maxColumns : (effectiveColumns(chosen, own) ?? 1), maxColumns }
 }
