@@ -97,6 +97,26 @@ test('other columns leave in sight what was in its middle, deep in a long list',
   }
 })
 
+test('a pinch from two columns to many shows pictures everywhere, before anything is drawn anew', async () => {
+  await showTile('tile-200')
+  while ((await columns()) > 2) {
+    await page.getByLabel('Larger thumbnails').evaluate((button: HTMLElement) => button.click())
+    await settled()
+  }
+  const top = { x: 700, y: 20 }
+  expect(await pinch('[data-zoom-grid]', 90, top)).toBe(true)
+  const { drawn, ends } = await page.evaluate(() => ({
+    drawn: document.querySelector<HTMLElement>('[data-zoom-grid]')!.style.transform,
+    ends: [...document.querySelectorAll('[data-zoom-item]')].map(
+      (item) => item.getBoundingClientRect().bottom,
+    ),
+  }))
+  expect(drawn).toMatch(/^scale\(0\.4/)
+  expect(Math.max(...ends)).toBeGreaterThan(900)
+  await settled()
+  expect(await columns()).toBe(5)
+})
+
 test('a drag over three screens selects all that it touches, and keeps what it leaves behind', async () => {
   await showTile('tile-40')
   const { left, top, right } = await page.locator('[data-id="tile-40"]').evaluate((element) => {

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useState, useSyncExternalStore, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
+import { steadyWidth } from '../../parts/grid/steadyWidth'
 import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
 
@@ -14,8 +15,9 @@ export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmal
   useLayoutEffect(() => {
     const element = container.current
     if (!element) return
+    const follow = steadyWidth()
     const measure = () => {
-      const width = element.clientWidth || window.innerWidth
+      const width = follow(element.clientWidth || window.innerWidth)
       if (!hasSmallTiles) gridColumnStore.reportLayout(autoColumnsFor(width), width)
       setWidth(width)
     }

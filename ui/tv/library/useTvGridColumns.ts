@@ -1,6 +1,7 @@
 import { useLayoutEffect, useMemo, useState, type RefObject } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { gridSelector, itemSelector } from '../../parts/grid/grids'
+import { steadyWidth } from '../../parts/grid/steadyWidth'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import {
   clampTvGridColumns,
@@ -32,9 +33,11 @@ export function useTvGridColumns(
   useLayoutEffect(() => {
     const element = area.current
     if (!element || !isShown) return
+    const follow = steadyWidth()
     const measure = () => {
       const { paddingLeft, paddingRight } = getComputedStyle(element)
-      const width = Math.round(element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight))
+      const inner = element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)
+      const width = follow(Math.round(inner))
       const paneWidth = element.closest('.main-content')?.clientWidth ?? width
       setWidths((known) =>
         known.width === width && known.paneWidth === paneWidth ? known : { width, paneWidth },

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest'
+import { steadyWidth } from './steadyWidth'
+
+test('a scrollbar that comes and goes changes the width once, a person who resizes the window each time', () => {
+  let time = 0
+  const follow = steadyWidth(() => time)
+  expect([1000, 990, 1000, 990, 1000].map(follow)).toEqual([1000, 990, 990, 990, 990])
+  time = 1000
+  expect([1000, 800, 900].map(follow)).toEqual([1000, 800, 900])
+})
