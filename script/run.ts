@@ -91,7 +91,8 @@ interface Home {
 async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   const program = join(app, 'home.js')
   const aiApp = ['--ai-app-launcher', launcherFile(env.ORVELLA_DATA!)]
-  const child = spawn(process.execPath, [program, '--folder', folder, ...aiApp], {
+  const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
+  const child = spawn(process.execPath, [program, '--folder', folder, ...aiApp, ...photos], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   child.unref()

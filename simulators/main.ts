@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startAccountServer } from './account/server'
 import { paintInThreads, paintModels } from './art/gallery'
+import { fillPhotoFolder } from './art/photos'
 import { startArtServer } from './art/server'
 import { startChatServer } from './chat/server'
 import { startFeedServer } from './feed/server'
@@ -14,9 +15,18 @@ import type { TvOptions } from './tv/simulatedTv'
  *
  *   --folder <path>            where the home keeps its state between runs
  *   --ai-app-launcher <path>   what its simulated AI app starts
+ *   --pictures <path>          the folder that gets the household's photos
  */
-const { folder, 'ai-app-launcher': aiAppLauncher } = parseArgs({
-  options: { folder: { type: 'string' }, 'ai-app-launcher': { type: 'string' } },
+const {
+  folder,
+  'ai-app-launcher': aiAppLauncher,
+  pictures,
+} = parseArgs({
+  options: {
+    folder: { type: 'string' },
+    'ai-app-launcher': { type: 'string' },
+    pictures: { type: 'string' },
+  },
 }).values
 
 const tvs: TvOptions[] = [
@@ -25,7 +35,12 @@ const tvs: TvOptions[] = [
   { kind: 'frame-2019', name: 'Bedroom', device: { modelName: 'QE55LS03R' } },
   { kind: 'samsung-2025', name: 'Kitchen', device: { modelName: 'QE43Q60F' } },
 ]
-const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
+const guest = {
+  email: 'guest@example.com',
+  password: 'a-quiet-evening',
+  displayName: 'Guest',
+  paintings: 120,
+}
 
 paintInThreads(new URL('./painter.js', import.meta.url))
 const art = await startArtServer()
@@ -33,7 +48,7 @@ const account = await startAccountServer({
   people: [{ ...guest, hasCollected: true }],
   file: folder && join(folder, 'account.json'),
   art,
-  behaviour: { searchTakesMs: [200, 1500] },
+  behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
 const [home, chat, feed] = await Promise.all([
   startHome({
@@ -59,7 +74,7 @@ console.log(
   }),
 )
 
-void paintModels()
+void (pictures ? fillPhotoFolder(pictures) : Promise.resolve()).finally(paintModels)
 
 const parent = process.ppid
 setInterval(() => {

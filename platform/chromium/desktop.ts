@@ -338,7 +338,7 @@ export class ChromiumDesktop implements Desktop {
     options: OpenDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[] }> {
-    const folder = await lookInto(startingFolder(options.defaultPath))
+    const folder = await lookInto(startingFolder(options.defaultPath, this.paths.home))
     const answer = await this.ask({ kind: 'open', options, folder }, options.title, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
     return { canceled: paths.length === 0, paths }

@@ -1,4 +1,5 @@
 import type { Answer, Received } from '../web/server'
+import type { PaintingFiles } from './aiArt/paintingFiles'
 import type { AccountState, Fields, Person, SignIn } from './state'
 import type { Trouble } from './trouble'
 
@@ -12,6 +13,10 @@ export interface Behaviour {
   providerAnswer: 'ask' | 'refuse' | { email: string }
   /** The shortest and the longest time that a search for art takes. */
   searchTakesMs: [number, number]
+  painting: {
+    takesMs: number
+    outcome: 'fine' | 'refused' | 'not saved' | 'not offered'
+  }
 }
 
 export interface Call {
@@ -31,6 +36,7 @@ export interface Call {
   /** The text by which the desktop application makes itself known. */
   identity: string
   trouble: Trouble
+  paintings: PaintingFiles
   /** The picture that an address of any host means. */
   showPicture(address: URL): Promise<Answer>
   person: Person | null

@@ -3,7 +3,14 @@ import { Random } from '../art/random'
 import { artists, works, type Work } from '../art/works'
 import { toRow, type Addresses } from './catalogue'
 import { collectionsOfGuest } from './guestCollections'
-import { hiddenPassword, newCollection, newPerson, type AccountState, type Person } from './state'
+import {
+  hiddenPassword,
+  newCollection,
+  newPerson,
+  type AccountState,
+  type Painting,
+  type Person,
+} from './state'
 
 export interface Guest {
   email: string
@@ -12,6 +19,8 @@ export interface Guest {
   displayName?: string
   /** Has collections from the start. */
   hasCollected?: boolean
+  /** How many paintings have been made for them in earlier months. */
+  paintings?: number
 }
 
 export function newState(guests: Guest[], at: Addresses): AccountState {
@@ -27,14 +36,36 @@ export function newState(guests: Guest[], at: Addresses): AccountState {
   }
 }
 
-function toPerson({ email, password, displayName, hasCollected }: Guest, at: Addresses): Person {
+function toPerson({ email, password, displayName, hasCollected, paintings }: Guest, at: Addresses): Person {
   return newPerson(email, {
     displayName: displayName ?? null,
     password: password ? hiddenPassword(password) : null,
     providers: [password ? 'email' : 'google'],
     collections: hasCollected ? collectionsOfGuest(at) : [],
+    ...(paintings && {
+      aiArt: { paintings: earlierPaintings(paintings, at), painted: { month: '', count: 0 } },
+    }),
   })
 }
+
+/** Works of the catalogue, in the panel's size. */
+const earlierPaintings = (count: number, { origin }: Addresses): Painting[] =>
+  works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
+    const isUpright = height > width
+    const picture = `${origin}/photo-${id}?fit=crop`
+    return {
+      id: `earlier-${id}`,
+      url: `${picture}&w=${isUpright ? 2160 : 3840}&h=${isUpright ? 3840 : 2160}`,
+      thumbUrl: `${picture}&w=${isUpright ? 360 : 640}&h=${isUpright ? 640 : 360}`,
+      width: isUpright ? 2160 : 3840,
+      height: isUpright ? 3840 : 2160,
+      orientation: isUpright ? 'portrait' : 'landscape',
+      mode: 'describe',
+      prompt: title,
+      styleLabel: medium,
+      createdAt: new Date(Date.now() - (35 + index * 1.5) * 86_400_000).toISOString(),
+    }
+  })
 
 const themes: [name: string, emoji: string, color: string, fits: (work: Work) => boolean][] = [
   ['Above the Sofa', '🛋️', '#4E637D', ({ width, height }) => width > height * 1.4],

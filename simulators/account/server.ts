@@ -1,7 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
-import { dirname } from 'node:path'
+import { dirname, join } from 'node:path'
 import { startWebServer, type Answer, type Received, type WebServer } from '../web/server'
+import { PaintingFiles } from './aiArt/paintingFiles'
 import { fieldsOf, makeRouter, Refusal, Reply, type Behaviour } from './routing'
+import { aiArtRoutes } from './routes/aiArt'
 import { catalogueRoutes } from './routes/catalogue'
 import { collectionRoutes } from './routes/collections'
 import { communityRoutes } from './routes/community'
@@ -54,6 +56,7 @@ const router = makeRouter({
   ...reportRoutes,
   ...pictureRoutes,
   ...webPageRoutes,
+  ...aiArtRoutes,
 })
 
 export async function startAccountServer(options: AccountServerOptions = {}): Promise<AccountServer> {
@@ -64,8 +67,11 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     signUpNeedsLink: false,
     providerAnswer: 'ask',
     searchTakesMs: [0, 0],
+    painting: { takesMs: 0, outcome: 'fine' },
     ...options.behaviour,
   }
+
+  const paintings = new PaintingFiles(file ? join(dirname(file), 'paintings') : null)
 
   const showPicture = async (address: URL): Promise<Answer> =>
     options.art
@@ -91,6 +97,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         callbackPorts,
         identity,
         trouble,
+        paintings,
         showPicture,
         person: known?.person ?? null,
         signIn: known?.signIn ?? null,

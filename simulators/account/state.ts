@@ -53,6 +53,25 @@ export interface TvArt {
   title: string | null
 }
 
+export interface Painting {
+  id: string
+  url: string
+  thumbUrl: string | null
+  width: number
+  height: number
+  orientation: 'landscape' | 'portrait'
+  mode: 'photo' | 'describe'
+  prompt: string
+  styleLabel: string
+  createdAt: string
+}
+
+interface AiArt {
+  /** Newest first. */
+  paintings: Painting[]
+  painted: { month: string; count: number }
+}
+
 /** A person and all that the account keeps for them. A second device is whoever changes this from outside. */
 export interface Person {
   id: string
@@ -69,6 +88,8 @@ export interface Person {
   collections: Collection[]
   /** By the account's key of the TV. */
   tvArt: Record<string, TvArt[]>
+  /** Missing in states of earlier runs, and until somebody asks for it. */
+  aiArt?: AiArt
 }
 
 export interface SignIn {
@@ -117,6 +138,9 @@ export function newPerson(email: string, details: Partial<Person> = {}): Person 
     ...details,
   }
 }
+
+export const aiArtOf = (person: Person): AiArt =>
+  (person.aiArt ??= { paintings: [], painted: { month: '', count: 0 } })
 
 export function newCollection(details: Partial<Collection> & { name: string }): Collection {
   const now = new Date().toISOString()

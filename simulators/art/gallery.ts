@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
+import { paintOrder, type Order } from './orders'
 import { isStudy, models, type Study } from './studies'
 import { onCanvas, paintWork, STUDIO } from './studio'
 import { PaintingThreads } from './threads'
@@ -25,17 +26,22 @@ export function paintInThreads(program: URL): void {
   threads = new PaintingThreads(program)
 }
 
-/** The work as a JPEG, painted at the first request and kept on disk from then on. */
+/** The work as a JPEG. */
 export function pictureOf(work: Work, size: PictureSize = {}): Promise<Buffer> {
   const [width, height] = fullSize(work, size)
+  return kept(`${work.id}-${width}x${height}.jpg`, () => develop(work, width, height))
+}
+
+/** A picture that is painted at the first request and kept on disk from then on. */
+export function kept(name: string, paint: () => Promise<Buffer>): Promise<Buffer> {
   const folder = join(tmpdir(), `orvella-simulated-art-${EDITION}`)
-  const file = join(folder, `${work.id}-${width}x${height}.jpg`)
+  const file = join(folder, name)
   const running = inWork.get(file)
   if (running) return running
   const picture = readFile(file)
     .catch(async () => {
       await mkdir(folder, { recursive: true })
-      const bytes = await develop(work, width, height)
+      const bytes = await paint()
       await keep(file, bytes)
       return bytes
     })
@@ -65,8 +71,12 @@ function fullSize(work: Work, { width, height }: PictureSize): [number, number] 
 
 function develop(work: Work, width: number, height: number): Promise<Buffer> {
   if (isStudy(work)) return copyPart(work, width, height)
-  return threads ? threads.paint(work.id, width, height) : paintWork(work, width, height)
+  return threads ? threads.paint({ id: work.id, width, height }) : paintWork(work, width, height)
 }
+
+/** A painting to order. It belongs to whoever ordered it, and isn't kept here. */
+export const makeToOrder = (order: Order): Promise<Buffer> =>
+  threads ? threads.paint(order) : paintOrder(order)
 
 /** Three sizes of a painting serve all its studies; the smallest one serves every thumbnail. */
 const modelSizes = [640, 1200, STUDIO]

@@ -1,11 +1,9 @@
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
+import type { Order } from './orders'
 
-export interface Commission {
-  id: string
-  width: number
-  height: number
-}
+/** A work of the catalogue, or what somebody has ordered. */
+export type Commission = { id: string; width: number; height: number } | Order
 
 /** A few painters beside the process, each with one work at a time. */
 export class PaintingThreads {
@@ -19,11 +17,11 @@ export class PaintingThreads {
     for (const thread of this.idle) thread.unref()
   }
 
-  async paint(id: string, width: number, height: number): Promise<Buffer> {
+  async paint(commission: Commission): Promise<Buffer> {
     const thread = this.idle.pop() ?? (await new Promise<Worker>((resolve) => this.waiting.push(resolve)))
     try {
       const picture = new Promise<Uint8Array | string>((resolve) => thread.once('message', resolve))
-      thread.postMessage({ id, width, height } satisfies Commission)
+      thread.postMessage(commission)
       const answer = await picture
       if (typeof answer === 'string') throw new Error(answer)
       return Buffer.from(answer)

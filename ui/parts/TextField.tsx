@@ -1,11 +1,15 @@
-import { useId, type ComponentProps, type ReactNode, type Ref } from 'react'
+import { useId, type ComponentProps, type KeyboardEvent, type ReactNode, type Ref } from 'react'
 import { classes } from './classes'
 import { useLabel } from './labels'
 import styles from './TextField.module.css'
 
-interface TextFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'value' | 'ref' | 'className'> {
+interface TextFieldProps extends Omit<
+  ComponentProps<'input'>,
+  'onChange' | 'onKeyDown' | 'value' | 'ref' | 'className'
+> {
   value: string
   onChange(value: string): void
+  onKeyDown?(event: KeyboardEvent): void
   /** Stands above the field. Not needed inside a Row. */
   label?: string
   /** Keeps the label for those who hear it, where the place says enough to those who see it. */
@@ -19,7 +23,7 @@ interface TextFieldProps extends Omit<ComponentProps<'input'>, 'onChange' | 'val
   /** Several lines of text. */
   lines?: number
   className?: string
-  ref?: Ref<HTMLInputElement>
+  ref?: Ref<HTMLInputElement> | Ref<HTMLTextAreaElement>
 }
 
 export function TextField({
@@ -58,10 +62,12 @@ export function TextField({
         {lines ? (
           <textarea
             {...shared}
+            ref={ref as Ref<HTMLTextAreaElement>}
             rows={lines}
             placeholder={rest.placeholder}
             maxLength={rest.maxLength}
             disabled={rest.disabled}
+            onKeyDown={rest.onKeyDown}
             onChange={(event) => onChange(event.target.value)}
           />
         ) : (
@@ -69,7 +75,7 @@ export function TextField({
             type="text"
             {...rest}
             {...shared}
-            ref={ref}
+            ref={ref as Ref<HTMLInputElement>}
             onChange={(event) => onChange(event.target.value)}
           />
         )}

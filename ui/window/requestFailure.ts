@@ -10,6 +10,8 @@ export class RequestFailure extends Error {
     /** Null when no answer came. */
     readonly status: number | null = null,
     readonly body: unknown = null,
+    /** The request took longer than it may. */
+    readonly isTimeout = false,
   ) {
     super(message)
     this.name = 'RequestFailure'

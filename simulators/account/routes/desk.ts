@@ -1,6 +1,7 @@
 import { Refusal, Reply, type Call, type Routes } from '../routing'
 import type { Person } from '../state'
 import { conditions, places, type Condition, type Place } from '../trouble'
+import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
 import { escape, page } from './signIn'
 
 const names: Record<Place, string> = {
@@ -19,6 +20,49 @@ const troubleForm = ({ trouble }: Call, place: Place) => {
     return `<button name="condition" value="${condition}" aria-pressed="${isNow}">${condition}</button>`
   })
   return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
+}
+
+const waits = { 'at once': 0, '20 s': 20_000, '5 minutes': 300_000 }
+const outcomes = ['fine', 'refused', 'not saved', 'not offered'] as const
+const leftovers = [40, 3, 1, 0]
+
+function paintingForms({ behaviour, state }: Call): string {
+  const { takesMs, outcome } = behaviour.painting
+  const left = state.people
+    .filter(({ providers }) => providers.length > 0)
+    .map((person) => ({ person, remaining: paintingsAMonth - paintedThisMonth(person) }))
+  const form = (
+    name: string,
+    field: string,
+    choices: [value: string | number, isNow: boolean][],
+    more = '',
+  ) =>
+    `<form method="post" action="/painting"><b>${name}</b>${more}${choices
+      .map(
+        ([value, isNow]) =>
+          `<button name="${field}" value="${value}" aria-pressed="${isNow}">${value}</button>`,
+      )
+      .join('')}</form>`
+  return [
+    form(
+      'Finished',
+      'wait',
+      Object.entries(waits).map(([name, ms]) => [name, ms === takesMs]),
+    ),
+    form(
+      'What comes of it',
+      'outcome',
+      outcomes.map((one) => [one, one === outcome]),
+    ),
+    ...left.map(({ person, remaining }) =>
+      form(
+        `Left for ${escape(person.email)}: ${remaining}`,
+        'left',
+        leftovers.map((count) => [count, count === remaining]),
+        `<input type="hidden" name="email" value="${escape(person.email)}">`,
+      ),
+    ),
+  ].join('')
 }
 
 /** What a phone of theirs could do. */
@@ -46,6 +90,7 @@ export const deskRoutes: Routes = {
         'Simulated account server',
         `<style>form{display:flex;gap:4px;align-items:center}form b{flex:1;font-weight:400}form button{width:auto;margin:0;padding:.3rem .6rem}[aria-pressed=true]{background:#1a1f28;color:#fff}</style>
 <h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${places.map((place) => troubleForm(call, place)).join('')}
+<h2>Paintings made with AI</h2>${paintingForms(call)}
 <h2>Automations, as on a phone</h2>${state.people.flatMap(automationForms).join('') || '<p>None yet</p>'}
 <h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
       ),
@@ -59,6 +104,17 @@ export const deskRoutes: Routes = {
     if (!person || !automation) throw new Refusal(404, 'Automation not found')
     if (fields.get('do') === 'toggle') automation.enabled = automation.enabled === false
     else person.automations = person.automations.filter((other) => other !== automation)
+    return new Reply({ status: 303, headers: { Location: '/' } })
+  },
+
+  'POST /painting': ({ request, state, behaviour }) => {
+    const fields = new URLSearchParams(request.body.toString())
+    const wait = waits[fields.get('wait') as keyof typeof waits]
+    const outcome = outcomes.find((one) => one === fields.get('outcome'))
+    const person = state.people.find(({ email }) => email === fields.get('email'))
+    if (wait !== undefined) behaviour.painting.takesMs = wait
+    if (outcome) behaviour.painting.outcome = outcome
+    if (person) setPaintedThisMonth(person, paintingsAMonth - Number(fields.get('left')))
     return new Reply({ status: 303, headers: { Location: '/' } })
   },
 

@@ -30,15 +30,23 @@ const lights = [
   },
 ]
 
+interface Wishes {
+  leastSails?: number
+  light?: 'dusk' | 'night'
+}
+
+const wishedLights = { dusk: lights[1]!, night: lights[3]! }
+
 /** Open water with the light on it, and now and then a sail. */
-export function sea(random: Random, aspect: number): Motif {
+export function sea(random: Random, aspect: number, { leastSails = 0, light: wished }: Wishes = {}): Motif {
   const noise = makeNoise(random)
-  const light = random.pick(lights)
+  const usual = random.pick(lights)
+  const light = wished ? wishedLights[wished] : usual
   const horizon = random.between(0.34, 0.56)
   const sun = palette(light.sun)[0]!
   const sunX = aspect * random.between(0.25, 0.75)
   const sunY = horizon * random.between(0.35, 0.85)
-  const sails = Array.from({ length: random.whole(0, 3) }, () => ({
+  const sails = Array.from({ length: Math.max(leastSails, random.whole(0, 3)) }, () => ({
     x: aspect * random.between(0.12, 0.88),
     foot: horizon + random.between(0.02, 0.12),
     height: random.between(0.1, 0.24),

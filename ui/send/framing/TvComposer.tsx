@@ -1,12 +1,10 @@
 import {
-  useEffect,
   useMemo,
   useRef,
   type CSSProperties,
   type KeyboardEvent,
   type PointerEvent,
   type ReactNode,
-  type RefObject,
 } from 'react'
 import {
   BLURRED_SURROUND,
@@ -22,7 +20,9 @@ import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import type { CropRect } from './framing'
 import { depthStyle, dropShadow, insetShadow } from './matDepth'
+import { asShares, cropPlacement } from './placement'
 import { useBoxSize } from './useBoxSize'
+import { useWheelZoom } from './useWheelZoom'
 import styles from './TvComposer.module.css'
 
 export interface TvComposerProps {
@@ -184,19 +184,6 @@ function placeScreen(
   return { left: left + inset, top: top + inset, width, height }
 }
 
-const percent = (share: number) => `${share * 100}%`
-
-const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
-  left: percent(left / whole.width),
-  top: percent(top / whole.height),
-  width: percent(width / whole.width),
-  height: percent(height / whole.height),
-})
-
-/** Puts the whole picture so that exactly its crop lies in the opening. */
-const cropPlacement = ({ x, y, width, height }: CropRect, picture: Size) =>
-  asShares({ left: -x, top: -y, ...picture }, { width, height })
-
 /** Puts the whole picture so that its crop covers the panel. */
 function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
   const cover = Math.max(panel.width / width, panel.height / height)
@@ -249,27 +236,4 @@ function usePan(
       onPan?.((x * keyStep * crop.width) / imageSize.width, (y * keyStep * crop.height) / imageSize.height)
     },
   }
-}
-
-/** React listens to the wheel passively, and the page would scroll as well. */
-function useWheelZoom(
-  element: RefObject<HTMLElement | null>,
-  active: boolean,
-  onZoom: TvComposerProps['onZoom'],
-) {
-  const zoom = useRef(onZoom)
-  useEffect(() => {
-    zoom.current = onZoom
-  })
-  useEffect(() => {
-    const target = element.current
-    if (!active || !target) return
-    const onWheel = (event: WheelEvent) => {
-      event.preventDefault()
-      // A pinch on a trackpad arrives as a wheel with the control key, in far smaller steps.
-      zoom.current?.(Math.exp(-event.deltaY * (event.ctrlKey ? 0.012 : 0.0025)))
-    }
-    target.addEventListener('wheel', onWheel, { passive: false })
-    return () => target.removeEventListener('wheel', onWheel)
-  }, [element, active])
 }

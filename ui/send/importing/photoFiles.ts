@@ -6,5 +6,5 @@ export async function thumbnailUrl(filePath: string, maxEdge: number): Promise<s
 }
 
 /** The host answers a picture as base64 alone. */
-export const toJpegUrl = (answer: string) =>
+const toJpegUrl = (answer: string) =>
   answer.startsWith('data:') ? answer : `data:image/jpeg;base64,${answer}`

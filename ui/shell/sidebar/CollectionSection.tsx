@@ -19,7 +19,8 @@ import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
-export function CollectionSection() {
+export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) {
+  const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const isResolved = useStoreState((state) => state.auth.hasResolvedSession)
   const mayCreate = useStoreState(canUseCollections)
   const { collections, hasLoaded, isLoading, lastLoadFailureAt } = useStoreState(
@@ -63,6 +64,9 @@ export function CollectionSection() {
         />
       }
     >
+      {hasAiArt && isSignedIn && (
+        <SidebarLink to="/ai-art" icon={<span className={styles.emoji}>✨</span>} name="AI Art" />
+      )}
       {!hasLoaded && !hasFailed ? (
         <div className={styles.loading}>
           <Spinner />

@@ -1,4 +1,4 @@
-import { Brush, CalendarClock, Flame, Home, Images, LayoutTemplate, UsersRound } from 'lucide-react'
+import { Brush, CalendarClock, Flame, Home, Images, LayoutTemplate, Sparkles, UsersRound } from 'lucide-react'
 import type { Location } from 'react-router'
 import { useStoreState } from '../../window/store/appStore'
 import { isBelow, SidebarLink } from './SidebarRow'
@@ -10,7 +10,7 @@ const isAtCollections = (location: Location) =>
   isBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }
 
-export function Navigation() {
+export function Navigation({ hasAiArt }: { hasAiArt: boolean }) {
   const hasSeveralTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
   return (
     <>
@@ -26,6 +26,7 @@ export function Navigation() {
         isAt={isAtCollections}
       />
       <SidebarLink to="/community" name="Community" icon={<UsersRound />} />
+      {hasAiArt && <SidebarLink to="/create" name="Create with AI" icon={<Sparkles />} />}
       <h2 className={styles.group}>Library</h2>
       {hasSeveralTvs && <SidebarLink to="/scenes" name="Scenes" icon={<LayoutTemplate />} />}
       <SidebarLink to="/schedules" name="Automations" icon={<CalendarClock />} />

@@ -1,4 +1,5 @@
 import { Settings } from 'lucide-react'
+import { useAiArtAvailable } from '../../aiArt/useAiArtAvailable'
 import { IconButton } from '../../parts/IconButton'
 import { useMainConnection } from '../../tv/mainConnection'
 import { useGo, usePlace } from '../../window/place'
@@ -27,12 +28,13 @@ export const Sidebar = () => (
 function Sections() {
   const connection = useMainConnection()
   const [isCollapsed, toggle] = useCollapsed('connections')
+  const hasAiArt = useAiArtAvailable()
   return (
     <>
       <nav aria-label="Orvella" className={styles.sections}>
-        <Navigation />
+        <Navigation hasAiArt={hasAiArt} />
         <TvSections connection={connection} />
-        <CollectionSection />
+        <CollectionSection hasAiArt={hasAiArt} />
         <ConnectionsSection collapsed={isCollapsed} onToggle={toggle} />
       </nav>
       <div className={styles.cards}>

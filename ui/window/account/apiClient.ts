@@ -18,6 +18,8 @@ interface ApiRequest {
   query?: Query
   /** Gives the request up: a browser has few connections for all that it asks. */
   until?: AbortSignal
+  /** For what takes the server longer, or less long, than usual. */
+  timeoutMs?: number
 }
 
 interface ApiClientOptions {
@@ -58,12 +60,12 @@ export class ApiClient {
     })
   }
 
-  get<Body>(path: string, query?: Query, until?: AbortSignal): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'GET', path, query, until })
+  get<Body>(path: string, query?: Query, until?: AbortSignal, timeoutMs?: number): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'GET', path, query, until, timeoutMs })
   }
 
-  post<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'POST', path, body, query })
+  post<Body>(path: string, body?: unknown, query?: Query, timeoutMs?: number): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'POST', path, body, query, timeoutMs })
   }
 
   put<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
@@ -142,12 +144,12 @@ export class ApiClient {
   }
 
   private async fetchText(request: ApiRequest, headers = {}, signIn?: AbortSignal) {
-    const { method, path, body, query = {}, until } = request
+    const { method, path, body, query = {}, until, timeoutMs = this.timeoutMs } = request
     const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
     }
-    const timeout = AbortSignal.timeout(this.timeoutMs)
+    const timeout = AbortSignal.timeout(timeoutMs)
     try {
       const response = await fetch(url, {
         method,
@@ -159,14 +161,15 @@ export class ApiClient {
       signIn?.throwIfAborted()
       return { ok: response.ok, status: response.status, text }
     } catch {
+      const isTimeout = timeout.aborted && !signIn?.aborted && !until?.aborted
       const reason = signIn?.aborted
         ? 'You have signed out.'
         : until?.aborted
           ? 'Nobody waits for this answer any more.'
-          : timeout.aborted
+          : isTimeout
             ? "Orvella's server takes too long to answer. Try again in a moment."
             : outOfReach
-      throw new RequestFailure(reason, method, path)
+      throw new RequestFailure(reason, method, path, null, null, isTimeout)
     }
   }
 }

@@ -1,0 +1,69 @@
+import { portraitOf, type Addresses } from '../catalogue'
+import type { Fields } from '../state'
+
+interface Style {
+  id: string
+  label: string
+  group: 'style' | 'artist'
+}
+
+export const styles: readonly Style[] = [
+  { id: 'impressionist', label: 'Impressionist', group: 'style' },
+  { id: 'oil', label: 'Oil painting', group: 'style' },
+  { id: 'watercolor', label: 'Watercolor', group: 'style' },
+  { id: 'woodblock', label: 'Woodblock print', group: 'style' },
+  { id: 'poster', label: 'Travel poster', group: 'style' },
+  { id: 'charcoal', label: 'Charcoal', group: 'style' },
+  { id: 'monet', label: 'Claude Monet', group: 'artist' },
+  { id: 'van-gogh', label: 'Vincent van Gogh', group: 'artist' },
+  { id: 'rembrandt', label: 'Rembrandt', group: 'artist' },
+  { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
+]
+
+/** What the examples of a scene were asked for with. */
+export const scenes: Record<string, string> = {
+  garden: 'A garden in bloom',
+  harbor: 'A quiet harbor at dusk with boats',
+  hills: 'Mist over the hills at sunrise',
+}
+
+interface Example {
+  kind: 'photo' | 'text'
+  motif: string
+  style: string
+  orientation: 'landscape' | 'portrait'
+}
+
+/** The first of each scene in a style of its own, so that the ideas look different. */
+const examples: Example[] = [
+  { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
+  { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },
+  { kind: 'text', motif: 'hills', style: 'woodblock', orientation: 'landscape' },
+  ...styles.flatMap(({ id: style }): Example[] => [
+    { kind: 'photo', motif: 'dog', style, orientation: 'landscape' },
+    { kind: 'text', motif: 'garden', style, orientation: 'landscape' },
+    { kind: 'text', motif: 'garden', style, orientation: 'portrait' },
+  ]),
+]
+
+export function offerOf(at: Addresses): Fields {
+  return {
+    styles: styles.map((style) => ({
+      ...style,
+      imageUrl: style.group === 'artist' ? portraitOf(style.id, at, 64) : null,
+    })),
+    examples: examples.map(({ kind, motif, style, orientation }, index) => {
+      const picture = `${at.origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
+      return {
+        key: `${index}-${motif}-${style}`,
+        kind,
+        subject: kind === 'photo' ? motif : null,
+        scene: kind === 'text' ? motif : null,
+        style,
+        orientation,
+        thumbUrl: `${picture}.480.jpg`,
+        detailUrl: `${picture}.960.jpg`,
+      }
+    }),
+  }
+}

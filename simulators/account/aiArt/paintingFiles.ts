@@ -1,0 +1,22 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/** Paintings as files: in the account's state, every change of it would write them all anew. */
+export class PaintingFiles {
+  private readonly inMemory = new Map<string, Buffer>()
+
+  constructor(private readonly folder: string | null) {}
+
+  keep(name: string, picture: Buffer): void {
+    if (!this.folder) return void this.inMemory.set(name, picture)
+    mkdirSync(this.folder, { recursive: true })
+    writeFileSync(join(this.folder, name), picture)
+  }
+
+  read(name: string): Buffer | null {
+    if (!/^[\w-]+\.jpg$/.test(name)) return null
+    if (!this.folder) return this.inMemory.get(name) ?? null
+    const path = join(this.folder, name)
+    return existsSync(path) ? readFileSync(path) : null
+  }
+}

@@ -1,0 +1,156 @@
+import { randomUUID } from 'node:crypto'
+import sharp from 'sharp'
+import { kept, makeToOrder } from '../../art/gallery'
+import { dogPhoto } from '../../art/photos'
+import { offerOf, scenes, styles } from '../aiArt/offer'
+import { Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
+import { aiArtOf, type Fields, type Painting, type Person } from '../state'
+
+export const paintingsAMonth = 40
+
+const thisMonth = () => new Date().toISOString().slice(0, 7)
+
+/** Deleted paintings count as well. */
+export const paintedThisMonth = (person: Person): number => {
+  const { month, count } = aiArtOf(person).painted
+  return month === thisMonth() ? count : 0
+}
+
+export function setPaintedThisMonth(person: Person, count: number): void {
+  aiArtOf(person).painted = { month: thisMonth(), count }
+}
+
+function usageOf(person: Person): Fields {
+  const now = new Date()
+  return {
+    remaining: Math.max(0, paintingsAMonth - paintedThisMonth(person)),
+    limit: paintingsAMonth,
+    resetsAt: new Date(Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + 1, 1)).toISOString(),
+  }
+}
+
+const sizes = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
+
+async function paintFor(person: Person, call: Call): Promise<Fields> {
+  const { body, behaviour, paintings, origin } = call
+  const { outcome, takesMs } = behaviour.painting
+  const refuse = (status: number, error: string, code: string): never => {
+    throw new Refusal(status, error, { code, usage: usageOf(person) })
+  }
+  const prompt = textOf(body.prompt) ?? ''
+  const style = styles.find(({ id }) => id === body.style)
+  const photo = textOf(body.photoBase64)
+  const mode = body.mode === 'photo' ? 'photo' : 'describe'
+  const orientation = body.orientation === 'portrait' ? 'portrait' : 'landscape'
+  if (paintedThisMonth(person) >= paintingsAMonth)
+    refuse(429, "You've used all of this month's paintings.", 'limit_reached')
+  if (!style) refuse(400, 'That style is no longer offered. Choose another one.', 'unknown_style')
+  if (mode === 'photo' ? !photo : !prompt.trim())
+    refuse(400, 'There is nothing to paint.', 'nothing_to_paint')
+  if (outcome === 'refused') {
+    refuse(422, "This one can't be painted. Try another photo or other words.", 'refused')
+  }
+
+  // Two at once must not share the last one that is left.
+  setPaintedThisMonth(person, paintedThisMonth(person) + 1)
+  const size = sizes[orientation]
+  const order = {
+    text: prompt,
+    photo: photo ? { bytes: Buffer.from(photo, 'base64'), isPainted: mode === 'photo' } : null,
+    style: style!.id,
+    ...size,
+  }
+  const [picture] = await Promise.all([
+    makeToOrder(order).catch(() => {
+      setPaintedThisMonth(person, paintedThisMonth(person) - 1)
+      return refuse(422, "That photo can't be read. Try another one.", 'unreadable')
+    }),
+    new Promise((resolve) => setTimeout(resolve, takesMs)),
+  ])
+  const id = randomUUID()
+  paintings.keep(`${id}.jpg`, picture)
+  paintings.keep(`${id}-small.jpg`, await sharp(picture).resize(640, 640, { fit: 'inside' }).toBuffer())
+  const made: Painting = {
+    id,
+    url: `${origin}/paintings/${id}.jpg`,
+    thumbUrl: `${origin}/paintings/${id}-small.jpg`,
+    ...size,
+    orientation,
+    mode,
+    prompt,
+    styleLabel: style!.label,
+    createdAt: new Date().toISOString(),
+  }
+  if (outcome !== 'not saved') aiArtOf(person).paintings.unshift(made)
+  const { url, thumbUrl, width, height } = made
+  return {
+    url,
+    thumbUrl,
+    width,
+    height,
+    usage: usageOf(person),
+    saved: outcome === 'not saved' ? null : { id },
+  }
+}
+
+const numberIn = (call: Call, name: string, otherwise: number) =>
+  Number(call.request.query.get(name) ?? otherwise) || 0
+
+/** A small painting of what the offer shows. */
+async function paintExample(motif: string, style: string, orientation: string, longSide: number) {
+  const short = Math.round((longSide * 9) / 16)
+  const isUpright = orientation === 'portrait'
+  return makeToOrder({
+    text: scenes[motif] ?? '',
+    photo: motif === 'dog' ? { bytes: await dogPhoto(960), isPainted: true } : null,
+    style,
+    width: isUpright ? short : longSide,
+    height: isUpright ? longSide : short,
+  })
+}
+
+export const aiArtRoutes: Routes = {
+  'GET /api/ai-art/options': ({ behaviour, person, origin, artOrigin }) => {
+    if (behaviour.painting.outcome === 'not offered') throw new Refusal(404, 'Not found')
+    return { ...offerOf({ origin, artOrigin }), ...(person && { usage: usageOf(person) }) }
+  },
+
+  ...signedIn({
+    'POST /api/ai-art/generate': paintFor,
+
+    'GET /api/ai-art/paintings': (person, call) => {
+      const { paintings } = aiArtOf(person)
+      const offset = numberIn(call, 'offset', 0)
+      return {
+        paintings: paintings.slice(offset, offset + numberIn(call, 'limit', 50)),
+        total: paintings.length,
+      }
+    },
+
+    // The picture stays: collections name it.
+    'DELETE /api/ai-art/paintings/:id': (person, { params }) => {
+      const art = aiArtOf(person)
+      if (!art.paintings.some(({ id }) => id === params.id)) throw new Refusal(404, 'Painting not found')
+      art.paintings = art.paintings.filter(({ id }) => id !== params.id)
+      return { success: true }
+    },
+  }),
+
+  'GET /paintings/:name': ({ params, paintings }) => {
+    const picture = paintings.read(params.name ?? '')
+    if (!picture) throw new Refusal(404, 'No such picture')
+    return new Reply({ body: picture, headers: { 'Content-Type': 'image/jpeg' } })
+  },
+
+  'GET /ai-art/examples/:name.jpg': async ({ params }) => {
+    const [motif = '', style = '', orientation = '', size] = params.name!.split('.')
+    const longSide = size === '960' ? 960 : 480
+    if ((motif !== 'dog' && !scenes[motif]) || !styles.some(({ id }) => id === style))
+      throw new Refusal(404, 'No such example')
+    const name = `example-${[motif, style, orientation, longSide].join('-')}.jpg`
+    return new Reply({
+      body: await kept(name, () => paintExample(motif, style, orientation, longSide)),
+      headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
+    })
+  },
+}

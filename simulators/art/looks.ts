@@ -1,0 +1,114 @@
+import type { Motif } from './canvas'
+import { blend, clamp, lighten, mix, palette, type Colour } from './colour'
+
+/** What a style makes of a motif. */
+interface Look {
+  colours(colour: Colour): Colour
+  finish?: Motif['finish']
+  /** Coarser than the motif's own brushes, or finer. */
+  brush?: number
+  strokeLength?: number
+}
+
+const lightness = ([red, green, blue]: Colour) => (red * 0.3 + green * 0.59 + blue * 0.11) / 255
+
+const vivid =
+  (amount: number, lift = 0) =>
+  (colour: Colour): Colour => {
+    const grey = lightness(colour) * 255
+    return lighten([0, 1, 2].map((part) => grey + (colour[part]! - grey) * amount) as unknown as Colour, lift)
+  }
+
+/** As many tones as a printer has blocks, each a little coloured by the motif. */
+const inks =
+  (colours: readonly Colour[], ownColour: number) =>
+  (colour: Colour): Colour => {
+    const tones = colours.length
+    const tone = Math.min(tones - 1, Math.floor(lightness(colour) * 1.08 * tones))
+    return mix(
+      colours[tone]!,
+      colour.map((part) => Math.round(part / 42) * 42) as unknown as Colour,
+      ownColour,
+    )
+  }
+
+const looks: Record<string, Look> = {
+  oil: { colours: vivid(1.15), brush: 0.75 },
+  impressionist: { colours: vivid(1.5, 0.1), brush: 1.05, strokeLength: 2 },
+  watercolor: { colours: vivid(0.85, 0.3), brush: 1.3, strokeLength: 1.4 },
+  charcoal: {
+    colours: (colour) =>
+      blend(palette('#1d1b1c', '#5b5652', '#a89f94', '#ece4d6'), (lightness(colour) - 0.08) * 1.2),
+    brush: 0.6,
+    strokeLength: 6,
+  },
+  woodblock: {
+    colours: inks(palette('#1f2a44', '#3f5f7d', '#8fa9a6', '#dcc9a0', '#f3e8d0'), 0.35),
+    finish: 'printed',
+  },
+  poster: { colours: inks(palette('#1c2b36', '#c2452d', '#e59b3a', '#f1e4c3'), 0.12), finish: 'printed' },
+  monet: {
+    colours: (colour) => mix(vivid(1.3, 0.16)(colour), [150, 140, 205], 0.14),
+    brush: 1.1,
+    strokeLength: 1.8,
+  },
+  'van-gogh': {
+    colours: (colour) =>
+      mix(
+        vivid(1.9)(colour),
+        blend(palette('#16255a', '#2f62a8', '#e8b42c', '#fbe79a'), lightness(colour)),
+        0.3,
+      ),
+    brush: 0.95,
+    strokeLength: 5.5,
+  },
+  rembrandt: {
+    colours: (colour) =>
+      mix(
+        lighten(vivid(0.9)(colour), -0.12),
+        blend(palette('#120c08', '#4a2a14', '#a8692f', '#f0cf94'), lightness(colour)),
+        0.55,
+      ),
+    brush: 0.7,
+  },
+  hokusai: {
+    colours: inks(palette('#142a52', '#2f5f95', '#8fb4c6', '#e6dcc0', '#f7efdc'), 0.18),
+    finish: 'printed',
+  },
+}
+
+export function inStyle(motif: Motif, style: string): Motif {
+  const look = looks[style]
+  if (!look) return motif
+  return {
+    ...motif,
+    finish: look.finish ?? 'brushed',
+    brush: (motif.brush ?? 1) * (look.brush ?? 1),
+    strokeLength: look.strokeLength ?? motif.strokeLength,
+    colourAt: (x, y) => look.colours(motif.colourAt(x, y)),
+  }
+}
+
+/** Paints light and dark as before, in the colours that a photo has where it is as light. */
+export function inColoursOf(motif: Motif, photo: { data: Uint8Array }): Motif {
+  const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
+  for (let at = 0; at + 2 < photo.data.length; at += 3) {
+    const colour: Colour = [photo.data[at]!, photo.data[at + 1]!, photo.data[at + 2]!]
+    const tone = tones[Math.min(11, Math.floor(lightness(colour) * 12))]!
+    for (const part of [0, 1, 2]) tone[part]! += colour[part]!
+    tone[3]! += 1
+  }
+  const found = tones.flatMap(([red, green, blue, count]): Colour[] =>
+    count! > photo.data.length / 3000 ? [[red! / count!, green! / count!, blue! / count!]] : [],
+  )
+  if (found.length < 2) return motif
+  const [darkest, lightest] = [lightness(found[0]!), lightness(found.at(-1)!)]
+  return {
+    ...motif,
+    colourAt(x, y) {
+      const colour = motif.colourAt(x, y)
+      const position = clamp((lightness(colour) - darkest) / (lightest - darkest || 1))
+      return mix(colour, blend(found, position), 0.8)
+    },
+  }
+}

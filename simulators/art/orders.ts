@@ -1,0 +1,133 @@
+import sharp from 'sharp'
+import { paint, type Motif } from './canvas'
+import type { Colour } from './colour'
+import { inColoursOf, inStyle } from './looks'
+import { colourField } from './painters/colourFields'
+import { flowers } from './painters/flowers'
+import { hills } from './painters/hills'
+import { pattern } from './painters/patterns'
+import { sea } from './painters/seas'
+import { sky } from './painters/skies'
+import { stillLife } from './painters/stillLifes'
+import { wood } from './painters/woods'
+import { layered, makeNoise, Random } from './random'
+import { onCanvas, STUDIO } from './studio'
+
+/** A painting that somebody wants made. */
+export interface Order {
+  /** What to paint; beside a photo that is painted, only a note. */
+  text: string
+  /** Painted itself, or a scene's inspiration. */
+  photo: { bytes: Uint8Array; isPainted: boolean } | null
+  style: string
+  width: number
+  height: number
+}
+
+/** The first word that is found decides. */
+const scenes: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
+  [/abstract|colou?r field|minimal/, colourField],
+  [/pattern|geometr|tiles|bauhaus/, pattern],
+  [/\b(vase|bouquet|tulip|roses?|flower|garden|meadow|bloom)/, flowers],
+  [/kitchen|table|fruit|lemon|bottle|jug|still life|bread/, stillLife],
+  [
+    /harbou?r|\bsea|ocean|boat|ship|sail|coast|beach|lake|river|bay\b|wave/,
+    (random, aspect, text) =>
+      sea(random, aspect, {
+        leastSails: /harbou?r|boat|ship|sail/.test(text) ? 3 : 0,
+        light: /night|moon/.test(text)
+          ? 'night'
+          : /dusk|evening|sunset|lantern/.test(text)
+            ? 'dusk'
+            : undefined,
+      }),
+  ],
+  [/mountain|hill|valley|\balp|snow|village|tuscan/, hills],
+  [/forest|wood|tree|birch|autumn|path/, wood],
+]
+
+export async function paintOrder({ text, photo, style, width, height }: Order): Promise<Buffer> {
+  const wish = text.toLowerCase()
+  const random = new Random(`${wish} ${photo?.bytes.length ?? 0}`)
+  const longSide = Math.min(STUDIO, Math.max(width, height))
+  const reduce = longSide / Math.max(width, height)
+  const size = { width: Math.round(width * reduce), height: Math.round(height * reduce) }
+  const painted = await paint(
+    inStyle(await motifOf(wish, photo, size, random), style),
+    random,
+    size.width,
+    size.height,
+  )
+  const raw = { width: painted.width, height: painted.height, channels: 3 as const }
+  return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+}
+
+async function motifOf(
+  wish: string,
+  photo: Order['photo'],
+  size: { width: number; height: number },
+  random: Random,
+): Promise<Motif> {
+  if (photo?.isPainted) return photoMotif(photo.bytes, size, random)
+  const scene = scenes.find(([words]) => words.test(wish))?.[1] ?? sky
+  const motif = scene(random, size.width / size.height, wish)
+  if (!photo) return motif
+  const colours = await sharp(photo.bytes)
+    .resize(120, 120, { fit: 'fill' })
+    .removeAlpha()
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer()
+  return inColoursOf(motif, { data: colours })
+}
+
+/** A photo's colours, with the brush following its edges. */
+async function photoMotif(
+  bytes: Uint8Array,
+  { width, height }: { width: number; height: number },
+  random: Random,
+): Promise<Motif> {
+  const open = (scale: number) => {
+    const size = {
+      width: Math.max(2, Math.round(width * scale)),
+      height: Math.max(2, Math.round(height * scale)),
+    }
+    const picture = sharp(bytes)
+      .rotate()
+      .resize({ ...size, fit: 'cover' })
+      .removeAlpha()
+      .toColourspace('srgb')
+    return { size, picture }
+  }
+  const fine = open(Math.min(1, 1200 / Math.max(width, height)))
+  const coarse = open(Math.min(1, 160 / Math.max(width, height)))
+  const [colours, shades] = await Promise.all([
+    fine.picture.raw().toBuffer(),
+    coarse.picture.blur(2).greyscale().raw().toBuffer(),
+  ])
+  const shadeAt = (x: number, y: number) => {
+    const column = Math.min(coarse.size.width - 1, Math.max(0, Math.round(x * coarse.size.height)))
+    const row = Math.min(coarse.size.height - 1, Math.max(0, Math.round(y * coarse.size.height)))
+    return shades[row * coarse.size.width + column]!
+  }
+  const noise = makeNoise(random)
+  const step = 1.5 / coarse.size.height
+  return {
+    finish: 'brushed',
+    // Brushes are measured by the height: an upright picture needs finer ones.
+    brush: 0.7 * Math.min(1, width / height),
+    strokeLength: 3,
+    colourAt(x, y): Colour {
+      const column = Math.min(fine.size.width - 1, Math.max(0, Math.floor(x * fine.size.height)))
+      const row = Math.min(fine.size.height - 1, Math.max(0, Math.floor(y * fine.size.height)))
+      const at = (row * fine.size.width + column) * 3
+      return [colours[at]!, colours[at + 1]!, colours[at + 2]!]
+    },
+    directionAt(x, y) {
+      const across = shadeAt(x + step, y) - shadeAt(x - step, y)
+      const down = shadeAt(x, y + step) - shadeAt(x, y - step)
+      if (Math.abs(across) + Math.abs(down) < 6) return (layered(noise, x * 2.5, y * 2.5, 2) - 0.5) * 4
+      return Math.atan2(down, across) + Math.PI / 2
+    },
+  }
+}

@@ -1,0 +1,125 @@
+import { useState } from 'react'
+import { CloudOff, Sparkles } from 'lucide-react'
+import { useLocation, useNavigate } from 'react-router'
+import type { Artwork } from '../../shared/artwork'
+import { ArtGrid, type Modifiers } from '../browse/grid/ArtGrid'
+import { useGridZoom } from '../browse/grid/useGridZoom'
+import { PreviewModal } from '../browse/preview/PreviewModal'
+import { Button } from '../parts/Button'
+import { EmptyState } from '../parts/EmptyState'
+import { GridZoom } from '../parts/grid/GridZoom'
+import { useImageSelection } from '../parts/grid/useImageSelection'
+import { Screen } from '../parts/Screen'
+import { Spinner } from '../parts/Spinner'
+import { useAiArtActions } from './useAiArtActions'
+import { useDeletePainting } from './useDeletePainting'
+import { usePaintings } from './usePaintings'
+import { useSignInFirst } from './useSignInFirst'
+import styles from './AiArtScreen.module.css'
+
+const thumbnailOf = ({ urls }: Artwork) => urls?.thumb
+
+/** Every painting that was made for the user. */
+export function AiArtScreen() {
+  const { pathname, state } = useLocation()
+  const navigate = useNavigate()
+  useSignInFirst('/ai-art')
+
+  const [previewed, setPreviewed] = useState<Artwork | null>(null)
+  const wanted: unknown = state?.openPainting
+  const { paintings, total, left, isLoading, isLoadingMore, error, load, showMore, forget } = usePaintings(
+    (firstPage) => {
+      if (!wanted) return
+      setPreviewed(firstPage.find(({ id }) => id === wanted) ?? null)
+      void navigate(pathname, { replace: true })
+    },
+  )
+
+  const zoom = useGridZoom()
+  const selection = useImageSelection<Artwork>()
+  const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
+  const onSelect = (event: Modifiers, painting: Artwork) => {
+    if (event.shiftKey) selectRange(painting, paintings)
+    else if (event.metaKey || event.ctrlKey) toggleSelection(painting, paintings)
+    else selectSingle(painting, paintings)
+  }
+  const { sendToTv, addToCollection, download, modals } = useAiArtActions()
+  const { askToDelete, question } = useDeletePainting((id) => {
+    forget(id)
+    resetSelection()
+  })
+
+  const isEmpty = paintings.length === 0
+  const create = (variant: 'primary' | 'plain') => (
+    <Button variant={variant} icon={<Sparkles />} onClick={() => void navigate('/create')}>
+      Create with AI
+    </Button>
+  )
+  return (
+    <Screen
+      title={
+        <>
+          <span aria-hidden>✨</span> AI Art
+        </>
+      }
+      subtitle={total > 0 && `${total} ${total === 1 ? 'painting' : 'paintings'}`}
+      actions={
+        <>
+          {!error && !isEmpty && <GridZoom {...zoom} />}
+          {create(isEmpty ? 'plain' : 'primary')}
+        </>
+      }
+    >
+      {error ? (
+        <EmptyState
+          icon={<CloudOff />}
+          title={error}
+          action={<Button onClick={() => void load()}>Try again</Button>}
+        />
+      ) : isLoading ? (
+        <EmptyState icon={<Spinner size={32} />} title="Loading your paintings…" />
+      ) : isEmpty ? (
+        <EmptyState icon={<Sparkles />} title="No AI Art Yet" action={create('primary')}>
+          Describe a painting and Create with AI makes it, sized for your Frame. Everything you make is kept
+          here, apart from your collections.
+        </EmptyState>
+      ) : (
+        <>
+          <ArtGrid
+            images={paintings}
+            getImageUrl={thumbnailOf}
+            showCollectionStatus={false}
+            isSelected={selection.isSelected}
+            onSelect={onSelect}
+            onDragSelect={handleDragSelect}
+            onResetSelection={resetSelection}
+            onPreview={setPreviewed}
+            onDownload={(painting) => void download(painting)}
+            onSendToTV={sendToTv}
+            onAddToCollection={addToCollection}
+            onBatchAddToCollection={addToCollection}
+            onRemove={({ id }) => askToDelete(String(id))}
+            removeLabel="Delete Painting"
+          />
+          {left > 0 && (
+            <div className={styles.more}>
+              <Button disabled={isLoadingMore} onClick={() => void showMore()}>
+                {isLoadingMore ? 'Loading…' : `Show more (${left})`}
+              </Button>
+            </div>
+          )}
+        </>
+      )}
+      <PreviewModal
+        isOpen={previewed !== null}
+        image={previewed}
+        onClose={() => setPreviewed(null)}
+        onDownload={(painting) => void download(painting)}
+        onSendToTV={sendToTv}
+        onAddToCollection={addToCollection}
+      />
+      {question}
+      {modals}
+    </Screen>
+  )
+}

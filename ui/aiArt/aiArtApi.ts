@@ -1,0 +1,83 @@
+import type { Orientation } from '../../shared/bridge/pictures'
+import { apiClient } from '../window/account/apiClient'
+import { apiPath } from '../window/account/apiPath'
+import type { PaintingMode, PaintingRow } from './paintings'
+
+export interface AiStyle {
+  id: string
+  label: string
+  group: 'style' | 'artist'
+  imageUrl?: string | null
+}
+
+export interface AiExample {
+  key: string
+  kind: 'photo' | 'text'
+  subject?: string | null
+  scene?: string | null
+  style: string
+  orientation: Orientation
+  thumbUrl: string
+  detailUrl?: string | null
+}
+
+/** Of one month, as the server counts. */
+export interface AiUsage {
+  remaining: number
+  limit: number
+  resetsAt?: string | null
+}
+
+export interface AiOptions {
+  styles: AiStyle[]
+  examples: AiExample[]
+  usage?: AiUsage | null
+}
+
+export interface PaintingOrder {
+  mode: PaintingMode
+  prompt: string
+  style: string
+  orientation: Orientation
+  photoBase64: string | null
+}
+
+interface PaintingAnswer {
+  url: string
+  thumbUrl?: string | null
+  width: number
+  height: number
+  usage?: AiUsage | null
+  /** Missing when the painting was made, but isn't kept. */
+  saved?: { id: string } | null
+}
+
+export interface PaintingPage {
+  paintings: PaintingRow[]
+  total?: number | null
+}
+
+const optionsTimeoutMs = 15_000
+/** A painting takes a minute, now and then several. */
+const paintingTimeoutMs = 240_000
+
+export const aiArtApi = {
+  async getOptions(): Promise<AiOptions> {
+    const path = '/api/ai-art/options'
+    return (await apiClient.get<AiOptions>(path, undefined, undefined, optionsTimeoutMs)).body
+  },
+
+  async generate({ mode, prompt, style, orientation, photoBase64 }: PaintingOrder): Promise<PaintingAnswer> {
+    const body = { mode, prompt, style, orientation, photoBase64 }
+    const path = '/api/ai-art/generate'
+    return (await apiClient.post<PaintingAnswer>(path, body, undefined, paintingTimeoutMs)).body
+  },
+
+  async listPaintings({ limit = 50, offset = 0 } = {}): Promise<PaintingPage> {
+    return (await apiClient.get<PaintingPage>('/api/ai-art/paintings', { limit, offset })).body
+  },
+
+  async deletePainting(id: string): Promise<void> {
+    await apiClient.delete(apiPath`/api/ai-art/paintings/${id}`)
+  },
+}

@@ -1,0 +1,132 @@
+import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
+import { Minus, Plus } from 'lucide-react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { IconButton } from '../../parts/IconButton'
+import { localCopyUrl } from '../../parts/pictureAddress'
+import { Slider } from '../../parts/Slider'
+import { DEFAULT_FRAMING, framingRect, MAX_FRAMING_ZOOM, type Framing } from '../../send/framing/framing'
+import { cropPlacement } from '../../send/framing/placement'
+import { useWheelZoom } from '../../send/framing/useWheelZoom'
+import { Stage } from '../studio/Stage'
+import { panFraming, shapeOf, zoomFramingAt } from './photoFraming'
+import type { LocalPhoto } from './pickLocalImage'
+import styles from './PhotoFraming.module.css'
+
+export interface FramedPhoto extends LocalPhoto {
+  framing: Framing
+}
+
+interface PhotoFramingProps {
+  photo: FramedPhoto
+  orientation: Orientation
+  onFraming(change: (framing: Framing) => Framing): void
+  /** Buttons that lie on the photo. */
+  children?: ReactNode
+}
+
+/** Sharp enough for the slot on any screen; a whole photo would take seconds to draw. */
+const COPY_WIDTH_PX = 1600
+export const slotCopyOf = (photo: LocalPhoto): string => localCopyUrl(photo.localPath, COPY_WIDTH_PX)
+
+const zoomStep = 1.25
+const panStep = 0.04
+const keyPans: Record<string, [dx: number, dy: number]> = {
+  ArrowLeft: [panStep, 0],
+  ArrowRight: [-panStep, 0],
+  ArrowUp: [0, panStep],
+  ArrowDown: [0, -panStep],
+}
+const keyZooms: Record<string, number> = { '+': zoomStep, '=': zoomStep, '-': 1 / zoomStep }
+
+/** The user's photo in the TV's shape: what lies in the slot is painted. */
+export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
+  const slot = useRef<HTMLDivElement>(null)
+  const last = useRef<{ x: number; y: number } | null>(null)
+  const shape = shapeOf(orientation)
+  const { zoom } = photo.framing
+  const rect = framingRect(photo.width, photo.height, shape, photo.framing)
+
+  const pan = (dx: number, dy: number) => onFraming((framing) => panFraming(photo, shape, framing, dx, dy))
+  const zoomBy = (factor: number, point?: { x: number; y: number }) =>
+    onFraming((framing) => zoomFramingAt(photo, shape, framing, factor, point))
+  useWheelZoom(slot, rect !== null, zoomBy)
+  if (!rect) return null
+
+  const release = () => (last.current = null)
+  const onPointerDown = (event: PointerEvent) => {
+    if (event.button !== 0) return
+    event.currentTarget.setPointerCapture(event.pointerId)
+    last.current = { x: event.clientX, y: event.clientY }
+  }
+  const onPointerMove = ({ clientX: x, clientY: y, currentTarget }: PointerEvent) => {
+    if (!last.current) return
+    const { width, height } = currentTarget.getBoundingClientRect()
+    const [dx, dy] = [(x - last.current.x) / width, (y - last.current.y) / height]
+    last.current = { x, y }
+    pan(dx, dy)
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    const [dx, dy] = keyPans[event.key] ?? []
+    const factor = keyZooms[event.key]
+    if (event.metaKey || event.ctrlKey || (dx === undefined && !factor)) return
+    event.preventDefault()
+    if (factor) zoomBy(factor)
+    else pan(dx!, dy!)
+  }
+
+  return (
+    <Stage
+      orientation={orientation}
+      foot={
+        <div className={styles.foot}>
+          <div className={styles.zoom}>
+            <IconButton
+              small
+              label="Zoom out"
+              icon={<Minus />}
+              disabled={zoom <= 1}
+              onClick={() => zoomBy(1 / zoomStep)}
+            />
+            <Slider
+              label="Zoom"
+              min={1}
+              max={MAX_FRAMING_ZOOM}
+              step={0.01}
+              value={zoom}
+              onChange={(wanted) =>
+                onFraming((framing) => zoomFramingAt(photo, shape, framing, wanted / framing.zoom))
+              }
+              className={styles.slider}
+            />
+            <IconButton
+              small
+              label="Zoom in"
+              icon={<Plus />}
+              disabled={zoom >= MAX_FRAMING_ZOOM}
+              onClick={() => zoomBy(zoomStep)}
+            />
+          </div>
+          <p>Drag the photo to choose what&apos;s painted</p>
+        </div>
+      }
+    >
+      <div
+        ref={slot}
+        role="group"
+        tabIndex={0}
+        aria-label="Your photo. Drag to choose the part to paint; scroll to zoom."
+        className={styles.slot}
+        onPointerDown={onPointerDown}
+        onPointerMove={onPointerMove}
+        onPointerUp={release}
+        onPointerCancel={release}
+        onKeyDown={onKeyDown}
+        onDoubleClick={() => onFraming(() => DEFAULT_FRAMING)}
+      >
+        <img src={slotCopyOf(photo)} alt="Your photo" draggable={false} style={cropPlacement(rect, photo)} />
+      </div>
+      {/* Beside the slot, not in it: it takes the pointer for itself when it is pressed. */}
+      <div className={styles.over}>{children}</div>
+    </Stage>
+  )
+}

@@ -1,0 +1,75 @@
+import type { Orientation, Size } from '../../../shared/bridge/pictures'
+import {
+  constrainFraming,
+  DEFAULT_FRAMING,
+  framingRect,
+  MAX_FRAMING_ZOOM,
+  type Framing,
+} from '../../send/framing/framing'
+import type { Point } from '../../send/framing/useWheelZoom'
+
+/** Width by height of what the TV shows. */
+export const shapeOf = (orientation: Orientation): number => (orientation === 'portrait' ? 9 / 16 : 16 / 9)
+
+/** Moves the photo with the pointer: `dx` and `dy` are fractions of its slot. */
+export function panFraming(photo: Size, shape: number, framing: Framing, dx: number, dy: number): Framing {
+  const rect = framingRect(photo.width, photo.height, shape, framing)
+  if (!rect) return framing
+  return constrainFraming(photo.width, photo.height, shape, {
+    zoom: framing.zoom,
+    cx: (rect.x + rect.width / 2 - dx * rect.width) / photo.width,
+    cy: (rect.y + rect.height / 2 - dy * rect.height) / photo.height,
+  })
+}
+
+const centre: Point = { x: 0.5, y: 0.5 }
+
+/** Zooms so that what lies at a place of the slot stays there, as far as the photo reaches. */
+export function zoomFramingAt(
+  photo: Size,
+  shape: number,
+  framing: Framing,
+  factor: number,
+  point = centre,
+): Framing {
+  const now = framingRect(photo.width, photo.height, shape, framing)
+  const widest = framingRect(photo.width, photo.height, shape, DEFAULT_FRAMING)
+  if (!now || !widest) return framing
+  const zoom = Math.min(MAX_FRAMING_ZOOM, Math.max(1, (widest.width / now.width) * factor))
+  const [width, height] = [widest.width / zoom, widest.height / zoom]
+  return constrainFraming(photo.width, photo.height, shape, {
+    zoom,
+    cx: (now.x + point.x * now.width - point.x * width + width / 2) / photo.width,
+    cy: (now.y + point.y * now.height - point.y * height + height / 2) / photo.height,
+  })
+}
+
+export interface UploadCrop {
+  sx: number
+  sy: number
+  sw: number
+  sh: number
+  width: number
+  height: number
+}
+
+/** What is cut out of the photo, in its own pixels, and the size in which it is sent. */
+export function computeUploadCrop(
+  width: number,
+  height: number,
+  shape: number | null,
+  framing: Framing,
+  longest: number,
+): UploadCrop | null {
+  if (!width || !height) return null
+  const rect = shape ? framingRect(width, height, shape, framing) : { x: 0, y: 0, width, height }
+  if (!rect) return null
+  const sx = Math.min(width - 1, Math.round(rect.x))
+  const sy = Math.min(height - 1, Math.round(rect.y))
+  const sw = Math.max(1, Math.min(width - sx, Math.round(rect.width)))
+  const sh = Math.max(1, Math.min(height - sy, Math.round(rect.height)))
+  const scale = Math.min(1, longest / Math.max(sw, sh))
+  const sentWidth = Math.max(1, Math.round(sw * scale))
+  const sentHeight = Math.max(1, Math.round(shape ? sentWidth / shape : sh * scale))
+  return { sx, sy, sw, sh, width: sentWidth, height: sentHeight }
+}

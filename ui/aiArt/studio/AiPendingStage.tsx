@@ -1,0 +1,52 @@
+import { useEffect, useState } from 'react'
+import { ProgressBar } from '../../parts/ProgressBar'
+import { Stage } from './Stage'
+import type { AiPendingPainting } from './useStudio'
+import styles from './AiPendingStage.module.css'
+
+const usualSeconds = 70
+
+/** A painting on its way: calm, since it takes a minute. */
+export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
+  const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
+  return (
+    <Stage
+      orientation={orientation}
+      foot={
+        <div className={styles.foot}>
+          {subject && <p className={styles.subject}>{subject}</p>}
+          <p>{[styleLabel, 'usually about a minute'].filter(Boolean).join(' · ')}</p>
+          <Bar startedAt={startedAt} />
+        </div>
+      }
+    >
+      <div className={styles.preview}>
+        {previewUrl && <img src={previewUrl} alt="" draggable={false} />}
+        <div className={styles.shimmer} />
+      </div>
+      <Badge startedAt={startedAt} />
+    </Stage>
+  )
+}
+
+// Only what shows the seconds is drawn anew with them.
+const Badge = ({ startedAt }: { startedAt: number }) => (
+  <span className={styles.badge}>Painting… {useSecondsSince(startedAt)}s</span>
+)
+
+const Bar = ({ startedAt }: { startedAt: number }) => (
+  <ProgressBar
+    label="Painting"
+    value={Math.min(0.95, useSecondsSince(startedAt) / usualSeconds)}
+    className={styles.bar}
+  />
+)
+
+function useSecondsSince(startedAt: number): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const timer = setInterval(() => setNow(Date.now()), 1000)
+    return () => clearInterval(timer)
+  }, [])
+  return Math.max(0, Math.floor((now - startedAt) / 1000))
+}

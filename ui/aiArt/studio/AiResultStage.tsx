@@ -1,0 +1,81 @@
+import { FolderPlus, Images, Plus, Trash2, X } from 'lucide-react'
+import { Button } from '../../parts/Button'
+import { IconButton } from '../../parts/IconButton'
+import { Picture } from '../../parts/Picture'
+import { tooltip } from '../../parts/Tooltip'
+import { TvScreenIcon } from '../../browse/grid/TvScreenIcon'
+import { titleOfPainting } from '../paintings'
+import { formatPaintingAge } from './paintingAge'
+import { Stage } from './Stage'
+import type { AiPainting } from './useStudio'
+import styles from './AiResultStage.module.css'
+
+interface AiResultStageProps {
+  painting: AiPainting
+  onSendToTv(): void
+  onAddToCollection(): void
+  onOpenInAiArt(): void
+  onNew(): void
+  onDelete(): void
+}
+
+/** A finished painting, and what to do with it. */
+export function AiResultStage({
+  painting,
+  onSendToTv,
+  onAddToCollection,
+  onOpenInAiArt,
+  onNew,
+  onDelete,
+}: AiResultStageProps) {
+  const { mode, orientation, styleLabel, createdAt, isSaved, previewUrl } = painting
+  const title = titleOfPainting(painting)
+  const facts = [
+    styleLabel,
+    orientation === 'portrait' ? 'Portrait' : 'Landscape',
+    formatPaintingAge(createdAt),
+    isSaved && 'Saved to AI Art',
+  ]
+  return (
+    <Stage
+      orientation={orientation}
+      foot={
+        <div className={styles.foot}>
+          <p className={styles.text}>
+            <span className={styles.title}>{title}</span>
+            <span className={styles.facts}>{facts.filter(Boolean).join(' · ')}</span>
+          </p>
+          <div className={styles.actions}>
+            <Button variant="primary" icon={<TvScreenIcon />} onClick={onSendToTv}>
+              Send to TV
+            </Button>
+            <Button icon={<FolderPlus />} onClick={onAddToCollection}>
+              Add to Collection
+            </Button>
+            {isSaved && (
+              <Button icon={<Images />} onClick={onOpenInAiArt}>
+                Open in AI Art
+              </Button>
+            )}
+            <Button icon={<Plus />} onClick={onNew}>
+              {mode === 'photo' ? 'Paint another photo' : 'New painting'}
+            </Button>
+            {isSaved && <IconButton label="Delete painting" icon={<Trash2 />} onClick={onDelete} />}
+          </div>
+        </div>
+      }
+    >
+      {previewUrl && <img src={previewUrl} alt="" draggable={false} className={styles.preview} />}
+      <Picture eager src={painting.url} preview={painting.thumbUrl} alt={title} className={styles.picture} />
+      <button
+        type="button"
+        aria-label="Close painting"
+        {...tooltip(isSaved ? 'Close · it stays in AI Art' : 'Close')}
+        className={styles.close}
+        onClick={onNew}
+      >
+        <X />
+      </button>
+    </Stage>
+  )
+}

@@ -1,0 +1,26 @@
+import type { CSSProperties, ReactNode } from 'react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { shapeOf } from '../framing/photoFraming'
+import styles from './Stage.module.css'
+
+interface StageProps {
+  orientation: Orientation
+  /** What there is to say and to do; it has the same height for every picture. */
+  foot?: ReactNode
+  children: ReactNode
+}
+
+/**
+ * A picture as large as the window allows, in the TV's shape. Photo, wait and painting stand in the same place, so that
+ * one becomes the other.
+ */
+export const Stage = ({ orientation, foot, children }: StageProps) => (
+  <div className={styles.stage}>
+    <div className={styles.room}>
+      <div className={styles.frame} style={{ '--shape': shapeOf(orientation) } as CSSProperties}>
+        {children}
+      </div>
+    </div>
+    <div className={styles.foot}>{foot}</div>
+  </div>
+)

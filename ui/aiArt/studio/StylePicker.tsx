@@ -1,0 +1,71 @@
+import { useEffect, useRef, type ComponentProps, type RefObject } from 'react'
+import { X } from 'lucide-react'
+import { IconButton } from '../../parts/IconButton'
+import { StyleGrid } from './StyleGrid'
+import styles from './StylePicker.module.css'
+
+interface StylePickerProps extends ComponentProps<typeof StyleGrid> {
+  /** The button that opens and closes it. */
+  chip: RefObject<HTMLButtonElement | null>
+  onClose(): void
+}
+
+/** Lies over the studio until a style is chosen or something else is touched. */
+export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerProps) {
+  const panel = useRef<HTMLDivElement>(null)
+  const close = useRef(onClose)
+  useEffect(() => {
+    close.current = onClose
+  })
+
+  useEffect(() => {
+    const cards = panel.current?.querySelectorAll<HTMLElement>('button[aria-pressed]') ?? []
+    const first = [...cards].find((card) => card.ariaPressed === 'true') ?? cards[0]
+    first?.focus({ preventScroll: true })
+    first?.scrollIntoView?.({ block: 'nearest' })
+
+    const onPress = ({ target }: PointerEvent) => {
+      // The chip answers for itself; closed here, it would open again.
+      if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
+      close.current()
+    }
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented) return
+      event.preventDefault()
+      close.current()
+      chip.current?.focus()
+    }
+    document.addEventListener('pointerdown', onPress)
+    document.addEventListener('keydown', onKey)
+    return () => {
+      document.removeEventListener('pointerdown', onPress)
+      document.removeEventListener('keydown', onKey)
+    }
+  }, [chip])
+
+  return (
+    <div ref={panel} role="dialog" aria-label="Choose a style" className={styles.picker}>
+      <header className={styles.header}>
+        <h2>Choose a style</h2>
+        <IconButton
+          small
+          label="Close"
+          icon={<X />}
+          onClick={() => {
+            onClose()
+            chip.current?.focus()
+          }}
+        />
+      </header>
+      <div className={styles.body}>
+        <StyleGrid
+          {...grid}
+          onChoose={(id) => {
+            onChoose(id)
+            chip.current?.focus()
+          }}
+        />
+      </div>
+    </div>
+  )
+}

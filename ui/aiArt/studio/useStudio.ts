@@ -1,0 +1,282 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { measurePicture } from '../../parts/measurePicture'
+import { constrainFraming, DEFAULT_FRAMING, type Framing } from '../../send/framing/framing'
+import { useStoreState } from '../../window/store/appStore'
+import { toUserMessage } from '../../window/toUserMessage'
+import { aiArtApi, type AiOptions, type AiStyle, type AiUsage } from '../aiArtApi'
+import { couldNotRead, cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
+import { slotCopyOf, type FramedPhoto } from '../framing/PhotoFraming'
+import { shapeOf } from '../framing/photoFraming'
+import { pickLocalImage } from '../framing/pickLocalImage'
+import type { PaintingMode, PaintingRow } from '../paintings'
+import { outcomeOf, standInOf } from './examples'
+import { paintingFailureText, usageOfFailure } from './paintingFailure'
+
+/** One of the server's styles, for ideas of which the user hasn't chosen any. */
+const defaultIdeaStyle = 'impressionist'
+const nudgeMs = 900
+
+export interface AiPendingPainting {
+  mode: PaintingMode
+  startedAt: number
+  orientation: Orientation
+  styleLabel: string
+  subject: string
+  previewUrl: string | null
+}
+
+export interface AiPainting extends PaintingRow {
+  mode: PaintingMode
+  orientation: Orientation
+  style: string
+  /** False when the server has made it, but doesn't keep it. */
+  isSaved: boolean
+  /** What stood in its place until it was there. */
+  previewUrl: string | null
+}
+
+/** All that is painted, as it was when the user asked: they go on clicking while their photo is cut. */
+export interface AiRecap {
+  mode: PaintingMode
+  prepared: PreparedPhoto | null
+  inspiration: PreparedPhoto | null
+  words: string
+  style: AiStyle
+  styleThumb: string | null
+  orientation: Orientation
+  usage: AiUsage | null
+}
+
+type ByMode<T> = Record<PaintingMode, T>
+
+/** What the user has put together in the studio, and what comes of it. */
+export function useStudio(
+  { styles, examples }: AiOptions,
+  usage: AiUsage | null,
+  onUsage: (usage: AiUsage) => void,
+) {
+  const appOrientation = useStoreState((state) => state.orientationMode.value)
+  const [mode, setMode] = useState<PaintingMode>('photo')
+  const [words, setWords] = useState<ByMode<string>>({ photo: '', describe: '' })
+  const [photo, setPhoto] = useState<FramedPhoto | null>(null)
+  const [inspiration, setInspiration] = useState<PreparedPhoto | null>(null)
+  const [styleIds, setStyleIds] = useState<ByMode<string | null>>({
+    photo: null,
+    describe: defaultIdeaStyle,
+  })
+  const [orientation, setOrientation] = useState<Orientation>(
+    appOrientation === 'portrait' ? 'portrait' : 'landscape',
+  )
+  const [isPickerOpen, setPickerOpen] = useState(false)
+  const [isNudged, setNudged] = useState(false)
+  const [isPreparing, setPreparing] = useState(false)
+  const [recap, setRecap] = useState<AiRecap | null>(null)
+  const [pending, setPending] = useState<AiPendingPainting | null>(null)
+  const [error, setError] = useState<string | null>(null)
+  const [results, setResults] = useState<ByMode<AiPainting | null>>({ photo: null, describe: null })
+
+  const isOpen = useRef(false)
+  useEffect(() => {
+    isOpen.current = true
+    return () => void (isOpen.current = false)
+  }, [])
+  /** Set at once, unlike what is drawn: two clicks are one request. */
+  const isAsking = useRef(false)
+  const isPainting = useRef(false)
+
+  const style = styles.find(({ id }) => id === styleIds[mode]) ?? null
+  const isUsedUp = usage !== null && usage.remaining <= 0
+  const isFree = !pending && !isUsedUp
+  const hasSubject = mode === 'photo' ? photo !== null : words.describe.trim() !== ''
+  const isReady = isFree && style !== null && hasSubject
+  const isOnlyStyleMissing = isFree && style === null && hasSubject
+  const reason = !isFree
+    ? undefined
+    : !style
+      ? 'Choose a style first'
+      : hasSubject
+        ? undefined
+        : mode === 'photo'
+          ? 'Choose a photo first'
+          : 'Describe a scene first'
+
+  const nudge = () => {
+    setNudged(true)
+    setTimeout(() => setNudged(false), nudgeMs)
+  }
+
+  const ask = async () => {
+    if (isOnlyStyleMissing) {
+      toast('Choose a style first', { id: 'ai-choose-style' })
+      setPickerOpen(true)
+      return nudge()
+    }
+    if (!isReady || isAsking.current) return
+    isAsking.current = true
+    setPickerOpen(false)
+    const wanted = {
+      mode,
+      words: words[mode].trim(),
+      style,
+      styleThumb: outcomeOf(examples, style.id, mode),
+      orientation,
+      usage,
+      inspiration: mode === 'describe' ? inspiration : null,
+    }
+    try {
+      if (mode === 'photo') setPreparing(true)
+      const prepared =
+        mode === 'photo' && photo ? await cropPhotoForUpload(photo, orientation, photo.framing) : null
+      setRecap({ ...wanted, prepared })
+    } catch (failure) {
+      isAsking.current = false
+      setError(`Couldn't crop that photo: ${toUserMessage(failure)}`)
+    } finally {
+      setPreparing(false)
+    }
+  }
+
+  const closeRecap = () => {
+    isAsking.current = false
+    setRecap(null)
+  }
+
+  const paint = async () => {
+    const confirmed = recap
+    closeRecap()
+    if (!confirmed || isPainting.current || isUsedUp) return
+    const { mode, prepared, words, style, orientation, inspiration } = confirmed
+    if (mode === 'photo' && !prepared) return
+    isPainting.current = true
+    setError(null)
+    setPickerOpen(false)
+    const previewUrl = prepared?.preview ?? standInOf(examples, style.id, orientation)
+    setPending({
+      mode,
+      startedAt: Date.now(),
+      orientation,
+      styleLabel: style.label,
+      subject: words || (mode === 'photo' ? 'Your photo' : ''),
+      previewUrl,
+    })
+    try {
+      const answer = await aiArtApi.generate({
+        mode,
+        prompt: words,
+        style: style.id,
+        orientation,
+        photoBase64: (prepared ?? inspiration)?.base64 ?? null,
+      })
+      if (!isOpen.current) return
+      if (answer.usage) onUsage(answer.usage)
+      const { url, thumbUrl, width, height, saved } = answer
+      const painting: AiPainting = {
+        id: saved?.id ?? `session-${Date.now()}`,
+        isSaved: Boolean(saved?.id),
+        url,
+        thumbUrl: thumbUrl || url,
+        width,
+        height,
+        orientation,
+        mode,
+        style: style.id,
+        styleLabel: style.label,
+        prompt: words,
+        createdAt: new Date().toISOString(),
+        previewUrl,
+      }
+      setResults((before) => ({ ...before, [mode]: painting }))
+    } catch (failure) {
+      console.error('A painting could not be made:', failure)
+      if (!isOpen.current) return
+      const left = usageOfFailure(failure)
+      if (left) onUsage(left)
+      setError(paintingFailureText(failure))
+    } finally {
+      isPainting.current = false
+      if (isOpen.current) setPending(null)
+    }
+  }
+
+  const choosePhoto = async () => {
+    const picked = await pickLocalImage()
+    if (!picked || !isOpen.current) return
+    // It is in the slot as soon as the place for it is drawn.
+    if (!(await measurePicture(slotCopyOf(picked)))) return setError(couldNotRead)
+    setError(null)
+    setPhoto({ ...picked, framing: DEFAULT_FRAMING })
+    setResults((before) => ({ ...before, photo: null }))
+  }
+
+  const chooseInspiration = async () => {
+    const picked = await pickLocalImage()
+    if (!picked) return
+    try {
+      setInspiration(await cropPhotoForUpload(picked, null))
+      setError(null)
+    } catch (failure) {
+      setError(toUserMessage(failure))
+    }
+  }
+
+  return {
+    mode,
+    words: words[mode],
+    photo,
+    inspiration,
+    style,
+    orientation,
+    isPickerOpen,
+    isNudged,
+    isPreparing,
+    recap,
+    pending,
+    error,
+    result: results[mode],
+    isUsedUp,
+    canAsk: isReady || isOnlyStyleMissing,
+    reason,
+
+    setPickerOpen,
+    ask,
+    closeRecap,
+    paint,
+    choosePhoto,
+    removePhoto: () => setPhoto(null),
+    chooseInspiration,
+    removeInspiration: () => setInspiration(null),
+    setWords: (text: string) => setWords((before) => ({ ...before, [mode]: text })),
+    switchTo(next: PaintingMode) {
+      setMode(next)
+      setPickerOpen(false)
+      setError(null)
+    },
+    chooseStyle(id: string) {
+      setStyleIds((before) => ({ ...before, [mode]: id }))
+      setPickerOpen(false)
+    },
+    turn(next: Orientation) {
+      setOrientation(next)
+      setPhoto(
+        (photo) =>
+          photo && {
+            ...photo,
+            framing: constrainFraming(photo.width, photo.height, shapeOf(next), photo.framing),
+          },
+      )
+    },
+    reframe: (change: (framing: Framing) => Framing) =>
+      setPhoto((photo) => photo && { ...photo, framing: change(photo.framing) }),
+    clearResult: () => setResults((before) => ({ ...before, [mode]: null })),
+    forget(id: string) {
+      setResults(({ photo, describe }) => ({
+        photo: photo?.id === id ? null : photo,
+        describe: describe?.id === id ? null : describe,
+      }))
+    },
+  }
+}
+
+export type Studio = ReturnType<typeof useStudio>

@@ -1,0 +1,58 @@
+import { useCallback, useState } from 'react'
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../shared/artwork'
+import { hostBridge } from '../bridge'
+import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
+import { saveImageToDownloads } from '../send/framing/pictureSteps'
+import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
+import { TvSelectModal } from '../send/sending/TvSelectModal'
+import { appStore } from '../window/store/appStore'
+
+/** What can be done with a painting. The screen mounts `modals`. */
+export function useAiArtActions({ onCollected }: { onCollected?(): void } = {}) {
+  const [sent, setSent] = useState<Artwork | null>(null)
+  const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
+  return {
+    sendToTv: useCallback((painting: Artwork) => setSent(painting), []),
+    addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
+    download,
+    modals: (
+      <>
+        <TvSelectModal
+          isOpen={sent !== null}
+          image={sent}
+          orientation={sent?.orientation}
+          onClose={() => setSent(null)}
+        />
+        <AddToCollectionModal
+          isOpen={collected !== null}
+          imageData={collected}
+          onClose={() => setCollected(null)}
+          onSuccess={onCollected}
+        />
+      </>
+    ),
+  }
+}
+
+async function download(painting: Artwork): Promise<void> {
+  const id = toast.loading('Saving painting...')
+  let file: string | null = null
+  try {
+    file = await hostBridge.image.downloadOriginal(painting.urls?.full ?? '')
+    await saveImageToDownloads(file, painting)
+    toast.success('Saved to your Orvella folder', { id })
+    void reloadCollections()
+  } catch (error) {
+    console.error('Failed to save a painting:', error)
+    toast.error("Couldn't save the painting. Try again.", { id })
+  } finally {
+    if (file) void deleteTemporaryPicture(file)
+  }
+}
+
+const reloadCollections = () =>
+  appStore
+    .getActions()
+    .userCollections.loadUserCollections()
+    .catch((error: unknown) => console.warn('Could not reload the collections:', error))

@@ -1,0 +1,34 @@
+import { useState } from 'react'
+import toast from 'react-hot-toast'
+import { ConfirmModal } from '../parts/ConfirmModal'
+import { aiArtApi } from './aiArtApi'
+
+/** Asks first. `onDeleted` gets the id once the painting has gone. */
+export function useDeletePainting(onDeleted: (id: string) => void) {
+  const [target, setTarget] = useState<string | null>(null)
+
+  const remove = async (id: string) => {
+    setTarget(null)
+    try {
+      await aiArtApi.deletePainting(id)
+      onDeleted(id)
+    } catch (error) {
+      console.error('Failed to delete a painting:', error)
+      toast.error("Couldn't delete the painting. Try again.")
+    }
+  }
+  return {
+    askToDelete: setTarget,
+    question: (
+      <ConfirmModal
+        isOpen={target !== null}
+        title="Delete this painting?"
+        message="It will be removed from AI Art for good. It still counts toward this month's paintings."
+        confirmLabel="Delete"
+        confirmVariant="danger"
+        onConfirm={() => target && void remove(target)}
+        onCancel={() => setTarget(null)}
+      />
+    ),
+  }
+}

@@ -1,0 +1,94 @@
+import { useCallback, useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { useStoreState } from '../window/store/appStore'
+import { appendUniqueById } from '../window/appendUniqueById'
+import { aiArtApi } from './aiArtApi'
+import { paintingRowToArtwork, type PaintingArtwork } from './paintings'
+
+interface Loaded {
+  paintings: PaintingArtwork[]
+  total: number
+  /** Set by a page without anything new. */
+  hasEnded: boolean
+}
+
+const nothing: Loaded = { paintings: [], total: 0, hasEnded: false }
+
+/** The user's paintings, page by page. `onFirstPage` gets each first page. */
+export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void) {
+  const userId = useStoreState((state) => state.auth.user?.id)
+  const [loaded, setLoaded] = useState(nothing)
+  const [isLoading, setLoading] = useState(true)
+  const [isLoadingMore, setLoadingMore] = useState(false)
+  const [error, setError] = useState<string | null>(null)
+  const latest = useRef(onFirstPage)
+  useEffect(() => {
+    latest.current = onFirstPage
+  })
+
+  const attempt = useRef(0)
+  const giveUp = useCallback(() => void attempt.current++, [])
+  const load = useCallback(async () => {
+    const own = ++attempt.current
+    setLoading(true)
+    setError(null)
+    try {
+      const page = await aiArtApi.listPaintings({ limit: 50, offset: 0 })
+      if (own !== attempt.current) return
+      const paintings = appendUniqueById(null, page.paintings.map(paintingRowToArtwork))
+      setLoaded({ paintings, total: page.total ?? 0, hasEnded: false })
+      latest.current(paintings)
+    } catch (failure) {
+      if (own !== attempt.current) return
+      console.error('Failed to load the paintings:', failure)
+      setError("Couldn't load your paintings. Check your connection and try again.")
+    }
+    setLoading(false)
+  }, [])
+
+  useEffect(() => {
+    setLoaded(nothing)
+    void load()
+    return giveUp
+  }, [load, giveUp, userId])
+
+  const showMore = async () => {
+    if (isLoadingMore) return
+    const own = attempt.current
+    setLoadingMore(true)
+    try {
+      const page = await aiArtApi.listPaintings({ limit: 50, offset: loaded.paintings.length })
+      if (own === attempt.current) {
+        setLoaded((before) => {
+          // A painting that was finished meanwhile has moved the others on.
+          const paintings = appendUniqueById(before.paintings, page.paintings.map(paintingRowToArtwork))
+          const hasEnded = paintings.length === before.paintings.length
+          return { paintings, total: page.total ?? 0, hasEnded }
+        })
+      }
+    } catch (failure) {
+      console.error('Failed to load more paintings:', failure)
+      toast.error("Couldn't load more paintings. Try again.")
+    } finally {
+      setLoadingMore(false)
+    }
+  }
+
+  const { paintings, total, hasEnded } = loaded
+  return {
+    paintings,
+    total,
+    left: hasEnded ? 0 : Math.max(0, total - paintings.length),
+    isLoading,
+    isLoadingMore,
+    error,
+    load,
+    showMore,
+    forget: (id: string) =>
+      setLoaded((before) => ({
+        ...before,
+        paintings: before.paintings.filter((painting) => painting.id !== id),
+        total: Math.max(0, before.total - 1),
+      })),
+  }
+}
