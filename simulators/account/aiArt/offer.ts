@@ -1,4 +1,4 @@
-import { portraitOf, type Addresses } from '../catalogue'
+import type { Addresses } from '../catalogue'
 import type { Fields } from '../state'
 
 interface Style {
@@ -50,7 +50,8 @@ export function offerOf(at: Addresses): Fields {
   return {
     styles: styles.map((style) => ({
       ...style,
-      imageUrl: style.group === 'artist' ? portraitOf(style.id, at, 64) : null,
+      imageUrl:
+        style.group === 'artist' ? `${at.artOrigin}/photo-portrait-${style.id}?w=64&h=64&fit=crop` : null,
     })),
     examples: examples.map(({ kind, motif, style, orientation }, index) => {
       const picture = `${at.origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
