@@ -177,7 +177,8 @@ export class CollectionLoad {
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
       if (!latest) continue
-      const images = latest.localArtifacts
+      // A file that has had its row, and lacks it now, must not put it back: another device has removed it.
+      const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
     }
   }

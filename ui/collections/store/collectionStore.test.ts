@@ -406,6 +406,25 @@ test('a row outlives the first of two files that stand for it', async () => {
   expect([trips.images, named('Trips')?.images, library.filesOf(trips.id)]).toEqual([[], [], []])
 })
 
+test.each([
+  ['the library is away', () => library.refuse('reconcileServerArtifacts')],
+  [
+    'its rows can’t all be read',
+    () => server.fault('GET /api/user-collections/*', { body: { json: { images: [], total: 1 } }, times: 1 }),
+  ],
+])('a crop that was removed on another device doesn’t come back while %s', async (_, hinder) => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  await actions().loadUserCollections()
+  await new Promise((resolve) => setTimeout(resolve, 2))
+  trips.images = []
+  hinder()
+  await actions().loadUserCollections()
+  expect(trips.images).toEqual([])
+})
+
 test('a crop whose row the window never heard of takes that row along', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
