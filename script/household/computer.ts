@@ -1,6 +1,6 @@
 import { spawn, type ChildProcess } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
@@ -29,6 +29,8 @@ export interface Seen {
 /** A computer of its own: Orvella as a process that can be killed at any moment, and a browser with its window. */
 export class Computer {
   readonly pictures: string
+  /** Has the library on it. */
+  readonly drive: string
   private host: ChildProcess | null = null
   private browser: BrowserContext | null = null
   private page: Page | null = null
@@ -38,12 +40,13 @@ export class Computer {
     private readonly accountServer: string,
   ) {
     this.pictures = join(folder, 'home', 'Pictures')
+    this.drive = join(folder, 'drive')
   }
 
   async begin(): Promise<void> {
     const data = join(this.folder, 'data')
-    for (const path of [data, this.pictures]) mkdirSync(path, { recursive: true })
-    await completeOnboarding(data, readConfiguration({}).storeKey, this.pictures)
+    for (const path of [data, this.pictures, this.drive]) mkdirSync(path, { recursive: true })
+    await completeOnboarding(data, readConfiguration({}).storeKey, this.drive)
     await this.start()
   }
 
@@ -81,6 +84,18 @@ export class Computer {
     const ended = once(this.host!, 'exit')
     this.host!.kill('SIGKILL')
     await ended
+  }
+
+  /** While something is done, an empty folder stands where the drive was. Answers what was written there. */
+  async withoutDrive(task: () => Promise<unknown>): Promise<string[]> {
+    const away = `${this.drive} away`
+    renameSync(this.drive, away)
+    mkdirSync(this.drive)
+    await task()
+    const written = readdirSync(this.drive)
+    rmSync(this.drive, { recursive: true })
+    renameSync(away, this.drive)
+    return written
   }
 
   async end(): Promise<void> {

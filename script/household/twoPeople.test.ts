@@ -1,10 +1,12 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
+import type { Artwork } from '../../shared/artwork'
 import { startAccountServer } from '../../simulators/account/server'
 import type { Fault } from '../../simulators/web/faults'
+import { startWebServer } from '../../simulators/web/server'
 import { buildAll } from '../build.mjs'
 import { Computer, type Seen } from './computer'
 
@@ -15,6 +17,7 @@ import { Computer, type Seen } from './computer'
  */
 const actions = Number(process.env.ORVELLA_ACTIONS) || 0
 
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms))
 const people = ['ada', 'bea'].map((name) => ({
   email: `${name}@home.example`,
   password: `secret of ${name}`,
@@ -58,6 +61,10 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   await buildAll()
   const folder = mkdtempSync(join(tmpdir(), 'household-'))
   const server = await startAccountServer({ people })
+  const painting = await sharp({ create: { width: 96, height: 54, channels: 3, background: '#a63' } })
+    .jpeg()
+    .toBuffer()
+  const museum = await startWebServer(() => ({ body: painting }))
   const computers = [0, 1].map((number) => new Computer(join(folder, String(number)), server.origin))
   const collections: Collection[] = []
   const pictures: Picture[] = []
@@ -96,7 +103,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const collection = collections.find(({ name }) => name === shown?.name)
     if (!shown || !collection) return
     const id = `${kind}-${(last += 1)}`
-    const remote = { id, image_id: id, source: 'met', urls: { full: `${server.origin}/${id}.jpg` } }
+    const remote = { id, image_id: id, source: 'met', urls: { full: `${museum.origin}/${id}` } }
     const localPath = join(computers[number]!.pictures, `${id}.jpg`)
     if (kind !== 'art') {
       const background = { r: last % 256, g: Math.floor(last / 256), b: 90 }
@@ -191,11 +198,24 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
         server.fault(list, fault)
       },
     ],
+    'drive away': [
+      2,
+      async (number, seen) => {
+        const written = await computers[number]!.withoutDrive(async () => {
+          await addPicture(number, seen, 'photo')
+          await removePicture(number, seen)
+          if (Math.random() < 0.5) await computers[number]!.kill().then(() => computers[number]!.start())
+          await computers[number]!.act('userCollections.loadUserCollections', { force: true })
+        })
+        if (written.length > 0)
+          problems.push(`${written.join()} was written where the drive of ${number} had been`)
+      },
+    ],
     kill: [
       2,
       async (number, seen) => {
         const busy = addPicture(number, seen, oneOf(['art', 'photo', 'crop'] as const)!)
-        await new Promise((resolve) => setTimeout(resolve, Math.random() * 150))
+        await pause(Math.random() * 150)
         await computers[number]!.kill()
         await busy
         await computers[number]!.start()
@@ -211,6 +231,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
       judge(seen, number)
       story.push(`${number} ${nameOf(seen.user)}: ${name}`)
       await steps[name]![1](number, seen).catch(() => {})
+      await pause(Math.random() * 100)
     }
   }
 
@@ -227,47 +248,60 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     return seen
   }
 
+  /** Whether somebody finds on a computer what they should. */
+  function compare(seen: Seen, number: number, { email }: (typeof people)[number]) {
+    const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
+    const names = new Set(seen.collections.filter((one) => !one.isMissing).map(({ name }) => name))
+    const check = (what: string, fate: Fate, isSeen: boolean) => {
+      if (fate === 'there' && !isSeen) problems.push(`${what} is lost on ${number}`)
+      if (fate === 'gone' && isSeen) problems.push(`${what} is back on ${number}`)
+    }
+    for (const { name, fate } of collections.filter(({ owner }) => owner === email))
+      check(name, fate, names.has(name))
+    for (const { id, collection, fate } of pictures)
+      if (collection.owner === email && collection.fate === 'there' && !id.startsWith('photo'))
+        check(`${id} of ${collection.name}`, fate, rows.has(id))
+    for (const { ip, owner } of tvs) if (owner === email) check(`TV ${ip}`, 'there', seen.tvs.includes(ip))
+  }
+
+  /** The file of a photo or a crop is on one computer alone, and there in one collection of one of them. */
+  function compareFiles(files: Artwork[]) {
+    for (const { id, collection, at, fate } of pictures) {
+      const times = files.filter(({ title, localPath }) => title === id && existsSync(localPath!)).length
+      if (at !== null && fate !== 'open' && times !== (fate === 'there' ? 1 : 0))
+        problems.push(`The file ${id} of ${collection.name} is ${fate}, yet found ${times} times on ${at}`)
+    }
+  }
+
   try {
     await Promise.all(computers.map((computer) => computer.begin()))
     await Promise.all([sitAt(0), sitAt(1)])
     server.clearFaults()
-    const files = new Map<string, number>()
-    for (const [number] of computers.entries()) {
-      for (const person of people) {
-        const seen = await sitDown(number, person)
-        const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
-        for (const { title } of seen.collections.flatMap((one) => one.files))
-          files.set(title!, (files.get(title!) ?? 0) + 1)
-        for (const { id, collection, fate } of pictures) {
-          if (id.startsWith('photo') || collection.owner !== person.email) continue
-          if (fate === 'there' && !rows.has(id))
-            problems.push(`${id} of ${collection.name} is lost on ${number}`)
-          if (fate === 'gone' && rows.has(id))
-            problems.push(`${id} of ${collection.name} is back on ${number}`)
-        }
-        for (const { name, owner, fate } of collections) {
-          const isSeen = seen.collections.some((one) => one.name === name && !one.isMissing)
-          if (owner === person.email && fate === 'there' && !isSeen)
-            problems.push(`${name} is lost on ${number}`)
-          if (fate === 'gone' && isSeen) problems.push(`${name} is back on ${number}`)
-        }
-        for (const { ip, owner } of tvs)
-          if (owner === person.email && !seen.tvs.includes(ip)) problems.push(`TV ${ip} is lost on ${number}`)
-      }
+    story.push('Everybody looks at everything')
+    const seats = people.flatMap((person) => computers.map((_, number) => ({ person, number })))
+    // What a computer still owes to an account comes there with the first round.
+    for (const { person, number } of seats) await sitDown(number, person)
+    const files: Artwork[] = []
+    for (const { person, number } of seats) {
+      const seen = await sitDown(number, person)
+      compare(seen, number, person)
+      files.push(...seen.collections.flatMap((one) => one.files))
     }
-    for (const { id, fate, collection } of pictures.filter((one) => one.id.startsWith('photo'))) {
-      const times = files.get(id) ?? 0
-      if (fate === 'there' && times !== 1)
-        problems.push(`${id} of ${collection.name} is there ${times} times`)
-      if (fate === 'gone' && times > 0) problems.push(`${id} of ${collection.name} is back`)
-    }
+    compareFiles(files)
+
+    const [here, there] = computers as [Computer, Computer]
+    const [ip] = (await here.look()).tvs
+    if (ip) await here.act('tvManagement.removeSelectedTVFromStorage', { ip })
+    await there.act('auth.resyncMainProcessSession')
+    if (ip && (await there.look()).tvs.includes(ip)) problems.push(`TV ${ip} is still there on the other one`)
+
     console.log(`${pictures.length} pictures, ${collections.length} collections, ${tvs.length} TVs`)
     const file = join(tmpdir(), 'two-people.txt')
-    if (problems.length > 0) writeFileSync(file, story.join('\n'))
+    writeFileSync(file, story.join('\n'))
     expect(problems, `What happened is told in ${file}`).toEqual([])
   } finally {
     await Promise.all(computers.map((computer) => computer.end().catch(() => {})))
-    await server.close()
+    await Promise.all([server.close(), museum.close()])
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
 })
