@@ -118,6 +118,15 @@ test('the list marks what has the picture, and offers what may take it', () => {
   expect(callsTo('collections.getDesktopStates')).toEqual([])
 })
 
+test('who is signed out is led to the sign-in', () => {
+  const { store, place, onClose } = open({})
+  act(() => store.getActions().auth.setUser(null))
+  expect(screen.getByRole('dialog', { name: 'Sign In Required' })).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Sign In' }))
+  expect(onClose).toHaveBeenCalled()
+  expect(place().path).toBe('/auth')
+})
+
 test('a list that could not be loaded is not an empty one', () => {
   const { store } = open({}, [])
   expect(screen.getByText('No collections yet')).toBeTruthy()
