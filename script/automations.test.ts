@@ -1,0 +1,68 @@
+import { randomUUID } from 'node:crypto'
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows', kind: 'frame-2022', pieces: 2 },
+      { name: 'Hallway', person: 'allows', kind: 'frame-2022', pieces: 2 },
+    ],
+  })
+  const { state } = orvella.account
+  const sea = state.people.flatMap(({ collections }) => collections).find(({ name }) => /Salt/.test(name))!
+  const images = sea.images.slice(0, 3)
+  orvella.account.person(guest.email).collections = [{ ...sea, id: randomUUID(), name: 'Sea', images }]
+  await settleIn(orvella)
+  await orvella.page.getByRole('link', { name: 'Automations' }).click()
+})
+afterAll(() => orvella.end())
+
+const press = (name: string) => orvella.page.getByRole('button', { name, exact: true }).click()
+const inDialog = (name: string | RegExp) =>
+  orvella.page.getByRole('dialog').getByRole('button', { name }).click()
+
+it('what is made in three steps hangs another picture at its time, also while the window is closed', async () => {
+  const { page, home, host } = orvella
+  const [salon, hallway] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
+  await press('Create Automation')
+  await page.keyboard.type('Good morning')
+  await inDialog('Random Art')
+  await inDialog('Fair rotation')
+  await inDialog(/Sea/)
+  await inDialog('Next Step')
+  await inDialog('Hallway')
+  await inDialog('Next Step')
+  await inDialog('Recurring')
+  await inDialog('Daily')
+  await page.locator('input[type=time]').fill('08:00')
+  await page
+    .getByText('Good morning will show random artwork from Sea every day at 8:00 AM on Hallway.')
+    .waitFor()
+  await inDialog('Create Automation')
+  await page.getByText('Every day at 8:00 AM', { exact: true }).waitFor()
+
+  await press('Automation actions')
+  await page.getByRole('menuitem', { name: 'Pause' }).click()
+  await page.getByRole('heading', { name: 'Inactive' }).waitFor()
+  home.setClock('07:59')
+  home.setClock('08:00')
+  await setTimeout(300)
+  await press('Automation actions')
+  await page.getByRole('menuitem', { name: 'Enable' }).click()
+  await page.getByRole('heading', { name: 'Scheduled' }).waitFor()
+
+  await page.close()
+  await eventually(() => expect(host.windows.mainWindow!.visible).toBe(false))
+  home.setClock('07:59')
+  expect(hallway.gallery.pieces).toHaveLength(2)
+  home.setClock('08:00')
+  await eventually(() => expect(hallway.gallery.pieces).toHaveLength(3))
+  await eventually(() => expect(hallway.gallery.current).toBe(hallway.gallery.pieces.at(-1)!.contentId))
+  expect(salon.gallery.pieces).toHaveLength(2)
+})
