@@ -56,7 +56,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
 }
 
 /** Photos of one view, each with a mark of its own: a TV takes no picture twice. */
-async function servePictures(count: number) {
+export async function servePictures(count: number) {
   const view = sharp(await pictureOf(findWork('sea-23')!)).resize(6000, 4000)
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
   const pictures: Buffer[] = []

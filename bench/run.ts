@@ -4,6 +4,7 @@ import { batchOfLargePictures } from './batch'
 import { assistantSearch, chatBegins, pictureAsText } from './assistant'
 import { filesAndRowsAsOneList } from './collections'
 import { drawnWhileADividerMoves, editorWithManyPhotos } from './collage'
+import { collectionToASlowTv, redrawnByASync } from './collectionSync'
 import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
 import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
@@ -67,6 +68,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
   one('the states of these collections', 2, statesOfCollections),
   one('the records of a synced picture', 3, recordsOfASyncedPicture),
+  one('a collection to a TV that takes a second for each', 1.2, collectionToASlowTv),
+  one('drawn anew while a collection of 500 is synced', 1, redrawnByASync, 'parts'),
   one('50 photos into a collection', 1.2, addingPhotos),
   one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
   one('the collage editor with 2,000 photos, not 50', 1.5, editorWithManyPhotos),

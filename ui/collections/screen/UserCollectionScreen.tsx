@@ -177,7 +177,9 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
           disabled={isSyncing || isDisabled}
           onClick={() => setDialog(isConnected ? 'mode' : 'tv')}
         >
-          {isSyncing ? 'Syncing...' : 'Sync Full Collection'}
+          <span className={styles.steady} data-widest="Sync Full Collection">
+            {isSyncing ? 'Syncing...' : 'Sync Full Collection'}
+          </span>
         </Button>
       )}
       {hasStopped && (

@@ -1,0 +1,95 @@
+import { openOrvella, guest } from '../script/openOrvella'
+import type { TvSyncStatus } from '../shared/bridge/library'
+import type { SavedTv } from '../shared/bridge/settings'
+import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { servePictures } from './batch'
+import type { Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
+import { signIn } from './firstFrame'
+
+const PICTURES = 12
+
+/**
+ * A collection of 12 pictures of 24 megapixels, to a TV that takes a second for each. The least is to hand such a TV
+ * files that are finished already.
+ */
+export async function collectionToASlowTv(): Promise<Comparison> {
+  const orvella = await openOrvella({
+    tvs: [{ name: 'Salon', person: 'allows', pieces: 0, confirmAfterMs: 1000 }],
+  })
+  const server = await servePictures(2 * PICTURES)
+  const { host, home } = orvella
+  try {
+    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
+    const tv = { ip, name, deviceKey: ip } as SavedTv
+    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const context = { page: null, fromAssistant: false }
+    await host.handlers.call('tvConnection.connect', context, [tv])
+    const connection = host.ofWindow.mainConnection!
+    if (!(await connection.waitUntilAuthorized(10_000))) throw new Error('the TV does not answer')
+
+    const works = server.works()
+    const finished: string[] = []
+    for (const { urls } of works.splice(0, PICTURES)) {
+      const original = await host.pictures.downloadOriginal(urls!.full!, null)
+      finished.push(await host.pictures.resizeImage(original, { width: 3840, height: 2160 }, null))
+    }
+    const start = performance.now()
+    const request = { collectionId: 'sea', remoteImages: works }
+    const status = (await host.handlers.call('collections.applyCollectionToConnectedTv', context, [
+      request,
+    ])) as TvSyncStatus
+    if (status.uploadedCount !== PICTURES) throw new Error('not all pictures have arrived')
+    const between = performance.now()
+    for (const file of finished) await host.tvLink.transfers.uploadToTV(file, tv, connection)
+    return { oursMs: between - start, leastMs: performance.now() - between }
+  } finally {
+    await server.close()
+    await orvella.end()
+  }
+}
+
+/**
+ * What is drawn anew while a collection of 500 pictures is on screen and its sync tells ten times how far it is. The
+ * least is the sidebar, which has the card, and the collection's header.
+ */
+export async function redrawnByASync(): Promise<Comparison> {
+  const { page, host, account, end } = await openOrvella({ tvs: [] })
+  try {
+    const { origin } = account
+    const collections = collectionsOfGuest({ origin, artOrigin: origin })
+    account.person(guest.email).collections.push(...collections)
+    const { id, name, images } = collections.find((one) => one.images.length === 500)!
+    await page.setViewportSize({ width: 1400, height: 900 })
+    await page.addInitScript(noteDrawn)
+    await signIn(page, origin)
+    await page.reload()
+    await page.getByRole('link', { name }).click()
+    await page.locator('[data-zoom-item]').nth(8).waitFor()
+    await page.waitForTimeout(1500)
+
+    const tell = (uploadedCount: number) =>
+      host.pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
+        collectionId: id,
+        tvKey: 'hall',
+        tvName: 'Hall',
+        phase: 'upload',
+        totalItems: images.length,
+        uploadTotalItems: images.length,
+        currentItem: uploadedCount + 1,
+        uploadedCount,
+        skippedDuplicateCount: 0,
+        failedCount: 0,
+        deletedCount: 0,
+      } as never)
+    tell(0)
+    await page.getByText('Syncing...').waitFor()
+    await page.waitForTimeout(500)
+    let redrawn = 0
+    for (let count = 1; count <= 10; count++)
+      redrawn += await countDrawn(page, '[data-zoom-item], aside, header', () => tell(count))
+    return { oursMs: redrawn, leastMs: 2 * 10 }
+  } finally {
+    await end()
+  }
+}
