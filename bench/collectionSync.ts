@@ -87,7 +87,7 @@ export async function redrawnByASync(): Promise<Comparison> {
     await page.waitForTimeout(500)
     let redrawn = 0
     for (let count = 1; count <= 10; count++)
-      redrawn += await countDrawn(page, '[data-zoom-item], aside, header', () => tell(count))
+      redrawn += await countDrawn(page, '[data-zoom-item], aside, main header', () => tell(count))
     return { oursMs: redrawn, leastMs: 2 * 10 }
   } finally {
     await end()

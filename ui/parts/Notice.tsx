@@ -13,12 +13,12 @@ interface NoticeProps {
 /** A sentence that must not be overlooked, between the other things on a screen. */
 export function Notice({ tone = 'info', className, children }: NoticeProps) {
   return (
-    <p
+    <div
       role={tone === 'danger' ? 'alert' : undefined}
       className={classes(styles.notice, styles[tone], className)}
     >
       {tone === 'danger' ? <CircleAlert aria-hidden /> : <Info aria-hidden />}
-      <span>{children}</span>
-    </p>
+      <div>{children}</div>
+    </div>
   )
 }

@@ -39,10 +39,12 @@ export function Screen({
         className={classes(styles.header, onClickBeside && styles.stays)}
         onClick={(event) => isBeside(event) && onClickBeside?.()}
       >
-        {leading}
-        <div className={styles.titles}>
-          <h1>{title}</h1>
-          {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+        <div className={styles.name}>
+          {leading}
+          <div className={styles.titles}>
+            <h1>{title}</h1>
+            {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
+          </div>
         </div>
         {actions && <div className={styles.actions}>{actions}</div>}
       </header>

@@ -10,7 +10,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import type { CollageEntryState } from '../../send/collage/openCollage'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
 import { useGo } from '../../window/place'
@@ -64,7 +64,9 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
           <span aria-hidden className={styles.emoji} style={{ background: collection.color || '#4E637D' }}>
             {emoji || '🖼️'}
           </span>
-          {name}
+          <span className={styles.name} {...tooltipWhenCut(name)}>
+            {name}
+          </span>
           {isLocalOnly && (
             <Tag className={styles.badge}>
               <span {...tooltip('Desktop-only local collection')}>Local collection</span>
