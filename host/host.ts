@@ -53,10 +53,10 @@ import { deviceIdForIp } from './tv/deviceInformation'
 import { AddressBooks } from './tv/addressBooks'
 import { ExchangedAddresses } from './tv/exchangedAddresses'
 import { createTvLink } from './tv/tvLink'
+import { OwedWalls } from './walls/owedWalls'
+import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
 import { WallSetupService } from './walls/wallSetupService'
-import { wallSyncStandIn } from './walls/wallSyncPort'
-import type { WallSyncPort } from './walls/wallSyncPort'
 
 /** What the host stands on, and how this run was started. */
 export interface Ground {
@@ -125,9 +125,9 @@ export function createHost(ground: Ground) {
   // What was skipped counts as slept.
   ground.lan.clock?.onSet(() => scheduler.resume())
   const tray = new Tray()
-  const wallSync: WallSyncPort = wallSyncStandIn
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))
+  const keptSetups = new KeptSetups(wallSetups, scenes)
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
@@ -136,6 +136,13 @@ export function createHost(ground: Ground) {
     () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
     pushes,
   )
+  const wallSync = new WallCloudSync({
+    cloud: account,
+    settings,
+    scenes,
+    wallSetups,
+    owed: new OwedWalls(storage),
+  })
   const accountState = new AccountState({
     account,
     settings,
@@ -144,6 +151,7 @@ export function createHost(ground: Ground) {
     automations,
     tray,
     walls: wallSync,
+    keptSetups,
     addressBooks,
     ofWindow,
   })
@@ -206,7 +214,7 @@ export function createHost(ground: Ground) {
     }),
     wallSetups,
     scenes,
-    keptSetups: new KeptSetups(wallSetups, scenes),
+    keptSetups,
     wallSync,
     account,
     accountState,

@@ -14,18 +14,24 @@ import {
 import { openFirstWindow } from './desktop/windows'
 import { createHost } from './host'
 import type { Ground, Host } from './host'
-import { logSkipped, runSteps, startSteps } from './steps'
+import { runSteps, startSteps } from './steps'
 import type { Step } from './steps'
-
-// A step whose service doesn't exist yet keeps its place. Whoever builds the service fills the place and moves
-// nothing.
 
 const loadSteps: Step[] = [
   {
     name: "keep the account's record of the art on each TV",
     run: ({ tracking, cloudRecord }) => tracking.setMirror(cloudRecord),
   },
-  { name: 'keep the walls the same as on the account', run: null },
+  {
+    name: 'keep the walls the same as on the account',
+    run: ({ wallSync, pushes }) => {
+      wallSync.onChanged = () => {
+        pushes.toActiveWindow('walls.onSynced')
+        pushes.toActiveWindow('walls.onSetupsChanged', {})
+        pushes.toActiveWindow('scenes.onChanged', {})
+      }
+    },
+  },
   {
     name: 'announce art that another device recorded',
     run: ({ cloudRecord, trackedArt }) => {
@@ -98,7 +104,6 @@ export async function startOrvella(ground: Ground): Promise<Host | null> {
   const host = createHost(ground)
   try {
     if ((await runSteps(loadSteps, host)) === 'end') return null
-    logSkipped([...loadSteps, ...readySteps, ...quitSteps, ...lastSteps])
     await host.desktop.whenReady()
     await runSteps(readySteps, host)
     return host

@@ -2,8 +2,8 @@ import type { Host } from './host'
 
 export interface Step {
   name: string
-  /** Null until its service exists: the step keeps its place and is skipped. Answering "end" ends the start. */
-  run: ((host: Host) => unknown) | null
+  /** Answering "end" ends the start. */
+  run(host: Host): unknown
   /** Without it nobody could use Orvella. */
   vital?: true
 }
@@ -12,7 +12,7 @@ export interface Step {
 export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end'> {
   for (const { name, run, vital } of steps) {
     try {
-      if ((await run?.(host)) === 'end') return 'end'
+      if ((await run(host)) === 'end') return 'end'
     } catch (error) {
       console.error(`[Start] Could not ${name}:`, error)
       if (vital) throw error
@@ -24,9 +24,4 @@ export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end
 /** All at once and without waiting: the process is about to end. */
 export function startSteps(steps: Step[], host: Host): void {
   for (const step of steps) void runSteps([step], host).catch(() => {})
-}
-
-export function logSkipped(steps: Step[]): void {
-  const names = steps.filter(({ run }) => !run).map(({ name }) => name)
-  if (names.length > 0) console.info(`[Start] Left out, not built yet: ${names.join('; ')}`)
 }

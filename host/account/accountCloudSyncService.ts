@@ -142,8 +142,10 @@ export class AccountCloudSyncService {
     return toWalls(answer, { requireList: true })
   }
 
-  saveWallSetup(setup: WallSetupPayload): Promise<unknown> {
-    return this.request(setupPath(setup.id), { method: 'PUT', body: setup })
+  /** The account answers the setup as it keeps it: with the addresses of its pictures. */
+  async saveWallSetup(setup: WallSetupPayload): Promise<Partial<WallSetupPayload> | null> {
+    const answer = await this.request(setupPath(setup.id), { method: 'PUT', body: setup })
+    return answer as Partial<WallSetupPayload> | null
   }
 
   deleteWallSetup(id: string): Promise<unknown> {
@@ -185,8 +187,12 @@ function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
 
 function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   const { walls, setups } = fieldsOf(answer)
-  return { walls: listOf(walls, options), setups: listOf(setups, options) }
+  return { walls: listOf(withIds(walls), options), setups: listOf(withIds(setups), options) }
 }
+
+/** What has no id would read as something that was deleted. */
+const withIds = (list: unknown): unknown =>
+  Array.isArray(list) && list.every((one) => textOf(fieldsOf(one).id)) ? list : null
 
 /** What the account answers is its own affair; only the presence of what is asked for is checked. */
 function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T[] {

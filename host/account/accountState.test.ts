@@ -1,13 +1,9 @@
-import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Schedule } from '../../shared/bridge/automations'
-import { startAccountServer } from '../../simulators/account/server'
 import type { Fault } from '../../simulators/web/faults'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
-import { createComputer } from './testComputer'
+import { startAccounts as start, type Computer } from './testAccounts'
 
-const anna = { email: 'anna@home.example', password: 'gallery' }
-const ben = { email: 'ben@home.example', password: 'sunset' }
 const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((deviceKey, index) => ({
   deviceKey,
   ip: `192.168.77.${21 + index}`,
@@ -30,46 +26,6 @@ afterEach(() => {
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('eyJ')
   vi.restoreAllMocks()
 })
-
-/** An account server, and computers that report to it. */
-async function start() {
-  const server = await startAccountServer({ people: [anna, ben] })
-  onTestFinished(() => server.close())
-  const asked = () =>
-    server.requests
-      .filter(({ path }) => path.startsWith('/api/user-'))
-      .map(({ method, path }) => `${method} ${path}`)
-
-  async function tokenOf(person: typeof anna): Promise<string> {
-    const login = { method: 'POST', body: JSON.stringify(person) }
-    const answer = await fetch(`${server.origin}/api/auth/login`, login)
-    return ((await answer.json()) as { session: { access_token: string } }).session.access_token
-  }
-
-  return {
-    server,
-    asked,
-    anna: server.person(anna.email),
-    ben: server.person(ben.email),
-    computer: (options: Partial<Parameters<typeof createComputer>[0]> = {}) =>
-      createComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
-    accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
-    /** What the window does after a sign-in and after each token refresh. */
-    async report(here: Computer, person = anna) {
-      const { id, email } = server.person(person.email)
-      return here.session.syncAuthenticatedSession({
-        user: { id, email },
-        accessToken: await tokenOf(person),
-      })
-    },
-    /** Settles as soon as the server has got one more request than now. */
-    async nextRequest() {
-      const before = asked().length
-      await soon(() => expect(asked().length).toBeGreaterThan(before))
-    },
-  }
-}
-type Computer = ReturnType<typeof createComputer>
 
 describe('TVs', () => {
   it('of this computer and of the account become one list at a fresh sign-in', async () => {

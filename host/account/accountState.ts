@@ -5,11 +5,12 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
 import type { WindowServices } from '../desktop/windowServices'
+import type { KeptSetups } from '../scenes/keptSetups'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { AddressBooks } from '../tv/addressBooks'
-import { buildTvDeviceKey } from '../tv/identity'
-import type { WallSyncPort } from '../walls/wallSyncPort'
+import { buildTvDeviceKey, poolKeyOf } from '../tv/identity'
+import type { WallCloudSync } from '../walls/wallCloudSync'
 import type { AccountAutomations } from './accountAutomations'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import type { OwedTvs } from './owedTvs'
@@ -39,7 +40,8 @@ interface Services {
   scheduler: SchedulerService
   automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
-  walls: Pick<WallSyncPort, 'moveSetupsIntoScenes' | 'reconcile'>
+  walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
+  keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
   addressBooks: Pick<AddressBooks, 'follow'>
   ofWindow: Pick<WindowServices, 'mainConnection'>
 }
@@ -172,13 +174,14 @@ export class AccountState {
 
   /** A TV that was added by its address has got its own key from the account: what is aimed at it goes along. */
   private async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
-    const { scheduler, automations } = this.services
+    const { scheduler, automations, walls } = this.services
     for (const tv of before) {
       if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
       const renamed = now.find((other) => isSameAccountTv(other, tv))
       if (!renamed) continue
       const moved = await scheduler.followTv(tv.deviceKey, renamed.deviceKey)
       await Promise.all(moved.map((schedule) => automations.tell(schedule, ['targetDeviceKey'])))
+      await walls.followTv(poolKeyOf(tv), poolKeyOf(renamed))
     }
   }
 
@@ -200,10 +203,10 @@ export class AccountState {
 
   /** Last, because walls name TVs, and outside the queue: a TV's change must not wait for pictures of walls. */
   private async reconcileWalls(userId: string): Promise<void> {
-    const { walls } = this.services
+    const { walls, keptSetups } = this.services
     this.stay(userId)
     try {
-      await walls.moveSetupsIntoScenes()
+      await keptSetups.moveIntoScenes()
       this.stay(userId)
       await walls.reconcile()
     } catch (error) {

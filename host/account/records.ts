@@ -32,6 +32,8 @@ export interface WallSetupTv {
   tvKey: string
   contentId: string
   categoryId: string | null
+  /** The date under which the TV lists the piece. */
+  version?: string
   thumbUrl?: string
   thumbBase64?: string
 }
@@ -41,8 +43,8 @@ export interface WallSetupPayload {
   wallId: string
   name: string
   tvs: WallSetupTv[]
-  createdAt: string | number | null
-  shownAt: string | number | null
+  createdAt: string | null
+  shownAt: string | null
 }
 
 export interface RemoteWalls {

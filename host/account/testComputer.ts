@@ -1,9 +1,15 @@
+import { join } from 'node:path'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { RotationStateService } from '../automations/rotationStateService'
 import { SchedulerService } from '../automations/schedulerService'
+import { KeptSetups } from '../scenes/keptSetups'
+import { SceneService } from '../scenes/sceneService'
 import { AppSettingsService } from '../storage/appSettingsService'
 import { AtomicStorageService } from '../storage/atomicStorageService'
+import { OwedWalls } from '../walls/owedWalls'
+import { WallCloudSync } from '../walls/wallCloudSync'
+import { WallSetupService } from '../walls/wallSetupService'
 import { AccountAutomations } from './accountAutomations'
 import { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountSession } from './accountSession'
@@ -31,11 +37,10 @@ export function createComputer({
       this.updates += 1
     },
   }
-  const walls = {
-    reconciled: 0,
-    async moveSetupsIntoScenes() {},
-    reconcile: async () => (walls.reconciled += 1),
-  }
+  const scenes = new SceneService(storage, join(folder, 'scenes'))
+  const wallSetups = new WallSetupService(storage, join(folder, 'wall-setups'))
+  const owedWalls = new OwedWalls(storage)
+  const walls = new WallCloudSync({ cloud: account, settings, scenes, wallSetups, owed: owedWalls })
   const scheduler = new SchedulerService({
     storage,
     rotation: new RotationStateService(storage),
@@ -51,6 +56,7 @@ export function createComputer({
     automations,
     tray,
     walls,
+    keptSetups: new KeptSetups(wallSetups, scenes),
     addressBooks: { follow: async () => {} },
     ofWindow: { mainConnection: null },
   })
@@ -72,6 +78,8 @@ export function createComputer({
       }),
     tray,
     walls,
+    scenes,
+    wallSetups,
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),
     /** What the bridge does when a person changes their TVs. */
     async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {

@@ -18,15 +18,6 @@ export type Handler<N extends AnyHandlerName> = (
 /** Some members of the bridge with what answers them; a group may be spread over several such tables. */
 export type Handlers = { readonly [N in AnyHandlerName]?: Handler<N> }
 
-/** A member of the contract whose service doesn't exist yet. */
-export class MemberUnavailableError extends Error {
-  override readonly name = 'MemberUnavailableError'
-
-  constructor(readonly member: string) {
-    super(`This part of Orvella isn't available yet: ${member}`)
-  }
-}
-
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown
 
 /** Every request by its name. The window and the assistant reach the very same handlers. */
@@ -66,9 +57,8 @@ export class HandlerRegistry {
 
   private find(name: string): AnyHandler {
     const handler = this.handlers.get(name)
-    if (handler) return handler
-    if (contractNames.has(name)) throw new MemberUnavailableError(name)
-    throw new Error(`No handler for ${name}`)
+    if (!handler) throw new Error(`No handler for ${name}`)
+    return handler
   }
 }
 

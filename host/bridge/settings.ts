@@ -32,6 +32,7 @@ export const settingsHandlers = ({
     'settings.replaceWalls': async ({ page }, walls = []) => {
       const before = settings.current().walls
       const stored = await saved.replaceWalls(walls)
+      void wallSync.pushWalls(before)
       const gone = before.filter(({ id }) => !stored.walls.some((wall) => wall.id === id))
       let scenesGone = 0
       for (const { id } of gone) {
@@ -39,7 +40,6 @@ export const settingsHandlers = ({
         scenesGone += await scenes.removeForWall(id).catch(() => 0)
       }
       if (scenesGone > 0) pushes.toAskingPage(page, 'scenes.onChanged', {})
-      wallSync.pushWalls().catch(() => {})
       return stored
     },
   }

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { Scene, SceneItem, SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isSamePiece } from '../tv/art/samePiece'
 import { showsSamePieces, type ShownPiece } from '../walls/shownPieces'
+import { renameTvs, type NameTv } from '../walls/wallChanges'
 import { lookOf } from './sceneLook'
 import { cleanName, SavedRecords } from './savedRecords'
 import { ThumbnailFolders } from './thumbnailFolders'
@@ -224,11 +226,35 @@ export class SceneService {
     })
   }
 
-  /** A wall's scene as another device has left it. Null when this computer has taken the scene off its wall since. */
+  /** Another account knows none of the scenes, and can't be shown pictures that lie on the former one. */
+  forgetAccount(): Promise<void> {
+    return this.scenes.inTurn(async (scenes) => {
+      const known = scenes.filter(({ cloudSyncedAt }) => cloudSyncedAt)
+      for (const scene of known) {
+        delete scene.cloudSyncedAt
+        for (const item of scene.items) if (item.thumb) item.thumbUrl = null
+      }
+      if (known.length > 0) await this.scenes.write(scenes)
+    })
+  }
+
+  /** TVs are known under other keys. */
+  renameTvs(name: NameTv): Promise<void> {
+    return this.scenes.inTurn(async (scenes) => {
+      const renamed = scenes.map((scene) => ({ ...scene, items: renameTvs(scene.items, name) }))
+      if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
+    })
+  }
+
+  /**
+   * A wall's scene as another device has left it, or as it is here when it was edited and couldn't be sent. Null when
+   * this computer has taken the scene off its wall since.
+   */
   putFromCloud(setup: CloudSetup): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const stored = scenes.find(({ id }) => id === setup.id)
       if (stored && !stored.wallId) return null
+      if (stored && hasUnsentEdit(stored)) return stored
       const now = this.now().toISOString()
       const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
@@ -316,6 +342,10 @@ export class SceneService {
     })
   }
 }
+
+/** Edited since the account has got it. */
+export const hasUnsentEdit = ({ cloudSyncedAt, updatedAt }: Scene): boolean =>
+  Boolean(cloudSyncedAt) && updatedAt > cloudSyncedAt!
 
 const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)

@@ -10,8 +10,7 @@ export function wallSceneChanged(
   change: 'saved' | 'removed' = 'saved',
 ): void {
   if (!scene?.wallId) return
-  const told = change === 'removed' ? wallSync.deleteSetup(scene.id) : wallSync.pushSetup(scene.id)
-  told.catch(() => {})
+  void (change === 'removed' ? wallSync.deleteSetup(scene.id) : wallSync.pushSetup(scene.id))
   pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId: scene.wallId })
   pushes.toAskingPage(page, 'scenes.onChanged', {})
 }

@@ -1,9 +1,11 @@
 import { randomUUID } from 'node:crypto'
+import { isDeepStrictEqual } from 'node:util'
 import type { WallSetup } from '../../shared/bridge/scenesAndWalls'
 import { cleanName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { showsSamePieces } from './shownPieces'
+import { renameTvs, type NameTv } from './wallChanges'
 import { removeQuietly } from './wallPictures'
 import { isOnTv, type PieceOnTv, type SendOutcome } from './wallSends'
 
@@ -104,6 +106,13 @@ export class WallSetupService {
 
   removeForWall(wallId: string): Promise<number> {
     return this.removeWhere((setup) => setup.wallId === wallId)
+  }
+
+  renameTvs(name: NameTv): Promise<void> {
+    return this.setups.inTurn(async (setups) => {
+      const renamed = setups.map((setup) => ({ ...setup, tvs: renameTvs(setup.tvs, name) }))
+      if (!isDeepStrictEqual(renamed, setups)) await this.setups.write(renamed)
+    })
   }
 
   private removeWhere(isGone: (setup: StoredWallSetup) => boolean): Promise<number> {

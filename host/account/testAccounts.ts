@@ -1,0 +1,49 @@
+import { expect, onTestFinished } from 'vitest'
+import { startAccountServer } from '../../simulators/account/server'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+import { createComputer } from './testComputer'
+
+export const anna = { email: 'anna@home.example', password: 'gallery' }
+export const ben = { email: 'ben@home.example', password: 'sunset' }
+
+export type Computer = ReturnType<typeof createComputer>
+
+/** An account server, and computers that report to it. */
+export async function startAccounts() {
+  const server = await startAccountServer({ people: [anna, ben] })
+  onTestFinished(() => server.close())
+  const asked = () =>
+    server.requests
+      .filter(({ path }) => /^.api.user-(tvs|automations)/.test(path))
+      .map(({ method, path }) => `${method} ${path}`)
+
+  async function tokenOf(person: typeof anna): Promise<string> {
+    const login = { method: 'POST', body: JSON.stringify(person) }
+    const answer = await fetch(`${server.origin}/api/auth/login`, login)
+    return ((await answer.json()) as { session: { access_token: string } }).session.access_token
+  }
+
+  return {
+    server,
+    asked,
+    anna: server.person(anna.email),
+    ben: server.person(ben.email),
+    computer: (options: Partial<Parameters<typeof createComputer>[0]> = {}) =>
+      createComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
+    accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
+    /** What the window does after a sign-in and after each token refresh. */
+    async report(here: Computer, person = anna) {
+      const { id, email } = server.person(person.email)
+      return here.session.syncAuthenticatedSession({
+        user: { id, email },
+        accessToken: await tokenOf(person),
+      })
+    },
+    /** Settles as soon as the server has got one more request than now. */
+    async nextRequest() {
+      const before = asked().length
+      await soon(() => expect(asked().length).toBeGreaterThan(before))
+    },
+  }
+}

@@ -1,0 +1,22 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { contractNames } from './registry'
+import { createAnsweringHost } from './testWindow'
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('Every member of the bridge has a handler', () => {
+  const { handlers } = createAnsweringHost()
+  expect([...contractNames].filter((name) => !handlers.has(name))).toEqual([])
+})
+
+test('Nothing else is answered', async () => {
+  const { handlers, ask } = createAnsweringHost()
+  await expect(ask('constructor')).rejects.toThrow('No handler for constructor')
+  expect(handlers.callSynchronous('no.such', [])).toEqual({ ok: false, error: 'No handler for no.such' })
+})

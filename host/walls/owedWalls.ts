@@ -1,0 +1,75 @@
+import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
+import type { WallChanges } from './wallChanges'
+
+const KNOWN_KEY = 'wallCloudSync.knownWallIds'
+const OWED_KEY = 'accountOwedWalls'
+
+interface Known {
+  userId: string
+  ids: string[]
+}
+
+interface Owed extends WallChanges {
+  /** Scenes that were deleted here, or taken off their wall. */
+  deletedScenes: string[]
+}
+
+const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [] }
+
+/** What a user's account has of their walls, and what it is still owed. Outlives the process, as it does for TVs. */
+export class OwedWalls {
+  constructor(private readonly storage: AtomicStorageService) {}
+
+  /** The walls that the account has been seen to hold. Null when another user was here since. */
+  known(userId: string): readonly string[] | null {
+    const known = this.storage.view<Known>(KNOWN_KEY, 'object')
+    return known?.userId === userId ? known.ids : null
+  }
+
+  setKnown(userId: string, ids: readonly string[]): void {
+    void this.storage.atomicWrite(KNOWN_KEY, { userId, ids: [...new Set(ids)] }, 'object')
+  }
+
+  walls(userId: string): WallChanges {
+    return this.of(userId)
+  }
+
+  /** On top of what is owed already. */
+  noteWalls(userId: string, { changed, deleted }: WallChanges): void {
+    const owed = this.of(userId)
+    const without = (ids: readonly string[], others: readonly string[]) =>
+      ids.filter((id) => !others.includes(id))
+    this.setWalls(userId, {
+      changed: [...without(owed.changed, [...changed, ...deleted]), ...changed],
+      deleted: [...without(owed.deleted, [...changed, ...deleted]), ...deleted],
+    })
+  }
+
+  setWalls(userId: string, { changed, deleted }: WallChanges): void {
+    this.write(userId, { ...this.of(userId), changed, deleted })
+  }
+
+  isDeleted(userId: string, sceneId: string): boolean {
+    return this.of(userId).deletedScenes.includes(sceneId)
+  }
+
+  noteScene(userId: string, sceneId: string, isDeleted: boolean): void {
+    const owed = this.of(userId)
+    const others = owed.deletedScenes.filter((id) => id !== sceneId)
+    this.write(userId, { ...owed, deletedScenes: isDeleted ? [...others, sceneId] : others })
+  }
+
+  private of(userId: string): DeepReadonly<Owed> {
+    return this.all()[userId] ?? nothing
+  }
+
+  private write(userId: string, owed: DeepReadonly<Owed>): void {
+    const { [userId]: _, ...others } = this.all()
+    const isOwed = Object.values(owed).some((ids) => ids.length > 0)
+    void this.storage.atomicWrite(OWED_KEY, isOwed ? { ...others, [userId]: owed } : others, 'object')
+  }
+
+  private all(): DeepReadonly<Record<string, Owed>> {
+    return this.storage.view<Record<string, Owed>>(OWED_KEY, 'object') ?? {}
+  }
+}

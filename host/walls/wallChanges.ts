@@ -1,0 +1,49 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { SavedTv, Wall } from '../../shared/bridge/settings'
+import type { PoolTvKey } from '../../shared/tvKeys'
+import { isSameAccountTv } from '../account/remoteTvState'
+import { poolKeyOf } from '../tv/identity'
+
+/** By their ids. */
+export interface WallChanges {
+  /** Added or edited. */
+  changed: readonly string[]
+  deleted: readonly string[]
+}
+
+export const idsOf = (walls: readonly Wall[]): string[] => walls.map(({ id }) => id)
+
+const find = (walls: readonly Wall[], id: string) => walls.find((wall) => wall.id === id)
+
+export const wallChangesOf = (before: readonly Wall[], after: readonly Wall[]): WallChanges => ({
+  changed: idsOf(after.filter((wall) => !isDeepStrictEqual(find(before, wall.id), wall))),
+  deleted: idsOf(before).filter((id) => !find(after, id)),
+})
+
+/** Does to a list what has been done to `walls`. */
+export function layWallChanges(
+  { changed, deleted }: WallChanges,
+  walls: readonly Wall[],
+  over: readonly Wall[],
+): Wall[] {
+  const own = walls.filter(({ id }) => changed.includes(id))
+  const left = over.filter(({ id }) => !deleted.includes(id))
+  return [...left.map((wall) => find(own, wall.id) ?? wall), ...own.filter(({ id }) => !find(left, id))]
+}
+
+export type NameTv = (tvKey: PoolTvKey) => PoolTvKey
+
+/** The key under which a TV is saved here now. Elsewhere it may still go by the address that it was added with. */
+export const savedKey =
+  (saved: readonly SavedTv[]): NameTv =>
+  (tvKey) => {
+    if (saved.some((tv) => poolKeyOf(tv) === tvKey)) return tvKey
+    const renamed = saved.find((tv) => isSameAccountTv({ deviceKey: tvKey as string }, tv))
+    return renamed ? poolKeyOf(renamed) : tvKey
+  }
+
+/** Two entries that turn out to be of one TV become one. */
+export function renameTvs<T extends { tvKey: PoolTvKey }>(entries: readonly T[], name: NameTv): T[] {
+  const renamed = entries.map((entry) => ({ ...entry, tvKey: name(entry.tvKey) }))
+  return renamed.filter(({ tvKey }, place) => renamed.findIndex((one) => one.tvKey === tvKey) === place)
+}

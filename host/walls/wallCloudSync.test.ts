@@ -1,0 +1,281 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { SceneItem } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import type { Fault } from '../../simulators/web/faults'
+import { ben, startAccounts, type Computer } from '../account/testAccounts'
+import { settingsHandlers } from '../bridge/settings'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+import { wallSceneChanged } from './wallSceneChanged'
+
+beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
+afterEach(() => void vi.restoreAllMocks())
+
+const wall = (id: string, ...tvKeys: string[]): Wall => ({
+  id,
+  name: id,
+  gapCm: 5,
+  bezel: 'gray',
+  panels: tvKeys.map((tvKey, place) => ({
+    tvKey,
+    x: place * 150,
+    y: 0,
+    sizeInches: 55,
+    orientation: 'landscape',
+  })),
+})
+const moved = (one: Wall, y: number): Wall => ({
+  ...one,
+  panels: one.panels.map((panel) => ({ ...panel, y })),
+})
+
+async function start() {
+  const accounts = await startAccounts()
+  const { server } = accounts
+  return {
+    ...accounts,
+    /** A computer with somebody who changes its walls and scenes. */
+    computer(options: Parameters<typeof accounts.computer>[0] = {}) {
+      const here = accounts.computer(options)
+      const pushes = { toAskingPage() {} }
+      const host = { ...here, wallSync: here.walls, pushes } as never
+      const replace = settingsHandlers(host)['settings.replaceWalls']!
+      const picture = join(testFolder(), 'picture.jpg')
+      writeFileSync(picture, 'picture')
+      return {
+        ...here,
+        hang: (...walls: Wall[]) => replace({ page: null } as never, walls),
+        async save(
+          name: string,
+          wallId: string,
+          pieces: Partial<SceneItem>[] = [{ tvKey: 'a', contentId: '1' }],
+        ) {
+          const before = here.scenes.list().find((scene) => scene.name === name)
+          const items = pieces.map((piece) => ({ tvKey: '', tvName: null, ...piece }))
+          const scene = (await here.scenes.save({ id: before?.id, name, wallId, items }))!
+          wallSceneChanged(host, null, scene)
+          return scene
+        },
+        async remove(name: string) {
+          const scene = here.scenes.list().find((one) => one.name === name)!
+          await here.scenes.remove(scene.id)
+          wallSceneChanged(host, null, scene, 'removed')
+        },
+        /** Once everything that was asked for has been told or has failed. */
+        idle: () => here.walls.pushSetup(''),
+      }
+    },
+    /** Nobody is answered until the returned function is called. */
+    holdWalls() {
+      const asked = () => server.requests.filter(({ path }) => path === '/api/user-walls').length
+      const before = asked()
+      let go = () => {}
+      const until = new Promise<void>((resolve) => (go = resolve))
+      server.fault('GET /api/user-walls', { until, times: 1 })
+      return { isAsked: () => soon(() => expect(asked()).toBeGreaterThan(before)), go }
+    },
+  }
+}
+
+type Side = { walls: { id?: unknown; panels?: unknown }[]; setups: { name?: unknown }[] }
+const tell = ({ walls, setups }: Side) => [
+  ...walls.map(({ id, panels }) => `${String(id)} at ${(panels as { y: number }[])[0]?.y}`).sort(),
+  ...setups.map(({ name }) => String(name)).sort(),
+]
+const hereOn = ({ settings, scenes }: Pick<Computer, 'settings' | 'scenes'>) =>
+  tell({ walls: settings.current().walls, setups: scenes.wallScenes() })
+
+test('a first sign-in brings all walls and their scenes to the account, and from there to another computer', async () => {
+  const { anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a', 'b'), wall('den', 'c'))
+  const thumbData = `data:image/jpeg;base64,${Buffer.from('small').toString('base64')}`
+  const pieces = [
+    { tvKey: 'a', contentId: '1', version: '2030:01:01 10:00:00', thumbData },
+    { tvKey: 'b', source: { kind: 'local', localPath: '/b', recipe: null, title: null } as const },
+  ]
+  await here.save('Evening', 'hall', pieces)
+  await here.save('Ahead', 'hall', [pieces[1]!])
+  await report(here)
+  const there = computer()
+  await report(there)
+  expect([tell(anna), hereOn(there)]).toEqual(Array(2).fill(['den at 0', 'hall at 0', 'Evening']))
+  expect(there.scenes.list()[0]?.items).toEqual([
+    expect.objectContaining({
+      contentId: '1',
+      version: '2030:01:01 10:00:00',
+      thumbUrl: expect.stringMatching(/^http.*jpg$/) as string,
+    }),
+  ])
+})
+
+test('what changes here while a slow account answers holds, with what a phone has changed', async () => {
+  const { anna, computer, report, holdWalls } = await start()
+  const here = computer()
+  const [hall, den, attic] = [wall('hall', 'a'), wall('den', 'b'), wall('attic', 'c')]
+  await here.hang(hall, den, attic)
+  for (const name of ['Kept', 'Deleted']) await here.save(name, 'hall')
+  await here.save('Of the den', 'den')
+  await report(here)
+
+  anna.walls.push({ ...wall('phone', 'd') })
+  const { isAsked, go } = holdWalls()
+  const reported = report(here)
+  await isAsked()
+  await here.hang(moved(hall, 40), attic, wall('new', 'b'))
+  await here.remove('Deleted')
+  await here.save('New', 'new', [{ tvKey: 'b', contentId: '2' }])
+  go()
+  await reported
+  await here.idle()
+  await report(here)
+  const there = computer()
+  await report(there)
+  const expected = ['attic at 0', 'hall at 40', 'new at 0', 'phone at 0', 'Kept', 'New']
+  expect([hereOn(here), tell(anna), hereOn(there)]).toEqual(Array(3).fill(expected))
+})
+
+const faults: Fault[] = [{ status: 500 }, { breaks: true }, { silent: 'at once' }]
+test.each(faults)('what the account could not be told holds after a restart: %j', async (fault) => {
+  const { server, anna, computer, report } = await start()
+  const folder = testFolder()
+  const here = computer({ folder, timeoutMs: 200 })
+  const [hall, den] = [wall('hall', 'a'), wall('den', 'b')]
+  await here.hang(hall, den)
+  for (const name of ['Kept', 'Edited', 'Deleted']) await here.save(name, 'hall')
+  await report(here)
+
+  const mend = server.fault('/api/*', fault)
+  await here.hang(moved(hall, 40), wall('new', 'b'))
+  await here.remove('Deleted')
+  const edited = [{ tvKey: 'a', contentId: '2' }]
+  await here.save('Edited', 'hall', edited)
+  await here.idle()
+  mend()
+  anna.walls.push({ ...wall('phone', 'd') })
+  const later = computer({ folder })
+  await report(later)
+  const expected = ['hall at 40', 'new at 0', 'phone at 0', 'Edited', 'Kept']
+  expect([hereOn(later), tell(anna)]).toEqual([expected, expected])
+  expect(anna.setups.find(({ name }) => name === 'Edited')?.tvs).toMatchObject(edited)
+})
+
+test('what was deleted on another device goes here too; an edit that was never sent outlives its wall', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'), wall('den', 'b'))
+  for (const name of ['Kept', 'Deleted']) await here.save(name, 'hall')
+  for (const name of ['Of the den', 'Edited']) await here.save(name, 'den')
+  const results = [{ tvKey: 'b', success: true, contentId: '1', categoryId: null } as never]
+  await here.wallSetups.recordSend({ wallId: 'den', name: 'Sent', results })
+  await report(here)
+  const mend = server.fault('/api/*', { status: 500 })
+  await here.save('Edited', 'den', [{ tvKey: 'b', contentId: '2' }])
+  await here.idle()
+  mend()
+
+  anna.walls = anna.walls.filter(({ id }) => id !== 'den')
+  anna.setups = anna.setups.filter(({ name }) => name === 'Kept')
+  const onChanged = vi.spyOn(here.walls, 'onChanged')
+  await here.hang(moved(wall('hall', 'a'), 40), wall('den', 'b'))
+  await here.idle()
+  await report(here)
+  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 40', 'Kept']))
+  expect(here.scenes.list().map(({ name, wallId }) => [name, wallId])).toContainEqual(['Edited', null])
+  expect(here.wallSetups.list('den')).toEqual([])
+  expect(onChanged).toHaveBeenCalled()
+})
+
+test.each<[string, Fault]>([
+  ['a web page', { body: 'html' }],
+  ['no lists', { body: 'ok' }],
+  ['rows without ids', { body: { json: { walls: [{}], setups: [{}] } } }],
+])('an account that answers %s deletes nothing', async (_, fault) => {
+  const { server, anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'))
+  await here.save('Evening', 'hall')
+  await report(here)
+  const mend = server.fault('GET /api/user-walls', fault)
+  await report(here)
+  mend()
+  // The folder of the scene with this id would be the data folder itself.
+  anna.setups.push({ id: '..', wallId: 'hall', name: 'Odd', tvs: [] }, { id: 'x', wallId: 'gone', tvs: [] })
+  await report(here)
+  expect(hereOn(here)).toEqual(['hall at 0', 'Evening'])
+})
+
+test('another account has deleted nothing, and neither has the first one when its user is back', async () => {
+  const { anna, ben: other, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'))
+  await here.save('Evening', 'hall')
+  await report(here)
+  await report(here, ben)
+  await here.save('Made by Ben', 'hall')
+  await here.idle()
+  await report(here)
+  const all = ['hall at 0', 'Evening', 'Made by Ben']
+  expect([hereOn(here), tell(other), tell(anna)]).toEqual([all, all, all])
+})
+
+test('a sync ends with its user', async () => {
+  const { ben: other, computer, report, holdWalls } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'))
+  const { isAsked, go } = holdWalls()
+  const reported = report(here)
+  await isAsked()
+  await here.session.clearSessionUser()
+  const next = report(here, ben)
+  go()
+  await Promise.all([reported, next])
+  expect(tell(other)).toEqual(['hall at 0'])
+  expect(hereOn(here)).toEqual(['hall at 0'])
+})
+
+test('a scene that gets there before its wall brings it along, and one that left its wall goes', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer()
+  await report(here)
+  server.fault('PUT /api/user-walls', { status: 500, times: 1 })
+  await here.hang(wall('hall', 'a'))
+  const { id } = await here.save('Evening', 'hall')
+  await here.idle()
+  expect(tell(anna)).toEqual(['hall at 0', 'Evening'])
+
+  await here.scenes.save({ id, wallId: null, items: here.scenes.get(id)!.items })
+  await report(here)
+  expect(tell(anna)).toEqual(['hall at 0'])
+  expect(here.scenes.get(id)?.wallId).toBeNull()
+})
+
+test('a TV that gets its own key from the account still hangs on its wall, here and everywhere', async () => {
+  const { anna, computer, report } = await start()
+  const here = computer()
+  const ip = '192.168.77.21'
+  const key = `manual:${ip}`
+  await here.changeTvs([{ ip, deviceKey: key }])
+  await here.hang(wall('hall', key))
+  await here.save('Evening', 'hall', [{ tvKey: key, contentId: '1' }])
+  await here.wallSetups.recordSend({
+    wallId: 'hall',
+    name: 'Sent',
+    results: [{ tvKey: key, success: true, contentId: '1', categoryId: null } as never],
+  })
+  await report(here)
+  anna.tvList.tvs = [{ ip, deviceKey: 'own' }]
+  await report(here)
+  const keysOf = (list: readonly object[]) => JSON.stringify(list).match(/(?<="tvKey":")[^"]+/g)
+  for (const list of [
+    here.settings.current().walls,
+    here.scenes.list(),
+    here.wallSetups.list('hall'),
+    anna.walls,
+    anna.setups,
+  ]) {
+    expect(keysOf(list)).toEqual(['own'])
+  }
+})
