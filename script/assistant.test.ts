@@ -24,6 +24,7 @@ beforeAll(async () => {
     tvs: [
       { name: 'Living Room', person: 'allows' },
       { name: 'Bedroom', person: 'allows', kind: 'frame-2019', device: { modelName: 'QE55LS03R' } },
+      { name: 'Hallway', kind: 'frame-2022' },
     ],
   })
   await settleIn(orvella)
@@ -63,6 +64,7 @@ it('Nothing happens before its user has switched it on, and then without a new s
     tvs: [
       expect.objectContaining({ name: 'Living Room', primary: true }),
       expect.objectContaining({ name: 'Bedroom', primary: false }),
+      expect.objectContaining({ name: 'Hallway', primary: false }),
     ],
   })
   expect(await call('toString')).toEqual({ refused: 'Unknown tool toString' })
@@ -116,6 +118,22 @@ it('Art hangs on the TV that the assistant chose, whatever the window shows mean
     tv_name: 'Bedroom',
     current_art: { content_id: sent.content_id, title: second!.title },
   })
+})
+
+it('While a TV asks its viewer, assistants hear so, and nobody takes the connection away', async () => {
+  const hallway = orvella.home.tvs[2]!
+  const connecting = call('connect_tv', { tv_name: 'Hallway' })
+  await eventually(async () =>
+    expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
+  )
+  const { selectedTVs } = (await orvella.host.settings.getSettings()).tv
+  expect(await ask('tvConnection.connect', selectedTVs[0], null, { unlessNeeded: true })).toMatchObject({
+    reason: 'needed',
+  })
+  hallway.allow()
+  expect(await connecting).toEqual({ connected: true, tv_name: 'Hallway' })
+  expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Hallway' })
+  expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
 })
 
 it('A photo stays where it is when an assistant sends it, and nothing else is left', async () => {
@@ -195,6 +213,10 @@ it('Whatever doesn’t answer, end or fit is told in words, and the next call wo
   expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
   home.tvs[0]!.setPower('on')
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
+  const { answers } = home.tvs[1]!.behaviour
+  answers.get_content_list = { error: 7 }
+  expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining("Orvella couldn't do that") })
+  delete answers.get_content_list
   expect(await call('list_tv_art')).toMatchObject({ artworks: expect.any(Array) })
 })
 
@@ -257,5 +279,5 @@ it('An app that was there first finds Orvella once it has started', async () => 
     expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining("Orvella isn't running.") })
   })
   await eventually(async () => expect((await status()).connections).toEqual(['cursor']))
-  expect(await call('list_tvs')).toMatchObject({ tvs: [{ name: 'Living Room' }, { name: 'Bedroom' }] })
+  expect(await call('list_tvs')).toMatchObject({ tvs: { length: 3 } })
 })

@@ -32,7 +32,8 @@ export class AssistantService {
       appVersion: desktop.version,
       socketPath: socketPathFor({
         platform: process.platform,
-        tempDir: desktop.paths.systemTemp,
+        // On Linux all users share one folder of temporary files.
+        tempDir: (process.platform === 'linux' && process.env.XDG_RUNTIME_DIR) || desktop.paths.systemTemp,
         login: loginName(),
         developmentMode: configuration.developmentMode,
         ownDataFolder: ownDataFolder(host),

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvConnectionState } from '../../shared/bridge/tv'
 import type { WindowServices } from '../desktop/windowServices'
@@ -7,6 +8,7 @@ import { asSavedTv, isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { ToolError } from './toolError'
 
+const ASKING_POLL_MS = 250
 const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
 
 const borrower = {
@@ -74,6 +76,13 @@ export class AssistantTv {
     } catch (error) {
       const isLost = error instanceof Error && error.message === NO_TV
       throw hasBegun && !isLost ? error : new ToolError(NO_TV, { cause: error })
+    }
+  }
+
+  /** Until its viewer has chosen, or the assistant has turned to another TV. */
+  async stayWhileAsking(tv: SavedTv): Promise<void> {
+    while (this.chosen === tv && this.connection?.connectionState === 'awaiting_authorization') {
+      await setTimeout(ASKING_POLL_MS)
     }
   }
 

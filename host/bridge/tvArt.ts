@@ -8,11 +8,13 @@ export const tvArtHandlers = (host: Host): Handlers => {
   const library = () => ofMainWindow(host.ofWindow.artLibrary)
 
   return {
-    'tvArt.getArtList': async () => {
+    'tvArt.getArtList': async ({ fromAssistant }) => {
       try {
         const { tv: listedBy, artList } = await trackedArt.readArtList(tv())
         return await tracking.decorateArtListForTv(listedBy, artList)
       } catch (error) {
+        // It would tell its user that the TV is empty.
+        if (fromAssistant) throw error
         console.warn('[TvArt] The window gets no art list:', error)
         return []
       }

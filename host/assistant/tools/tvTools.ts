@@ -2,15 +2,12 @@ import { setTimeout } from 'node:timers/promises'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { messageOf } from '../../../shared/messageOf'
 import { getTvDisplayName, isSameTv } from '../../tv/identity'
-import { waitForScheduledTvAuthorization } from '../../tv/link/tvAuthorization'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { limited, type ToolContext } from './context'
 
 const CONNECT_WAIT_MS = 20_000
 const CONNECT_POLL_MS = 500
-/** A TV gives up its question by itself; then the connection's state changes. */
-const LONGEST_QUESTION_MS = 10 * 60_000
 
 /** Minutes that TVs accept. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
@@ -91,11 +88,15 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const label = getTvDisplayName(wanted)
       const isOnTv = () => isSameTv(tv.connection?.currentTv, wanted)
       if (isOnTv() && tv.connection?.connectionState === 'authorized') {
-        return { connected: true, tv_name: label, already_connected: true }
+        // A TV that has lost its power says no goodbye.
+        if (await invoke('tvArt.getCurrentArt').catch(() => null)) {
+          return { connected: true, tv_name: label, already_connected: true }
+        }
+        if (isOnTv()) await invoke('tvConnection.disconnect')
       }
 
-      const reach = async () => {
-        await invoke('tvConnection.connect', wanted).catch((error: unknown) => {
+      const connect = () =>
+        invoke('tvConnection.connect', wanted).catch((error: unknown) => {
           const reason = messageOf(error)
           const isUnreachable =
             (error instanceof Error && error.name === 'TvUnreachableError') || /not reachable/i.test(reason)
@@ -105,13 +106,22 @@ export function tvTools(context: ToolContext): ToolHandlers {
               : `Couldn't connect to ${label}: ${reason}`,
           )
         })
+
+      const reach = async () => {
+        await connect()
         let state = tv.connection?.connectionState
         let hasAsked = false
+        let hasAskedAgain = false
         for (let waited = 0; waited <= CONNECT_WAIT_MS; waited += CONNECT_POLL_MS) {
           state = tv.connection?.connectionState
           if (state === 'authorized' && isOnTv()) return { connected: true, tv_name: label }
           hasAsked ||= state === 'awaiting_authorization'
-          if (!state || state === 'error' || state === 'disconnected') break
+          if (!state || state === 'error' || state === 'disconnected') {
+            // The TV may have been asking for a while already. Its question has run out then, and a new one helps.
+            if (!hasAsked || hasAskedAgain || tv.connection?.hasRefused(wanted)) break
+            hasAskedAgain = true
+            await connect()
+          }
           await setTimeout(CONNECT_POLL_MS)
         }
         if (state === 'awaiting_authorization') {
@@ -129,14 +139,12 @@ export function tvTools(context: ToolContext): ToolHandlers {
         )
       }
 
+      // An earlier call may hold the connection for this very question.
+      if (isOnTv() && tv.connection?.connectionState === 'awaiting_authorization') return reach()
       return new Promise((resolve, reject) => {
         const reachAndStay = async () => {
-          const answer = await reach()
-          resolve(answer)
-          // Nobody may take the connection away while the TV's viewer looks for the remote.
-          if (!answer.connected && tv.connection) {
-            await waitForScheduledTvAuthorization(tv.connection, LONGEST_QUESTION_MS)
-          }
+          resolve(await reach())
+          await tv.stayWhileAsking(wanted)
         }
         tv.hold(reachAndStay).catch(reject)
       })
