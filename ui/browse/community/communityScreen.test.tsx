@@ -1,0 +1,142 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { userEvent } from '@testing-library/user-event'
+import toast from 'react-hot-toast'
+import { Route, Routes, useNavigate, type NavigateFunction } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { AccountServer } from '../../../simulators/account/server'
+import { SendToProvider } from '../../send/sendTo/SendToProvider'
+import { authService } from '../../window/account/authService'
+import { startTestAccount } from '../../window/account/testAccount'
+import { openTestWindow } from '../../window/testWindow'
+import { CommunityScreen } from './CommunityScreen'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+let server: AccountServer
+let navigate: NavigateFunction
+
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  server = await startTestAccount([ada])
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  cleanup()
+  await server.close()
+})
+
+function Steering() {
+  navigate = useNavigate()
+  return null
+}
+
+const open = (at = '/community') =>
+  openTestWindow(
+    <SendToProvider>
+      <Steering />
+      <Routes>
+        <Route path="/community" element={<CommunityScreen />} />
+        <Route path="/community/:collectionId" element={<CommunityScreen />} />
+        <Route path="*" element={null} />
+      </Routes>
+    </SendToProvider>,
+    { at },
+  )
+const lists = () => server.requests.filter(({ path }) => path === '/api/community')
+const cards = () => screen.queryAllByRole('listitem')
+const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: /by name/ })
+const published = () =>
+  server.state.people.flatMap(({ collections }) => collections.filter(({ publishedAt }) => publishedAt))
+
+test('quick letters make one search; a failed one shows no old card, and the list is as it was afterwards', async () => {
+  open()
+  await waitFor(() => expect(cards()).toHaveLength(20))
+  await userEvent.type(field(), ' kitchen ', { delay: 5 })
+  await waitFor(() => expect(lists()).toHaveLength(2))
+  expect(lists()[1]!.query.get('q')).toBe('kitchen')
+  await waitFor(() => expect(cards().length).toBeLessThan(5))
+  await userEvent.click(cards()[0]!.firstElementChild!)
+  await screen.findByRole('heading', { name: /^Kitchen Wall/ })
+  await act(() => navigate(-1))
+  expect(field().value).toBe(' kitchen ')
+
+  server.fault('GET /api/community', { status: 500, times: 1 })
+  fireEvent.change(field(), { target: { value: 'sea' } })
+  await screen.findByText("Couldn't load community collections.")
+  expect(cards()).toHaveLength(0)
+  fireEvent.change(field(), { target: { value: 'nobody' } })
+  await screen.findByText('No collections match “nobody”.')
+  expect(screen.queryByRole('button', { name: 'Try again' })).toBeNull()
+
+  const asked = lists().length
+  await userEvent.click(screen.getByRole('button', { name: 'Clear search' }))
+  expect(cards()).toHaveLength(20)
+  expect(lists()).toHaveLength(asked)
+})
+
+test('an empty list is asked for once', async () => {
+  server.fault('GET /api/community', { body: { json: { collections: [] } } })
+  open()
+  await screen.findByText('Nothing trending yet.')
+  await userEvent.click(screen.getByRole('tab', { name: 'Staff Picks' }))
+  await screen.findByText('No staff picks yet.')
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(lists()).toHaveLength(2)
+})
+
+test('what is published or withdrawn meanwhile changes the list, which still reaches its last card', async () => {
+  const { store } = open()
+  await waitFor(() => expect(cards()).toHaveLength(20))
+  const [first] = store.getState().community.lists.trending.items
+  published().find(({ id }) => id === first!.id)!.publishedAt = null
+  published().at(-1)!.publishedAt = new Date().toISOString()
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  server.fault('GET /api/community', { until, times: 1 })
+  act(() => store.getActions().community.invalidateLists())
+  await waitFor(() => expect(lists()).toHaveLength(2))
+  // The old cards stay until the new ones are there.
+  expect(cards()).toHaveLength(20)
+  answer()
+  await waitFor(() => expect(cards()[0]!.textContent).toContain(published().at(-1)!.name))
+  await act(async () => void (await store.getActions().community.loadList({ sort: 'trending' })))
+  expect(cards()).toHaveLength(published().length)
+})
+
+test('a save that ends late marks its own collection only', async () => {
+  await authService.login(ada.email, ada.password)
+  const [one, other] = published()
+  const { store } = open(`/community/${one!.id}`)
+  await act(() => store.getActions().auth.loadUser())
+  await screen.findByRole('heading', { name: one!.name })
+  let answer = () => {}
+  const until = new Promise<void>((resolve) => (answer = resolve))
+  server.fault(`POST /api/community/${one!.id}/save`, { until, carriedOut: true })
+  const told = vi.spyOn(toast, 'success')
+  await userEvent.click(screen.getByRole('button', { name: 'Save Collection' }))
+  await act(() => navigate(`/community/${other!.id}`))
+  await screen.findByRole('heading', { name: other!.name })
+  await act(async () => {
+    answer()
+    await vi.waitFor(() => expect(told).toHaveBeenCalledWith('Collection saved to My Collections'))
+  })
+  screen.getByRole('button', { name: 'Save Collection' })
+  await act(() => navigate(`/community/${one!.id}`))
+  await screen.findByRole('button', { name: 'Saved' })
+})
+
+test('what is not there any more leads back to the list, and guests to the sign-in', async () => {
+  const told = vi.spyOn(toast, 'error')
+  const { place } = open('/community/gone')
+  await waitFor(() => expect(place().path).toBe('/community'))
+  expect(told).toHaveBeenCalledWith("Couldn't load that collection")
+  await act(() => navigate(`/community/${published()[0]!.id}`))
+  await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
+  expect(place().path).toBe('/auth')
+})
