@@ -11,6 +11,7 @@ import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, recordsOfASyncedPicture, statesOfCollections } from './library'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
+import { filterOfALargeChart } from './popular'
 import { firstFoundPictures } from './search'
 import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
@@ -65,6 +66,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),
   one('2,000 kept thumbnails, from disk to the page', 6, keptThumbnails),
   one('from Enter to the first twelve pictures', 1.5, firstFoundPictures),
+  one('a filter of a chart of 1,000 pictures', 1.2, filterOfALargeChart),
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
   one('the states of these collections', 2, statesOfCollections),
   one('the records of a synced picture', 3, recordsOfASyncedPicture),

@@ -70,23 +70,34 @@ function directKeys(entry: Artwork, [first, second]: string[]): string[] {
   return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
 }
 
-export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
+type Question = [where: 'keys' | 'ids', text: string]
+
+/** What to look for, the surest first. */
+function questionsAbout(image: Artwork): Question[] {
   const ids = getRemoteImageIds(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
-  const search = (texts: string[], where: 'keys' | 'ids') => {
-    for (const text of texts) {
-      const found = index.filter((contents) => contents[where].has(text))
-      if (found.length > 0) return found.map(({ badge }) => badge)
-    }
-    return null
+  return [
+    ...(source ? ids.map((id): Question => ['keys', `${source}:${id}`]) : []),
+    ...ids.map((id): Question => ['ids', id]),
+  ]
+}
+
+export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
+  for (const [where, text] of questionsAbout(image)) {
+    const found = index.filter((contents) => contents[where].has(text))
+    if (found.length > 0) return found.map(({ badge }) => badge)
   }
-  return (
-    (source &&
-      search(
-        ids.map((id) => `${source}:${id}`),
-        'keys',
-      )) ||
-    search(ids, 'ids') ||
-    []
-  )
+  return []
+}
+
+const everything = new WeakMap<CollectionMembershipIndex, Pick<Contents, 'keys' | 'ids'>>()
+
+/** Whether any collection has the picture. Quick also for a thousand pictures and a hundred collections. */
+export function isInCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
+  let all = everything.get(index)
+  if (!all) {
+    const joined = (where: Question[0]) => new Set(index.flatMap((contents) => [...contents[where]]))
+    everything.set(index, (all = { keys: joined('keys'), ids: joined('ids') }))
+  }
+  return questionsAbout(image).some(([where, text]) => all[where].has(text))
 }

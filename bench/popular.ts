@@ -1,0 +1,87 @@
+import { join } from 'node:path'
+import { guest, openOrvella } from '../script/openOrvella'
+import { settleIn } from '../script/settleIn'
+import { newCollection } from '../simulators/account/state'
+import type { Comparison } from './compare'
+import { takeOverQuietly } from './quietPage'
+
+const pictures = 1000
+const id = (place: number) => `picture-${place}`
+const thumb =
+  'data:image/svg+xml,' +
+  encodeURIComponent(
+    '<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320"><rect width="480" height="320"/></svg>',
+  )
+/** Those that no collection has are the ones in 4K. */
+const chart = Array.from({ length: pictures }, (_, place) => ({
+  image_id: id(place),
+  source: 'met',
+  thumb_url: thumb,
+  quality: place % 2 === 0 ? 'HD' : '4K',
+  width: 10 + (place % 7),
+  height: 10,
+}))
+
+/**
+ * Hides the art of 100 collections of 100 pictures in a chart of 1,000. The least is a filter that costs nothing and
+ * leaves the same pictures, so that all its time is the grid's.
+ */
+export async function filterOfALargeChart(): Promise<Comparison> {
+  const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
+  const { page, account, folder, end } = orvella
+  try {
+    await page.setViewportSize({ width: 1400, height: 900 })
+    await settleIn(orvella)
+    // Every other picture is in ten of them, among others that no chart knows.
+    account.person(guest.email).collections = Array.from({ length: 100 }, (_, number) =>
+      newCollection({
+        name: `Collection ${number}`,
+        images: Array.from({ length: 100 }, (_, place) => ({
+          id: `${number}-${place}`,
+          image_id: place < 50 ? id(((number * 50 + place) % 500) * 2) : `other-${number}-${place}`,
+          image_source: 'met',
+          variant_key: '',
+          image_url: thumb,
+          thumbnail_url: thumb,
+          image_metadata: {},
+        })),
+      }),
+    )
+    account.fault('GET /api/downloads/popular/chart', { body: { json: chart } })
+    await page.reload()
+    await page.getByText('Collection 99').first().waitFor({ state: 'attached' })
+    await page.getByRole('link', { name: 'Popular' }).click()
+    await page.locator('[data-id="picture-0"]').waitFor()
+    const window = await takeOverQuietly(page, join(folder, 'data'))
+    return await window.evaluate(changeLists)
+  } finally {
+    await end()
+  }
+}
+
+/** In the page. From the click to the new layout, without the wait for a frame. */
+async function changeLists(): Promise<Comparison> {
+  const pause = () => new Promise((resolve) => setTimeout(resolve, 300))
+  const choose = async (label: string) => {
+    document.querySelector<HTMLElement>('[aria-label="View options"]')!.click()
+    await pause()
+    const items = [...document.querySelectorAll<HTMLElement>('[role^=menuitem]')]
+    const item = items.find(({ textContent }) => textContent === label)!
+    const start = performance.now()
+    item.click()
+    await Promise.resolve()
+    void document.body.offsetHeight
+    const took = performance.now() - start
+    await pause()
+    return took
+  }
+  const sums = { oursMs: 0, leastMs: 0 }
+  for (let round = -3; round < 25; round++) {
+    const ours = (await choose('Hide Art in My Collections')) + (await choose('Hide Art in My Collections'))
+    const least = (await choose('4K Only')) + (await choose('4K Only'))
+    if (round < 0) continue
+    sums.oursMs += ours
+    sums.leastMs += least
+  }
+  return sums
+}
