@@ -1,4 +1,5 @@
 import { savedSession, sessionReport } from './account'
+import { chosenPhotoInItsSlot, generateToRecap } from './aiArt'
 import { addingAPageOfArt, changingTheColumns, redrawnArt } from './artGrid'
 import { batchOfLargePictures } from './batch'
 import { assistantSearch, chatBegins, pictureAsText } from './assistant'
@@ -77,6 +78,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('the collage editor with 2,000 photos, not 50', 1.5, editorWithManyPhotos),
   one('drawn while a divider of a collage is dragged', 1, drawnWhileADividerMoves, 'times'),
   one('12 photos of 24 megapixels in an import', 3.5, previewsOfAnImport),
+  one('a chosen photo of 24 megapixels in its slot', 1.5, chosenPhotoInItsSlot),
+  one('from "Generate" to the question before painting', 1.2, generateToRecap),
   one('the closed window, back from the tray', 2, windowFromTheTray),
   one('an update of 60 MB to disk', 1.2, updateToDisk),
   one('an AI app begins a chat', 1.5, chatBegins),

@@ -1,0 +1,120 @@
+import { copyFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { HostBridge } from '../shared/bridge'
+import { openOrvella } from '../script/openOrvella'
+import { settleIn } from '../script/settleIn'
+import { pictureOf } from '../simulators/art/gallery'
+import { findWork } from '../simulators/art/works'
+import type { Comparison } from './compare'
+
+declare const hostBridge: HostBridge
+
+const ROUNDS = 6
+
+/** A studio in which each choice of a photo brings another one of 24 megapixels, which no browser has seen yet. */
+async function openStudio() {
+  const orvella = await openOrvella()
+  const { page, folder, desktop } = orvella
+  const original = join(folder, 'photo.jpg')
+  writeFileSync(original, await pictureOf(findWork('sea-23')!, { width: 6000, height: 4000 }))
+  let count = 0
+  const nextPhoto = () => {
+    const path = join(folder, `photo ${count++}.jpg`)
+    copyFileSync(original, path)
+    return path
+  }
+  desktop.showOpenDialog = () => Promise.resolve({ canceled: false, paths: [nextPhoto()] })
+  await settleIn(orvella)
+  await page.getByRole('link', { name: 'Create with AI' }).click()
+  await page.getByRole('button', { name: /^Choose a photo/ }).click()
+  await page.getByAltText('Your photo').waitFor()
+  return { ...orvella, page, nextPhoto }
+}
+
+/** From the chosen file to the photo in its slot. The least is a page that loads the same small copy. */
+export async function chosenPhotoInItsSlot(): Promise<Comparison> {
+  const { page, nextPhoto, end } = await openStudio()
+  try {
+    const sums = { oursMs: 0, leastMs: 0 }
+    for (let round = -2; round < ROUNDS; round++) {
+      const ours = await page.evaluate(changePhoto)
+      const least = await page.evaluate(loadCopy, nextPhoto())
+      if (round < 0) continue
+      sums.oursMs += ours
+      sums.leastMs += least
+    }
+    return sums
+  } finally {
+    await end()
+  }
+}
+
+/** In the page. */
+async function changePhoto(): Promise<number> {
+  const shown = () => document.querySelector<HTMLImageElement>('img[alt="Your photo"]')!
+  const before = shown().src
+  const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Change photo')!
+  const start = performance.now()
+  button.click()
+  while (shown().src === before || !shown().complete) await new Promise(requestAnimationFrame)
+  return performance.now() - start
+}
+
+/** In the page. */
+async function loadCopy(path: string): Promise<number> {
+  const start = performance.now()
+  const image = new Image(900)
+  image.src = `/local-file/${encodeURIComponent(path)}?width=1600`
+  document.body.append(image)
+  await new Promise((resolve) => (image.onload = resolve))
+  await new Promise(requestAnimationFrame)
+  const time = performance.now() - start
+  image.remove()
+  return time
+}
+
+/** From "Generate" to the question whether to paint. The least is the host's cut and its scaling alone. */
+export async function generateToRecap(): Promise<Comparison> {
+  const { page, nextPhoto, end } = await openStudio()
+  try {
+    await page.getByRole('button', { name: 'Choose a style' }).click()
+    await page.getByRole('button', { name: 'Oil painting' }).click()
+    const sums = { oursMs: 0, leastMs: 0 }
+    for (let round = -2; round < ROUNDS; round++) {
+      const ours = await page.evaluate(askToPaint)
+      // The dialog takes a double click's second one for no answer.
+      await page.waitForTimeout(500)
+      await page.keyboard.press('Escape')
+      await page.waitForTimeout(400)
+      const least = await page.evaluate(cutBarely, nextPhoto())
+      if (round < 0) continue
+      sums.oursMs += ours
+      sums.leastMs += least
+    }
+    return sums
+  } finally {
+    await end()
+  }
+}
+
+/** In the page. */
+async function askToPaint(): Promise<number> {
+  const button = [...document.querySelectorAll('button')].find((one) =>
+    one.textContent?.startsWith('Generate'),
+  )!
+  const start = performance.now()
+  button.click()
+  while (!document.querySelector('[role=dialog]')) await new Promise(requestAnimationFrame)
+  return performance.now() - start
+}
+
+/** In the page. */
+async function cutBarely(path: string): Promise<number> {
+  const copy = await hostBridge.file.copyToTemp(path)
+  const start = performance.now()
+  const cut = await hostBridge.image.crop(copy, { x: 0, y: 312, width: 6000, height: 3375 })
+  const scaled = await hostBridge.image.resize(cut, { width: 1536, height: 864 })
+  const time = performance.now() - start
+  await hostBridge.file.deleteTemp(scaled)
+  return time
+}

@@ -1,0 +1,156 @@
+import { readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { phonePhotos } from '../host/images/testPictures'
+import { aiArtOf, type Painting } from '../simulators/account/state'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({ tvs: [{ name: 'Hallway', person: 'allows', hangs: 'portrait' }] })
+  await settleIn(orvella)
+})
+afterAll(() => orvella.end())
+
+const button = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last()
+const press = (name: string | RegExp) => button(name).click()
+const says = (text: string | RegExp) => orvella.page.getByText(text).first().waitFor()
+const goTo = (name: string) => orvella.page.getByRole('link', { name, exact: true }).click()
+const orders = () => orvella.account.requests.filter(({ path }) => path === '/api/ai-art/generate')
+const art = () => aiArtOf(orvella.account.person(guest.email))
+
+function offerPhoto(name: string, bytes: Buffer) {
+  const path = join(orvella.folder, name)
+  writeFileSync(path, bytes)
+  vi.spyOn(orvella.desktop, 'showOpenDialog').mockResolvedValue({ canceled: false, paths: [path] })
+}
+
+/** As a phone writes it: lying on its side, with place and camera. Upright, it is red over blue. */
+const phonePhoto = () =>
+  sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#285ac8' } })
+    .composite([
+      {
+        input: { create: { width: 1500, height: 2000, channels: 3, background: '#e63c28' } },
+        left: 0,
+        top: 0,
+      },
+    ])
+    .withExif({ IFD0: { Make: 'Phone' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '52/1 31/1 0/1' } })
+    .withMetadata({ orientation: 6 })
+    .jpeg()
+    .toBuffer()
+
+async function sentPhoto() {
+  const { photoBase64 } = orders().at(-1)!.json as { photoBase64: string }
+  const photo = sharp(Buffer.from(photoBase64, 'base64'))
+  const { format, width, height, exif, orientation } = await photo.metadata()
+  const { data, info } = await photo.raw().toBuffer({ resolveWithObject: true })
+  const isRedAt = (row: number) => {
+    const at = (Math.floor(info.height * row) * info.width + 5) * info.channels
+    return data[at]! > data[at + 2]!
+  }
+  return { format, width, height, exif, orientation, isRedOverBlue: isRedAt(0.1) && !isRedAt(0.9) }
+}
+
+it('a photo is painted once, however long Enter is held down, and hangs in the hallway as it was framed', async () => {
+  const { page, home, folder } = orvella
+  offerPhoto('phone.jpg', await phonePhoto())
+  await goTo('Create with AI')
+  await page.getByRole('radio', { name: 'Portrait' }).check({ force: true })
+  await press(/^Choose a photo/)
+  await page.getByAltText('Your photo').waitFor()
+
+  await press(/^Generate/)
+  await press('Oil painting')
+  await page.getByPlaceholder('Add a note (optional)').focus()
+  for (let held = 0; held < 60; held++) {
+    await page.keyboard.down('Enter')
+    await page.waitForTimeout(25)
+  }
+  await says('Paint your photo?')
+  for (let held = 0; held < 20; held++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  expect(orders()).toHaveLength(0)
+
+  await page.waitForTimeout(400)
+  await button('Paint it').dblclick()
+  await says(/Saved to AI Art/)
+  expect(orders()).toHaveLength(1)
+  expect(await sentPhoto()).toEqual({
+    format: 'jpeg',
+    width: 864,
+    height: 1536,
+    exif: undefined,
+    orientation: undefined,
+    isRedOverBlue: true,
+  })
+  await says('39 of 40 left this month')
+
+  await press('Send to TV')
+  await press(/^Hallway/)
+  const { gallery } = home.tvs[0]!
+  await says('Sent to')
+  expect(gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
+  await press('Not now')
+  await eventually(() => expect(readdirSync(join(folder, 'data', 'temp'))).toEqual([]))
+})
+
+it("a phone's HEIC goes as a JPEG, too", async () => {
+  offerPhoto('phone.heic', await phonePhotos.heic())
+  await press('Paint another photo')
+  await press('Change photo')
+  await press(/^Generate/)
+  await says('Paint your photo?')
+  await orvella.page.waitForTimeout(400)
+  await press('Paint it')
+  await eventually(() => expect(orders()).toHaveLength(2))
+  expect(await sentPhoto()).toMatchObject({ format: 'jpeg', exif: undefined, isRedOverBlue: true })
+  await says(/Saved to AI Art/)
+})
+
+it('a painting whose answer is lost is called neither failed nor saved, and waits in AI Art', async () => {
+  const { page, account } = orvella
+  const before = art().paintings.length
+  await page.getByRole('tab', { name: 'Paint an idea' }).click()
+  await page.getByRole('textbox', { name: 'Description' }).fill('A quiet harbour at dusk with boats')
+  account.fault('POST /api/ai-art/generate', { breaks: true, times: 1 })
+  await page.keyboard.press('Control+Enter')
+  await says('Paint your idea?')
+  await page.waitForTimeout(400)
+  await press('Paint it')
+  await says("No answer came. If the painting was made, it's in AI Art.")
+  expect(art().paintings).toHaveLength(before + 1)
+
+  account.behaviour.painting.outcome = 'refused'
+  await press(/^Generate/)
+  await page.waitForTimeout(400)
+  await press('Paint it')
+  await says("This one can't be painted. Try another photo or other words.")
+
+  account.behaviour.painting.outcome = 'not saved'
+  await press(/^Generate/)
+  await page.waitForTimeout(400)
+  await press('Paint it')
+  await button('Close painting').waitFor()
+  expect(await page.getByText(/AI Art/).allInnerTexts()).not.toContain('Saved to AI Art')
+  expect(await button('Open in AI Art').count()).toBe(0)
+  expect(await button('Delete painting').count()).toBe(0)
+  account.behaviour.painting.outcome = 'fine'
+})
+
+it('a painting that is finished while its user looks through the others is listed once', async () => {
+  const [model] = art().paintings
+  const painting = (id: string): Painting => ({ ...model!, id, prompt: id })
+  art().paintings = Array.from({ length: 120 }, (_, number) => painting(`painting ${number}`))
+  await goTo('AI Art')
+  await says('120 paintings')
+  art().paintings.unshift(painting('the newest'))
+  for (const left of [70, 22]) await press(`Show more (${left})`)
+  await says('121 paintings')
+  await press('Show more (1)')
+  await eventually(async () => expect(await button(/^(Show more|Loading)/).count()).toBe(0))
+})

@@ -1,0 +1,39 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, test, vi } from 'vitest'
+import { RequestFailure } from '../window/requestFailure'
+import { openTestWindow } from '../window/testWindow'
+import { aiArtApi, type AiOptions } from './aiArtApi'
+import { useAiArtAvailable } from './useAiArtAvailable'
+
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+const Offer = () => (useAiArtAvailable() ? 'offered' : 'not offered')
+const refusal = new RequestFailure('Not found', 'GET', '/', 404)
+const offline = new RequestFailure('Offline', 'GET', '/')
+
+test('a window that opens before the network is there asks again once it is online', async () => {
+  const ask = vi.spyOn(aiArtApi, 'getOptions').mockRejectedValueOnce(offline)
+  openTestWindow(<Offer />)
+  await act(async () => {})
+  expect(screen.getByText('not offered')).toBeTruthy()
+  ask.mockResolvedValueOnce({} as AiOptions)
+  window.dispatchEvent(new Event('online'))
+  await waitFor(() => screen.getByText('offered'))
+})
+
+test('an offer stays while it is asked for again, and goes when the server refuses', async () => {
+  const ask = vi.spyOn(aiArtApi, 'getOptions').mockResolvedValueOnce({} as AiOptions)
+  const { store } = openTestWindow(<Offer />)
+  await waitFor(() => screen.getByText('offered'))
+  let refuse = () => {}
+  ask.mockReturnValueOnce(new Promise((_, reject) => (refuse = () => reject(refusal))))
+  await act(async () => store.getActions().auth.setUser({ id: 'ada' } as never))
+  expect(ask).toHaveBeenCalledTimes(2)
+  expect(screen.getByText('offered')).toBeTruthy()
+  await act(async () => refuse())
+  expect(screen.getByText('not offered')).toBeTruthy()
+})
