@@ -19,6 +19,12 @@ test.each<[string, Artwork, string | null, string[]]>([
     ['variant:orvella:1', 'local-file:/tmp/Own Crop.jpg'],
   ],
   [
+    'a picture that was only made to fit the screen',
+    { ...found, variantKey: 'orvella:1', trackAsDistinctVariant: true, defaultFraming: true },
+    'remote',
+    ['variant:orvella:1', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
+  ],
+  [
     'a picked file',
     { id: 'local-17', isLocal: true, localPath: '/a.jpg' },
     'local-file',

@@ -35,8 +35,8 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   const localPath = typeof artwork.localPath === 'string' && artwork.localPath ? artwork.localPath : null
   const source = trackedSourceOf(artwork)
 
-  // A crop or a mat of its own must not pass for the artwork as it comes.
-  const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey)
+  // A crop or a mat of its own must not pass for the artwork as it comes. What only fits the screen does.
+  const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey && !artwork.defaultFraming)
   const remoteIds = isOwnPicture ? [] : catalogueIdsOf(artwork)
   const remoteUrl = isOwnPicture ? null : getRemoteImageUrl(artwork)
 
@@ -72,6 +72,7 @@ export function trackingFactsOf(artwork: Artwork): Artwork {
     assetId: artwork.assetId,
     variantKey: artwork.variantKey,
     trackAsDistinctVariant: artwork.trackAsDistinctVariant,
+    defaultFraming: artwork.defaultFraming,
     localPath: artwork.localPath,
     isLocal: artwork.isLocal,
     remoteImageId: artwork.remoteImageId,
