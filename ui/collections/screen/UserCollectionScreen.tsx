@@ -59,6 +59,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   }
   return (
     <Screen
+      className={styles.screen}
       title={
         <span className={styles.title}>
           <span aria-hidden className={styles.emoji} style={{ background: collection.color || '#4E637D' }}>

@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows', pieces: 2, confirmAfterMs: 700 },
+      { name: 'Hallway', person: 'allows', pieces: 2 },
+    ],
+  })
+  const { origin } = orvella.account
+  const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
+  orvella.account.person(guest.email).collections.push(walls!)
+  await settleIn(orvella)
+})
+afterAll(() => orvella.end())
+
+const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const button = (name: string) => orvella.page.locator('main').getByRole('button', { name, exact: true })
+const openCollection = () => orvella.page.getByRole('link', { name: 'On Our Walls' }).click()
+const sent = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length)
+
+it('a sync goes on where it was: after a stop, and after a restart in the middle of it', async () => {
+  await openCollection()
+  await button('Sync Full Collection').click()
+  await orvella.page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Add to TV/ })
+    .click()
+  await eventually(() => expect(sent()[0]).toBeGreaterThan(1))
+  await orvella.page.getByLabel('Stop sync').click()
+  await orvella.page.getByRole('dialog').getByRole('button', { name: 'Stop Sync', exact: true }).click()
+  await button('Resume Sync').click()
+  await says('Syncing to Salon')
+  const before = sent()[0]!
+  await eventually(() => expect(sent()[0]).toBeGreaterThan(before))
+
+  await orvella.restart()
+  await says('Stopped')
+  expect(sent()[0]).toBeLessThan(12)
+  await openCollection()
+  await button('Resume Sync').click()
+  await eventually(() => expect(sent()).toEqual([12, 0]))
+  await button('Sync Full Collection').waitFor()
+})
