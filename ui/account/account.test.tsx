@@ -40,6 +40,8 @@ test('a deleted account leaves nothing behind', async () => {
     },
   })
   const confirm = async () => {
+    // The dialog of the last attempt may still be leaving.
+    await screen.findByRole('button', { name: 'Delete Account' })
     await press('Delete Account')
     await act(async () => fireEvent.click(screen.getAllByRole('button', { name: 'Delete Account' }).at(-1)!))
     await press('Yes, Delete My Account')

@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { AppRoutes } from './AppRoutes'
 
 vi.mock('../tv/HomePrimaryTv', () => ({ HomePrimaryTv: () => 'Home' }))
+vi.mock('../scenes/composer/SceneComposer', () => ({ SceneComposer: () => 'Compose a scene' }))
 afterEach(cleanup)
 
 const Place = () => {
