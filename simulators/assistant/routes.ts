@@ -10,13 +10,12 @@ const files: Record<string, [type: string, content: string]> = {
   '/page.css': ['text/css; charset=utf-8', style],
 }
 
-/** Whatever a preview page would load, it stays on this machine. */
+/** As strict as any app, so that nothing is loaded from anywhere. */
 const inItsFrame = [
   'sandbox allow-scripts',
   "default-src 'none'",
   "script-src 'unsafe-inline'",
   "style-src 'unsafe-inline'",
-  'img-src data:',
 ].join('; ')
 
 /** The pages of simulated AI apps. Each open page is one app, which ends with it. */

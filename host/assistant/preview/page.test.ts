@@ -52,7 +52,7 @@ async function show(result: object): Promise<FrameLocator> {
   return preview
 }
 
-const picture = 'data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA='
+const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
 const previews = (...pictures: (string | null)[]) => ({ _meta: { 'orvella/previews': pictures } })
 const art = (count: number) => Array.from({ length: count }, (_, i) => ({ title: `No. ${i}`, credit: 'Ada' }))
 const attack = '<img src=x onerror="document.body.replaceChildren()">'
@@ -117,10 +117,11 @@ test('Pictures stand with their art, and the frame is as high as the page', asyn
     ...previews(null, picture),
   })
   const tiles = preview.locator('.tile')
-  expect(
-    await tiles.locator('img').evaluateAll((images) => images.map((image) => image.getAttribute('alt'))),
-  ).toEqual(['No. 1'])
-  expect(await tiles.nth(2).innerText()).toContain('No preview')
+  // The simulated app lets the page load nothing, so it draws what it was given.
+  await soon(async () =>
+    expect(await tiles.nth(1).locator('canvas').getAttribute('aria-label')).toBe('No. 1'),
+  )
+  expect(await tiles.getByText('No preview').count()).toBe(2)
   const hidden = () =>
     preview.locator('html').evaluate((root) => Math.ceil(root.getBoundingClientRect().height) - innerHeight)
   await soon(async () => expect(await hidden()).toBe(0))
