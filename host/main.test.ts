@@ -185,6 +185,39 @@ describe('Quitting', () => {
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
+  test('that was called off leaves every automation armed', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    let time = '2026-05-04T21:00:00Z'
+    let set = () => {}
+    const clock = { now: () => Date.parse(time), onSet: (listen: () => void) => (set = listen) }
+    const ground = onboarded({ onMessageBox: () => 0 })
+    const { host, desktop, ask } = await start({ ...ground, lan: { ...ground.lan, clock } as never })
+    const dim = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
+    const at = (hour: number) => ({
+      ...dim,
+      name: `at ${hour}`,
+      runType: 'recurring',
+      cronExpression: `0 ${hour} * * *`,
+    })
+    for (const automation of [at(22), at(8), dim])
+      await ask('scheduler.create', { name: 'Dim', ...automation })
+    const once = { ...dim, name: 'Once', runType: 'one-time', oneTimeAt: '2026-05-04T20:00:00Z' }
+    await ask('scheduler.create', once)
+    const failed = async () =>
+      (await host.scheduler.getSchedules()).flatMap((one) => (one.lastRunStatus === 'failed' ? one.name : []))
+    await soon(async () => expect(await failed()).toEqual(['Once']))
+
+    desktop.quit()
+    await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+    expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
+      detail: expect.stringContaining('2 active'),
+    })
+    time = '2026-05-04T22:00:00Z'
+    set()
+    // It has no TV to run on.
+    await soon(async () => expect(await failed()).toContain('at 22'))
+  })
+
   test('asks nothing without them, also when they can’t be read', async () => {
     const { host, desktop } = await start(onboarded())
     vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -183,6 +183,41 @@ test('A TV that can’t be reached fails the run with its reason, and the next r
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 
+test('An automation’s sync gives way to a person who turns to another TV, and the next run sends the rest', async () => {
+  const { home, host, ask, create, run } = await start({}, { confirmAfterMs: 100 })
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const chosen = await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])
+  await ask('collections.appendToLocal', {
+    collectionId: 'sea',
+    localInputs: chosen.map((photo) => ({ ...photo, id: photo.localPath, isLocal: true })),
+    collectionMeta: { name: 'Sea', isLocalOnly: true, isSystemCollection: false, isProtected: false },
+  })
+  const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
+  const weekly = await create({ type: 'sync-collection', params: { collectionId: 'sea' } } as ScheduleAction)
+  const ended = run(weekly)
+  await soon(() => expect(pieces()[1]).toBeGreaterThan(2))
+  await ask('tvConnection.connect', { ip: ipOf(0) })
+  expect(await ended).toMatchObject({ result: { state: 'interrupted' } })
+  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0))
+  expect(await run(weekly)).toMatchObject({ result: { state: 'completed' } })
+  expect(pieces()).toEqual([2, 5])
+})
+
+test('While one TV is open, pictures of an automation and of a person reach another, and the open one comes back', async () => {
+  const { home, host, ask, create, run } = await start()
+  const [scheduled, sent] = await photos([9, 9, 9], [200, 9, 9])
+  const params = { collectionId: 'c', artwork: scheduled }
+  const show = await create({ type: 'display-specific-artwork', params } as unknown as ScheduleAction)
+  const sending = async () => {
+    await ask('tvConnection.connect', { ip: ipOf(1) })
+    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
+    return ask('image.upload', sent!.localPath, { ip: ipOf(1) }, sent)
+  }
+  await Promise.all([run(show), sending()])
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 4])
+  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
+})
+
 test('At its time an automation runs by itself; what the clock skips counts as slept', async () => {
   const { home, create } = await start()
   const tv = home.tvs[1]!

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MenuItem } from '../../../platform/desktop'
 import type { Schedule } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
+import { startScheduler } from '../../automations/startScheduler'
 import { openTestWindow } from '../../bridge/testWindow'
 import { createTestHost } from '../../testHost'
 import { soon } from '../../testWait'
@@ -75,6 +76,25 @@ test('Run Now asks, runs what is stored, tells of a failure, and the menu change
     title: 'Automation Failed',
     message: 'Could not run "Winter"',
     detail: 'The TV is off',
+  })
+})
+
+test('An automation that failed from the tray says so in its menu', async () => {
+  const host = createTestHost({ onMessageBox: () => 1 })
+  await host.tray.createTray(host)
+  host.windows.noteOpened()
+  await startScheduler(host)
+  const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
+  for (let i = 1; i <= 8; i++) await host.scheduler.createSchedule({ name: `Dim ${i}`, action })
+  const listed = async () =>
+    labels(await host.desktop.tray!.openMenu()).filter((label) => label?.includes('Dim'))
+  expect(await listed()).toHaveLength(6)
+
+  click(await host.desktop.tray!.openMenu(), 'Run Now')
+  await soon(async () => expect(await listed()).toContain('☼ Dim 1 · Manual (needs attention)'))
+  await soon(() => expect(host.desktop.callsTo('showMessageBox')).toHaveLength(2))
+  expect(host.desktop.callsTo('showMessageBox')[1]![0]).toMatchObject({
+    message: 'Could not run "Dim 1"',
   })
 })
 
