@@ -99,12 +99,20 @@ export async function generateToRecap(): Promise<Comparison> {
 
 /** In the page. */
 async function askToPaint(): Promise<number> {
-  const button = [...document.querySelectorAll('button')].find((one) =>
-    one.textContent?.startsWith('Generate'),
-  )!
+  const find = (text: string) =>
+    [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith(text))
   const start = performance.now()
-  button.click()
-  while (!document.querySelector('[role=dialog]')) await new Promise(requestAnimationFrame)
+  const asked = new Promise<void>((resolve) => {
+    const look = () => {
+      if (!find('Paint it')) return
+      changes.disconnect()
+      resolve()
+    }
+    const changes = new MutationObserver(look)
+    changes.observe(document.body, { childList: true, subtree: true })
+  })
+  find('Generate')!.click()
+  await asked
   return performance.now() - start
 }
 

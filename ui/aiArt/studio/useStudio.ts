@@ -17,6 +17,7 @@ import { paintingFailureText, usageOfFailure } from './paintingFailure'
 /** One of the server's styles, for ideas of which the user hasn't chosen any. */
 const defaultIdeaStyle = 'impressionist'
 const nudgeMs = 900
+const slowMs = 600
 
 export interface AiPendingPainting {
   mode: PaintingMode
@@ -125,8 +126,9 @@ export function useStudio(
       usage,
       inspiration: mode === 'describe' ? inspiration : null,
     }
+    // Most photos are cut before anybody wonders; something that turns would only slow that down.
+    const slow = setTimeout(() => setPreparing(true), slowMs)
     try {
-      if (mode === 'photo') setPreparing(true)
       const prepared =
         mode === 'photo' && photo ? await cropPhotoForUpload(photo, orientation, photo.framing) : null
       setRecap({ ...wanted, prepared })
@@ -134,6 +136,7 @@ export function useStudio(
       isAsking.current = false
       setError(`Couldn't crop that photo: ${toUserMessage(failure)}`)
     } finally {
+      clearTimeout(slow)
       setPreparing(false)
     }
   }
