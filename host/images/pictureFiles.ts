@@ -1,9 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { mkdir, rm, unlink, writeFile } from 'node:fs/promises'
+import { rm, unlink, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Sharp } from 'sharp'
 import type { FileSystemService } from '../storage/fileSystemService'
+import { makeFolder } from '../storage/makeFolder'
 
 export type FolderAccess = Pick<FileSystemService, 'promptToGrantFolderAccess' | 'withScopedAccess'>
 
@@ -33,7 +34,7 @@ export class PictureFiles {
 
   /** All of the picture or nothing: a full disk leaves no piece of it. */
   async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
-    await mkdir(saveDir, { recursive: true })
+    await makeFolder(saveDir)
     try {
       await this.write(outputPath, picture)
     } catch (error) {

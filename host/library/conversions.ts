@@ -210,6 +210,8 @@ export class Conversions {
         return state
       }
       await this.deleteUnlisted(write, made)
+      // Its drive may have gone while they were made.
+      await this.context.folder.requireLibrary()
       throw error
     }
   }

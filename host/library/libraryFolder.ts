@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path'
 import { libraryIsAway } from '../../shared/bridge/library'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
+import { makeFolder } from '../storage/makeFolder'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isLeftover } from './moveFolder'
@@ -91,10 +92,11 @@ export class LibraryFolder {
   }
 
   async ensureCollectionDirs(collectionId: string): Promise<void> {
-    await this.requireLibrary()
+    await (this.hasConfiguredLibrary() ? this.requireLibrary() : this.ensureBaseDir())
     await this.withAccess(async () => {
-      await mkdir(this.getArtifactsDir(collectionId), { recursive: true })
-      await mkdir(this.getThumbnailsDir(collectionId), { recursive: true })
+      await makeFolder(this.getCollectionDir(collectionId))
+      await makeFolder(this.getArtifactsDir(collectionId))
+      await makeFolder(this.getThumbnailsDir(collectionId))
     })
   }
 

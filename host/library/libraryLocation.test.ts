@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { libraryIsAway } from '../../shared/bridge/library'
@@ -277,6 +277,24 @@ describe('While the drive with the library is away', () => {
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
     await library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor })
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
+  })
+
+  test('a picture that was being made meanwhile isn’t saved in its place', async () => {
+    const { library, saveFolder, photos, pictures: imageProcessor } = await createHousehold()
+    const [photo] = await photos(3)
+    const fit = imageProcessor.resizeImage.bind(imageProcessor)
+    vi.spyOn(imageProcessor, 'resizeImage').mockImplementation(async (picture, ...rest) => {
+      const copy = join(testFolder(), 'copy.jpg')
+      copyFileSync(picture, copy)
+      renameSync(saveFolder, join(testFolder(), 'drive'))
+      mkdirSync(saveFolder)
+      return fit(copy, ...rest)
+    })
+    const localInputs = [{ ...photo!, processingMode: 'resize' as const }]
+    await expect(
+      library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
+    ).rejects.toThrow(libraryIsAway)
+    expect(readdirSync(saveFolder)).toEqual([])
   })
 
   test('choosing its folder again begins a new one', async () => {
