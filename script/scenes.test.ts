@@ -1,0 +1,73 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { eventually } from './eventually'
+import { openOrvella } from './openOrvella'
+import { dropFiles, settleIn } from './settleIn'
+
+/** Not among the temporary files. */
+const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'scenes-')))
+  orvella = await openOrvella({
+    tvs: ['Hall', 'Den', 'Bedroom'].map((name) => ({ name, person: 'allows', pieces: 5 })),
+  })
+  await settleIn(orvella)
+}, 120_000)
+afterAll(async () => {
+  await orvella.end()
+  rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })
+  vi.unstubAllEnvs()
+  rmSync(pictures, { recursive: true })
+})
+
+const press = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true }).click()
+const says = (text: string) => orvella.page.getByText(text).first().waitFor()
+const picture = (background: string) =>
+  sharp({ create: { width: 2400, height: 1350, channels: 3, background } }).jpeg()
+
+it('a scene with a dropped photo comes back after a restart, though a TV has lost its piece', async () => {
+  const { home } = orvella
+  const [hall, den, bedroom] = home.tvs as [Tv, Tv, Tv]
+  const photo = join(pictures, 'sea.jpg')
+  await picture('#123c78').toFile(photo)
+  await dropFiles(orvella.page, [photo])
+  await press('Send')
+  await press('Show on TV')
+  await eventually(() => expect(hall.gallery.current).not.toBe('MY_F0001'))
+
+  await orvella.page.getByRole('link', { name: 'Scenes' }).click()
+  await press('New scene')
+  await press('Add all TVs')
+  await orvella.page.getByPlaceholder('Name this scene').fill('Evening')
+  await press('Create · 3 TVs')
+  await says('Made Evening.')
+
+  const own = hall.gallery.current!
+  hall.deletePiece(own)
+  expect((await hall.receivePicture(await picture('#ffffff').toBuffer())).contentId).toBe(own)
+  den.gallery.current = 'MY_F0002'
+  await orvella.restart(() => bedroom.setPower('off'))
+
+  await orvella.page.getByRole('link', { name: 'Scenes' }).click()
+  await press('Show Evening on your TVs')
+  await says('Evening is up, except on Bedroom: Not connected')
+  const shown = await sharp(await hall.pictures.get(hall.gallery.find(hall.gallery.current)!)).stats()
+  expect(shown.dominant.b).toBeGreaterThan(shown.dominant.r + 50)
+  expect(den.gallery.current).toBe('MY_F0001')
+
+  bedroom.setPower('on')
+  bedroom.gallery.current = 'MY_F0002'
+  const before = home.tvs.map(({ gallery }) => gallery.pieces.length)
+  await eventually(async () => {
+    await press('Show Evening on your TVs')
+    expect(bedroom.gallery.current).toBe('MY_F0001')
+  })
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual(before)
+})
+
+type Tv = (typeof orvella.home.tvs)[number]
