@@ -22,7 +22,7 @@ import { windowFromTheTray } from './tray'
 import { firstPicturesOfALargeLibrary, keptThumbnails, redrawnTiles } from './tvLibrary'
 import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
 import { updateToDisk } from './updates'
-import { photoAcrossAWall, redrawnTvsOfADrag } from './walls'
+import { photoAcrossAWall, redrawnTvsOfADrag, sceneOfSixTvs } from './walls'
 import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './window'
 
 interface Row extends Comparison {
@@ -56,6 +56,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
   one('a batch of 10 pictures of 24 megapixels', 1.15, batchOfLargePictures),
   one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
+  one('a scene of six TVs, not of one', 1.3, sceneOfSixTvs),
   one('TVs drawn anew while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
   one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   one('recording a send and marking 200 tiles anew', 1.5, marksAfterASend),

@@ -6,11 +6,13 @@ import { ImageLibraryService } from '../host/images/imageLibraryService'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { showScene, type SceneDependencies } from '../host/scenes/sceneRunner'
 import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { createTestLink } from '../host/tv/testLink'
 import { WallSends } from '../host/walls/wallSends'
 import { openOrvella } from '../script/openOrvella'
+import type { SceneItem } from '../shared/bridge/scenesAndWalls'
 import type { SavedTv, WallPanel } from '../shared/bridge/settings'
 import { arrangePanels, panelPixelSize, splitImageAcrossWall } from '../shared/wallGeometry'
 import { startHome } from '../simulators/home'
@@ -108,6 +110,44 @@ export async function photoAcrossAWall(): Promise<Comparison> {
   } finally {
     home.stop()
     rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+/** A scene of six TVs, which have all its pieces and take their time, beside a scene of one of them. */
+export async function sceneOfSixTvs(): Promise<Comparison> {
+  const answers = { get_content_list: { delayMs: 200 }, select_image: { delayMs: 100 } }
+  const home = await startHome({
+    tvs: Array.from({ length: 6 }, () => ({ person: 'allows', pieces: 200, answers })),
+  })
+  try {
+    const link = createTestLink(home.lan)
+    const connections = await Promise.all(home.tvs.map(({ ip }) => link.connection().pair({ ip })))
+    const items = home.tvs.map(({ ip, gallery }): SceneItem => ({
+      tvKey: ip,
+      tvName: null,
+      contentId: gallery.pieces[0]!.contentId,
+      categoryId: null,
+      thumb: null,
+      thumbUrl: null,
+      source: null,
+    }))
+    const show = async (items: SceneItem[]) => {
+      const results = await showScene({ items }, {
+        getConnection: (ip) => ({
+          connection: connections[home.tvs.findIndex((tv) => tv.ip === ip)]!,
+          tv: { ip },
+        }),
+        onProgress() {},
+      } as Partial<SceneDependencies> as SceneDependencies)
+      if (!results.every(({ success }) => success)) throw new Error('Not every TV shows its piece')
+    }
+    return await compare(
+      20,
+      () => show(items),
+      () => show(items.slice(0, 1)),
+    )
+  } finally {
+    home.stop()
   }
 }
 
