@@ -31,8 +31,8 @@ export function CuratedList() {
       {!loading && !error && collections.length === 0 && (
         <EmptyState title="No collections available">Check back later for curated collections.</EmptyState>
       )}
-      {curatedSections(collections).map(({ type, title, icon, collections: list }) => (
-        <Section key={type} title={title} icon={icon}>
+      {curatedSections(collections).map(({ title, icon, collections: list }) => (
+        <Section key={title} title={title} icon={icon}>
           {list.map((collection) => (
             <CollectionCard
               key={String(collection.id ?? collection.slug)}

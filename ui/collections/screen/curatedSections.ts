@@ -21,18 +21,20 @@ const sections: Record<string, Section> = {
 const sectionOf = (type: string): Section =>
   Object.hasOwn(sections, type) ? sections[type]! : { order: 999, title: type, icon: '📚' }
 
-/** By type, each in the order that the server gives its collections. */
+/** By type, each in the order that the server gives its collections. Types that read the same share a section. */
 export function curatedSections(
   collections: readonly FeaturedCollection[],
-): (Section & { type: string; collections: FeaturedCollection[] })[] {
-  const byType = new Map<string, FeaturedCollection[]>()
+): (Section & { collections: FeaturedCollection[] })[] {
+  const byTitle = new Map<string, Section & { collections: FeaturedCollection[] }>()
   for (const collection of collections) {
-    const type = collection.type || 'Other'
-    byType.set(type, [...(byType.get(type) ?? []), collection])
+    const section = sectionOf(collection.type || 'Other')
+    const known = byTitle.get(section.title)
+    if (known) known.collections.push(collection)
+    else byTitle.set(section.title, { ...section, collections: [collection] })
   }
-  return [...byType]
-    .map(([type, list]) => ({ ...sectionOf(type), type, collections: list.sort(byPosition) }))
-    .sort((one, other) => one.order - other.order)
+  const filled = [...byTitle.values()].sort((one, other) => one.order - other.order)
+  for (const section of filled) section.collections.sort(byPosition)
+  return filled
 }
 
 const byPosition = (one: FeaturedCollection, other: FeaturedCollection) =>
