@@ -35,3 +35,49 @@ test('an assistant hears of the TVs once, and of what the window cannot do', asy
     ]),
   )
 })
+
+/** What the assistant gets for it: the result, or the text of a refusal. */
+async function ask(op: string, args: Record<string, unknown> = {}): Promise<unknown> {
+  window.__assistantBridge = false
+  const { bridge, fire, callsTo } = createFakeBridge()
+  installBridge(bridge)
+  answerAssistantRequests()
+  fire('assistant.onRendererRequest', { id: 1, op, args })
+  await eventually(() => expect(callsTo('assistant.respond')).toHaveLength(1))
+  const [[, answer]] = callsTo('assistant.respond') as [[number, { result?: unknown; error?: string }]]
+  return answer.error ?? answer.result
+}
+
+test('a TV is found by any of its names; without one it is the primary TV, or the only one', async () => {
+  const { tvManagement, primaryTvIp } = appStore.getActions()
+  const hall = { ip: '10.0.0.1', customName: 'Hall', name: 'Frame 55' }
+  const other = { ip: '10.0.0.2' }
+  tvManagement.setSelectedTVs([hall, other])
+  primaryTvIp.set(null)
+  for (const name of [' HALL ', 'frame 55', hall.ip]) {
+    expect(await ask('findTv', { name })).toMatchObject(hall)
+  }
+  expect(await ask('findTv', { name: 'Attic ' })).toBe(
+    'No saved TV called "Attic ". Saved TVs: Hall, 10.0.0.2.',
+  )
+  expect(await ask('findTv')).toBe('Several TVs are saved and none is primary. Pass tv_name: Hall, 10.0.0.2.')
+  primaryTvIp.set(other.ip)
+  expect(await ask('findTv')).toMatchObject(other)
+  primaryTvIp.set(null)
+  tvManagement.setSelectedTVs([hall])
+  expect(await ask('findTv')).toMatchObject(hall)
+})
+
+test('half a list of collections is called one, so that no assistant makes the other half anew', async () => {
+  const { auth, userCollections } = appStore.getActions()
+  auth.setUser({ id: '1', email: 'ada@example.com' } as never)
+  auth.setResolvedSession(true)
+  userCollections.setLastLoadFailureAt(Date.now())
+  expect(await ask('listCollections')).toMatchObject({
+    signed_in: true,
+    note: expect.stringContaining("Couldn't load the account's collections"),
+    collections: [],
+  })
+  userCollections.setHasLoaded(true)
+  expect(await ask('listCollections')).not.toHaveProperty('note')
+})
