@@ -90,14 +90,25 @@ export function lookupCollectionBadges(index: CollectionMembershipIndex, image: 
   return []
 }
 
-const everything = new WeakMap<CollectionMembershipIndex, Pick<Contents, 'keys' | 'ids'>>()
+interface Holdings extends Pick<Contents, 'keys' | 'ids'> {
+  /** Charts come back to the same pictures again and again. */
+  answers: WeakMap<Artwork, boolean>
+}
+
+const holdings = new WeakMap<CollectionMembershipIndex, Holdings>()
 
 /** Whether any collection has the picture. Quick also for a thousand pictures and a hundred collections. */
 export function isInCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
-  let all = everything.get(index)
+  let all = holdings.get(index)
   if (!all) {
     const joined = (where: Question[0]) => new Set(index.flatMap((contents) => [...contents[where]]))
-    everything.set(index, (all = { keys: joined('keys'), ids: joined('ids') }))
+    all = { keys: joined('keys'), ids: joined('ids'), answers: new WeakMap() }
+    holdings.set(index, all)
   }
-  return questionsAbout(image).some(([where, text]) => all[where].has(text))
+  const { answers } = all
+  const known = answers.get(image)
+  if (known !== undefined) return known
+  const answer = questionsAbout(image).some(([where, text]) => all[where].has(text))
+  answers.set(image, answer)
+  return answer
 }
