@@ -70,7 +70,9 @@ function ConversionNotice({ collection }: { collection: UserCollection }) {
     (actions) => actions.userCollections,
   )
   const orientationMode = useStoreState((state) => state.orientationMode.value)
+  const [isRetrying, setRetrying] = useState(false)
   const retry = async () => {
+    setRetrying(true)
     try {
       await resumeCollectionConversion({ collectionId: collection.id, orientationMode })
       await loadUserCollections()
@@ -79,11 +81,12 @@ function ConversionNotice({ collection }: { collection: UserCollection }) {
       console.error('Failed to resume conversion:', error)
       toast.error(toUserMessage(error, 'Failed to resume conversion'))
     }
+    setRetrying(false)
   }
   return (
     <Notice tone="danger" className={styles.notice}>
       <p>Local conversion failed: {collection.lastConversionError || 'Unknown error'}</p>
-      <Button small onClick={() => void retry()}>
+      <Button small busy={isRetrying} onClick={() => void retry()}>
         Retry Conversion
       </Button>
     </Notice>

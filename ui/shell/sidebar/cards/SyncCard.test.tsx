@@ -108,3 +108,21 @@ test('a sync is stopped only once it has a TV', async () => {
   await stop()
   expect(callsTo('collections.cancelCollectionTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
 })
+
+test('who signs out takes a stopped sync along, and leaves one that runs to its end', async () => {
+  const { hear, store } = open()
+  const { setUser } = store.getActions().auth
+  const signIn = () => act(async () => setUser({ id: 'anna' } as never))
+  const signOut = () => act(async () => setUser(null))
+  await signIn()
+  await hear({ ...run, phase: 'upload' } as CollectionSyncProgress)
+  await signOut()
+  expect(screen.getByText('Syncing to Hall')).toBeTruthy()
+  await hear(ended('interrupted'))
+  expect(store.getState().collectionSync.active).toBeNull()
+  await signIn()
+  await hear(ended('interrupted'))
+  expect(screen.getByText('Stopped')).toBeTruthy()
+  await signOut()
+  expect(screen.queryByText('Stopped')).toBeNull()
+})

@@ -1,4 +1,4 @@
-import { useEffect, useState, type ReactNode } from 'react'
+import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { collectionTint } from '../../../collections/form/collectionLook'
@@ -28,6 +28,7 @@ export function SyncCard({ connection }: { connection: MainConnection }) {
   const { resume, isResuming } = useOutcomes(sync)
   useUnfinishedSync()
   useFarewell(sync?.state)
+  useSignOut(sync?.state)
 
   if (!sync?.collectionId) return null
   switch (sync.state) {
@@ -77,6 +78,19 @@ function useUnfinishedSync() {
       isCurrent = false
     }
   }, [isAllowed, getState, setActive, getActiveTvSyncs])
+}
+
+/** Nobody else goes on with a sync that somebody has left behind. One that runs is still theirs to stop. */
+function useSignOut(state: string | null | undefined) {
+  const isAllowed = useStoreState(canUseCollections)
+  const clear = useStoreActions((actions) => actions.collectionSync.clear)
+  const wasAllowed = useRef(isAllowed)
+  useEffect(() => {
+    const hasLeft = wasAllowed.current && !isAllowed
+    if (hasLeft && state === 'syncing') return
+    wasAllowed.current = isAllowed
+    if (hasLeft) clear()
+  }, [isAllowed, state, clear])
 }
 
 function useFarewell(state: string | null | undefined) {
