@@ -149,6 +149,7 @@ describe('the simulated account server', () => {
     expect((await ask('POST', `${path}/publish`, undefined, token)).json.collection.is_public).toBe(true)
     const found = (await ask('GET', '/api/community?q=hall&limit=50')).json.collections
     expect(found.map((card: { id: string }) => card.id)).toContain(id)
+    expect((await ask('GET', `/community/${id}`)).text).toContain('6 pictures, published by Anna')
   })
 
   it('opens a shared collection as a page with its pictures, for anybody who has the link', async () => {
