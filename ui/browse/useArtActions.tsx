@@ -100,6 +100,12 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     [send, downloadMany, sendMany, combine],
   )
 
+  /** What has left the collection is no longer selected. */
+  const remove = async (list: Artwork[]) => {
+    await own?.remove(list)
+    handleDragSelect([], list.map(idOf), [])
+  }
+
   const onSelect = (event: Modifiers, image: Artwork) => {
     if (event.shiftKey) selectRange(image, images)
     else if (event.metaKey || event.ctrlKey) toggleSelection(image, images)
@@ -143,7 +149,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
               icon: <Trash2 />,
               danger: true,
               hidden: !own,
-              onClick: () => own?.remove(selection.getSelectedArray()),
+              onClick: () => void remove(selection.getSelectedArray()),
             },
           ]}
         />
@@ -179,8 +185,8 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
       ...forMany,
       ...(own?.isLocal && notForFiles),
       ...(own && {
-        onRemove: (image: Artwork) => void own.remove([image]),
-        onBatchRemove: (list: Artwork[]) => void own.remove(list),
+        onRemove: (image: Artwork) => void remove([image]),
+        onBatchRemove: (list: Artwork[]) => void remove(list),
       }),
       showCollectionStatus,
       isSelected: selection.isSelected,

@@ -26,6 +26,7 @@ export function CuratedCollection({ collection: given }: { collection: FeaturedC
   const { selection } = art
   return (
     <Screen
+      onClickBeside={selection.resetSelection}
       title={
         <>
           <span aria-hidden>{emojiOf(collection)}</span> {collection.name || 'Collection'}

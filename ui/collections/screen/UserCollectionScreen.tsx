@@ -60,6 +60,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   return (
     <Screen
       className={styles.screen}
+      onClickBeside={selection.resetSelection}
       title={
         <span className={styles.title}>
           <span aria-hidden className={styles.emoji} style={{ background: collection.color || '#4E637D' }}>
