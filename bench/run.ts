@@ -1,6 +1,7 @@
 import { savedSession, sessionReport } from './account'
 import { chosenPhotoInItsSlot, generateToRecap } from './aiArt'
 import { addingAPageOfArt, changingTheColumns, redrawnArt } from './artGrid'
+import { runNowWithALargePicture, startWithLargeAutomations, wizardWithManyPictures } from './automations'
 import { batchOfLargePictures } from './batch'
 import { assistantSearch, chatBegins, pictureAsText } from './assistant'
 import { filesAndRowsAsOneList } from './collections'
@@ -47,6 +48,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a key in the search box, of 1,000 names, not of 10', 1.5, keyInTheSearchBox),
   one('the sidebar drawn anew, in rows that have changed', 1, redrawnRows, 'rows'),
   one('start with a store of 5,000 pieces', 1.2, startWithALargeStore),
+  one('start with ten automations of 500 pictures', 1.2, startWithLargeAutomations),
   one('600 small writes into that store', 1.5, smallWritesBesideManyPieces),
   one('telling the host of a fresh sign-in', 1.2, sessionReport),
   one('keeping the sign-in', 1.5, savedSession),
@@ -55,6 +57,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
   one('a new picture of 4 MB, with its record', 1.25, newPictureToTheTv),
   one('a batch of 10 pictures of 24 megapixels', 1.15, batchOfLargePictures),
+  one('"Run Now" with a picture of 24 megapixels', 1.2, runNowWithALargePicture),
+  one('the automation wizard with 2,000 pictures, not 50', 1.5, wizardWithManyPictures),
   one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
   one('a scene of six TVs, not of one', 1.3, sceneOfSixTvs),
   one('TVs drawn anew while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),

@@ -15,11 +15,17 @@ import type { Comparison } from './compare'
 
 const STARTS = 5
 
+/** With a store that holds thousands of pieces. */
+export const startWithALargeStore = (): Promise<Comparison> =>
+  startBesideAnEmptyStore((store) => store.atomicWrite('tvArtworkTracking', trackedPieces()))
+
 /**
- * From the command to the first window, with a store that holds thousands of pieces. The least is the same start
- * with an empty store. Needs a display.
+ * From the command to the first window, with a store that holds much. The least is the same start with an empty store.
+ * Needs a display.
  */
-export async function startWithALargeStore(): Promise<Comparison> {
+export async function startBesideAnEmptyStore(
+  fill: (store: AtomicStorageService) => Promise<unknown>,
+): Promise<Comparison> {
   needDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
@@ -28,7 +34,7 @@ export async function startWithALargeStore(): Promise<Comparison> {
       key: readConfiguration().storeKey,
     })
     store.open()
-    await store.atomicWrite('tvArtworkTracking', trackedPieces())
+    await fill(store)
 
     const [large, empty]: [number[], number[]] = [[], []]
     for (let i = 0; i < STARTS; i++) {

@@ -1,0 +1,121 @@
+import { randomUUID } from 'node:crypto'
+import { guest, openOrvella } from '../script/openOrvella'
+import { settleIn } from '../script/settleIn'
+import type { Schedule, ScheduleAction } from '../shared/bridge/automations'
+import type { SavedTv } from '../shared/bridge/settings'
+import { servePictures } from './batch'
+import { compare, type Comparison } from './compare'
+import { startBesideAnEmptyStore } from './start'
+
+const ROUNDS = 5
+const PANEL = { width: 3840, height: 2160 }
+
+/** "Run Now" until a catalogue picture of 24 megapixels hangs. The least is the same four steps, called bare. */
+export async function runNowWithALargePicture(): Promise<Comparison> {
+  const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
+  const server = await servePictures(2 * (ROUNDS + 3))
+  const { host, home } = orvella
+  try {
+    const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
+    const tv = { ip, name, deviceKey: ip } as SavedTv
+    await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
+    const connection = host.ofWindow.mainConnection!
+    await connection.connect(tv)
+    await connection.waitUntilAuthorized(10_000)
+
+    const works = server.works()
+    const automations: Schedule[] = []
+    for (const artwork of works.splice(0, ROUNDS + 3)) {
+      const action = { type: 'display-specific-artwork', params: { collectionId: 'c', artwork } }
+      const automation = { name: 'Morning', action: action as unknown as ScheduleAction }
+      automations.push(await host.scheduler.createSchedule(automation))
+    }
+    return await compare(
+      ROUNDS,
+      () => host.scheduler.runNow(automations.pop()!.id),
+      async () => {
+        const original = await host.pictures.downloadOriginal(works.pop()!.urls!.full!, null)
+        const file = await host.pictures.resizeImage(original, PANEL, null)
+        const { content_id } = await host.tvLink.transfers.uploadToTV(file, tv, connection)
+        await connection.selectImage(content_id!, null, true)
+      },
+    )
+  } finally {
+    await server.close()
+    await orvella.end()
+  }
+}
+
+/** Ten automations that choose among 500 pictures each. The least is a start without them. Needs a display. */
+export const startWithLargeAutomations = (): Promise<Comparison> =>
+  startBesideAnEmptyStore((store) => {
+    const address = (size: string, id: string) => `https://images.example/${id}?${size}&fit=max&q=80&fm=jpg`
+    const imagePool = Array.from({ length: 500 }, (_, i) => {
+      const id = `${i}`.padStart(36, '0')
+      const urls = { full: address('q=85', id), regular: address('w=1080', id), thumb: address('w=400', id) }
+      const from = { collectionId: randomUUID(), collectionName: 'Above the Sofa', source: 'unsplash' }
+      return { kind: 'remote', id, sourceImageId: id, remoteImageId: id, title: `Work ${i}`, ...from, urls }
+    })
+    const params = { collectionIds: ['c'], imagePool, repeatBehavior: 'fair-rotation' }
+    const deviceSchedules = Array.from({ length: 10 }, (_, i) => ({
+      id: `${i}`,
+      name: `Morning ${i}`,
+      storageScope: 'local',
+      runType: 'recurring',
+      cronExpression: `${i} 8 * * *`,
+      action: { type: 'display-random-artwork', params },
+    }))
+    return store.atomicWrite('schedulerState', { deviceSchedules, users: {} })
+  })
+
+/** In the wizard, a collection of 2,000 pictures is chosen. The least is to choose one of 50. */
+export async function wizardWithManyPictures(): Promise<Comparison> {
+  const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
+  const { account, page } = orvella
+  try {
+    const [sample] = account.state.people.flatMap(({ collections }) => collections)
+    const of = (count: number) => {
+      const images = Array.from({ length: count }, (_, i) => ({
+        ...sample!.images[i % sample!.images.length]!,
+        id: randomUUID(),
+        image_id: `${count} ${i}`,
+      }))
+      return { ...sample!, id: randomUUID(), name: `Collection of ${count}`, images }
+    }
+    account.person(guest.email).collections = [of(2000), of(50)]
+    await settleIn(orvella)
+    await page.getByRole('link', { name: 'Automations' }).click()
+    await page.getByRole('button', { name: 'Create Automation' }).click()
+    await page.getByRole('button', { name: 'Specific Artwork' }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByText('Collection of 2000').waitFor()
+
+    const result: Comparison = { oursMs: 0, leastMs: 0 }
+    for (let round = -3; round < 20; round++) {
+      const ours = await page.evaluate(choose, 'Collection of 2000')
+      const least = await page.evaluate(choose, 'Collection of 50')
+      if (round < 0) continue
+      result.oursMs += ours
+      result.leastMs += least
+    }
+    return result
+  } finally {
+    await orvella.end()
+  }
+}
+
+/** Until its first pictures have their places. */
+async function choose(name: string): Promise<number> {
+  const cards = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
+  const card = cards.find(({ textContent }) => textContent.includes(name))!
+  const firstTile = () => document.querySelector<HTMLElement>('[role=dialog] [data-id]')
+  const before = firstTile()?.dataset.id
+  const start = performance.now()
+  card.click()
+  while (!firstTile() || firstTile()!.dataset.id === before)
+    await new Promise((resolve) => setTimeout(resolve))
+  firstTile()!.getBoundingClientRect()
+  const ms = performance.now() - start
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  return ms
+}
