@@ -14,13 +14,14 @@ import { useGridMenu } from './useGridMenu'
 import { useTvTracking } from './useTvTracking'
 
 const nowhere: readonly CollectionBadge[] = []
+const noImages: readonly Artwork[] = []
 
 /** What the tiles of a grid tell besides their pictures, and what they answer to. */
 export function useTiles(props: ArtGridProps) {
   const { showCollectionStatus = true, pickOnly, onSendToTV } = props
   const index = useStoreState((state) => membershipOf(state.userCollections.collections))
   const saved = useStoreState((state) => state.downloadImages.known)
-  const tvsOf = useTvTracking(props.images)
+  const tvsOf = useTvTracking(pickOnly ? noImages : props.images)
   const { chooseAndSend } = useSendTo()
   const openMenu = useGridMenu(props)
   const go = useGo()
