@@ -142,6 +142,23 @@ it('a painting whose answer is lost is called neither failed nor saved, and wait
   account.behaviour.painting.outcome = 'fine'
 })
 
+it('a collection keeps a painting that is deleted from AI Art', async () => {
+  const { page, account } = orvella
+  account.behaviour.painting.outcome = 'fine'
+  await goTo('AI Art')
+  const tile = page.locator('[data-zoom-item]').first()
+  await tile.hover()
+  await tile.getByRole('button', { name: /^Add to collection/ }).click()
+  await press('Create New Collection')
+  await page.getByPlaceholder('e.g., Nature Landscapes').fill('Painted for us')
+  await press('Create')
+  await press(/^Painted for us/)
+  await says('Image added to collection')
+  art().paintings.shift()
+  await goTo('Painted for us')
+  await eventually(async () => expect(await page.locator('[data-zoom-item] img[data-state]').count()).toBe(1))
+})
+
 it('a painting that is finished while its user looks through the others is listed once', async () => {
   const [model] = art().paintings
   const painting = (id: string): Painting => ({ ...model!, id, prompt: id })

@@ -136,12 +136,6 @@ export const aiArtRoutes: Routes = {
     },
   }),
 
-  'GET /paintings/:name': ({ params, paintings }) => {
-    const picture = paintings.read(params.name ?? '')
-    if (!picture) throw new Refusal(404, 'No such picture')
-    return new Reply({ body: picture, headers: { 'Content-Type': 'image/jpeg' } })
-  },
-
   'GET /ai-art/examples/:name.jpg': async ({ params }) => {
     const [motif = '', style = '', orientation = '', size] = params.name!.split('.')
     const longSide = size === '960' ? 960 : 480

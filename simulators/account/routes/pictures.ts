@@ -12,6 +12,12 @@ const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
     return jpeg(Buffer.from(picture, 'base64'))
   },
 
+  paintings({ paintings, params }) {
+    const picture = paintings.read(`${params.id}.jpg`)
+    if (!picture) throw new Refusal(404, 'No such picture')
+    return jpeg(picture)
+  },
+
   async framed({ params }) {
     const pictures = (params.id ?? '').split('+').map(findPicture)
     if (!pictures.every((work) => work !== undefined)) throw new Refusal(404, 'No such picture')
@@ -23,12 +29,14 @@ const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
 export const pictureRoutes: Routes = {
   'GET /uploads/:id.jpg': own.uploads!,
   'GET /framed/:id.jpg': own.framed!,
+  'GET /paintings/:id.jpg': own.paintings!,
 
   'GET /api/image-proxy': async (call) => {
     const url = call.request.query.get('url') ?? ''
     if (!URL.canParse(url)) throw new Refusal(400, 'url is missing')
     const wanted = new URL(url)
-    const [, folder = '', id = ''] = /^\/(uploads|framed)\/([\w+-]+)\.jpg$/.exec(wanted.pathname) ?? []
+    const [, folder = '', id = ''] =
+      /^\/(uploads|framed|paintings)\/([\w+-]+)\.jpg$/.exec(wanted.pathname) ?? []
     return own[folder]?.({ ...call, params: { id } }) ?? new Reply(await call.showPicture(wanted))
   },
 }
