@@ -391,6 +391,17 @@ test('own photos go to the library and catalogue pictures to the account', async
   )
 })
 
+test('a conversion that is tried again makes no second file of what was made here', async () => {
+  const { id } = onAccount('Sea', [row('1')])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: id, imageData: crop })
+  expect(getCollectionDisplayImages(named('Sea'))).toHaveLength(2)
+  await actions().resumeCollectionConversion({ collectionId: id, orientationMode: 'landscape' })
+  const [[request]] = bridge.callsTo('collections.resumeConversion') as [[{ remoteImages: Artwork[] }]]
+  expect(request.remoteImages.map(({ image_id }) => image_id)).toEqual(['1'])
+})
+
 test('a row outlives the first of two files that stand for it', async () => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)

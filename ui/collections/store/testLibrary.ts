@@ -45,6 +45,7 @@ export function createTestLibrary() {
       keep({ ...find(collectionId), ...metadata, description: metadata.description ?? '' }),
     convertToLocal: ({ collectionId, collectionMeta }) =>
       keep({ ...find(collectionId), ...(collectionMeta as object), type: 'local' }),
+    resumeConversion: ({ collectionId }) => keep({ ...find(collectionId), type: 'local' }),
     appendToLocal({ collectionId, localInputs = [], remoteImages = [], collectionMeta }) {
       const state = find(collectionId)
       const added = [

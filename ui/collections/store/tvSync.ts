@@ -1,4 +1,6 @@
 import { thunk } from 'easy-peasy'
+import type { Artwork } from '../../../shared/artwork'
+import { MirroredRows } from '../../../shared/mirroredRows'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
@@ -12,13 +14,22 @@ function find(collections: UserCollection[], id: string): UserCollection {
   return collection
 }
 
+/** A photo or a collage of this computer stays as it is: made again from its row, it would hang there twice. */
+function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
+  const rows = rowsOf(collection)
+  const mirrored = new MirroredRows(rows)
+  const own = collection.localArtifacts.filter(({ sourceKind }) => sourceKind !== 'remote')
+  const kept = new Set(own.flatMap((file) => mirrored.of(file)))
+  return rows.filter((row) => !kept.has(row))
+}
+
 export const resumeCollectionConversion: UserCollections['resumeCollectionConversion'] = thunk(
   async (actions, { collectionId, localInputs = [], orientationMode }, { getState }) => {
     try {
       const collection = find(getState().collections, collectionId)
       const state = await hostBridge.collections.resumeConversion({
         collectionId,
-        remoteImages: rowsOf(collection),
+        remoteImages: rowsWithoutOwnFile(collection),
         localInputs,
         orientationMode,
         collectionMeta: libraryMetadata(collection),
