@@ -118,6 +118,8 @@ test('a save that ends late marks its own collection only', async () => {
   let answer = () => {}
   const until = new Promise<void>((resolve) => (answer = resolve))
   server.fault(`POST /api/community/${one!.id}/save`, { until, carriedOut: true })
+  // Nobody waits for the sidebar's collections.
+  server.fault('GET /api/user-collections', { silent: 'at once' })
   const told = vi.spyOn(toast, 'success')
   await userEvent.click(screen.getByRole('button', { name: 'Save Collection' }))
   await act(() => navigate(`/community/${other!.id}`))
