@@ -153,3 +153,13 @@ test('an id leads nowhere but to its own item', () => {
   expect(apiPath`/api/a/${'x/../y?z'}/images/${7}`).toBe('/api/a/x%2F..%2Fy%3Fz/images/7')
   for (const id of ['', '.', '..', null]) expect(() => apiPath`/api/a/${id}`).toThrow()
 })
+
+test('a single request may have its own time limit, and its failure says whether that was the reason', async () => {
+  const { api } = await openWindow(null, 50)
+  const paint = (timeoutMs?: number) => api.post(profile, {}, undefined, timeoutMs)
+  server.fault(`POST ${profile}`, { delayMs: 400, status: 200, body: 'ok' })
+  await expect(paint()).rejects.toMatchObject({ status: null, isTimeout: true })
+  await expect(paint(20_000)).resolves.toMatchObject({ body: { ok: true } })
+  server.fault(`POST ${profile}`, { breaks: true })
+  await expect(paint(20_000)).rejects.toMatchObject({ status: null, isTimeout: false })
+})
