@@ -82,8 +82,9 @@ export async function wizardWithManyPictures(): Promise<Comparison> {
       }))
       return { ...sample!, id: randomUUID(), name: `Collection of ${count}`, images }
     }
-    account.person(guest.email).collections = [of(2000), of(50)]
     await settleIn(orvella)
+    account.person(guest.email).collections = [of(2000), of(50)]
+    await page.reload()
     await page.getByRole('link', { name: 'Automations' }).click()
     await page.getByRole('button', { name: 'Create Automation' }).click()
     await page.getByRole('button', { name: 'Specific Artwork' }).click()

@@ -14,11 +14,12 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', kind: 'frame-2022', pieces: 2 },
     ],
   })
+  await settleIn(orvella)
   const { state } = orvella.account
   const sea = state.people.flatMap(({ collections }) => collections).find(({ name }) => /Salt/.test(name))!
   const images = sea.images.slice(0, 3)
   orvella.account.person(guest.email).collections = [{ ...sea, id: randomUUID(), name: 'Sea', images }]
-  await settleIn(orvella)
+  await orvella.page.reload()
   await orvella.page.getByRole('link', { name: 'Automations' }).click()
 })
 afterAll(() => orvella.end())
