@@ -57,6 +57,12 @@ test('art is kept with where it came from and how it was framed', () => {
     title: 'Met',
     recipe: null,
   })
+  // Its tiles wear the TV's mark, wherever they are found.
+  const fitted = buildSceneItemSource(museum, fitToAdjustment('fill'), 'landscape')
+  expect(fitted).toMatchObject({
+    recipe: { orientationMode: 'landscape' },
+    artwork: { defaultFraming: true },
+  })
   const slots: SceneSlots = new Map([
     ['hall', { kind: 'art', image: { id: 1 }, adjustment: fitToAdjustment('fill'), preview: null }],
   ])

@@ -10,7 +10,7 @@ import type {
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { localFileUrl } from '../../parts/pictureAddress'
-import { recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import { isOnlyFitted, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
@@ -87,11 +87,19 @@ export function buildSceneItemSource(
   orientation: Orientation,
 ): SceneItemSource | null {
   const recipe = recipeFromAdjustment(adjustment, orientation)
+  const { localPath, urls, regular_url } = image
+  const defaultFraming = !localPath && adjustment !== null && isOnlyFitted(adjustment)
+  const variantKey = recipe && buildArtworkVariantKey(recipe)
   const artwork: Artwork = recipe
-    ? { ...image, recipe, variantKey: buildArtworkVariantKey(recipe), trackAsDistinctVariant: true }
+    ? {
+        ...image,
+        recipe,
+        variantKey,
+        trackAsDistinctVariant: true,
+        ...(defaultFraming && { defaultFraming }),
+      }
     : image
   const title = image.title || image.username || image.alt_description || image.description || null
-  const { localPath, urls, regular_url } = image
   if (localPath) return { kind: 'local', localPath, recipe, title, artwork: { ...artwork, kind: 'local' } }
   const url = sentUrlOf(image) || urls?.regular || regular_url
   return url ? { kind: 'remote', url, recipe, title, artwork } : null

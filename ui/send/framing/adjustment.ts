@@ -105,6 +105,17 @@ export function turnAdjustment(
   return { ...turned, cropPct: cropPct ?? FULL_CROP }
 }
 
+/** Only fitted to the screen, without anybody's choice. The artwork counts as it comes, and not as a cut of its own. */
+export const isOnlyFitted = (adjustment: ImageAdjustment): boolean => {
+  const { zoom, cx, cy } = adjustment.framing
+  return (
+    !resolveAdjustment(adjustment).framed &&
+    zoom === DEFAULT_FRAMING.zoom &&
+    cx === DEFAULT_FRAMING.cx &&
+    cy === DEFAULT_FRAMING.cy
+  )
+}
+
 export interface ResolvedAdjustment {
   cropPct: CropPct
   matOn: boolean

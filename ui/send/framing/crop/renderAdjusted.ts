@@ -1,8 +1,7 @@
 import type { Artwork } from '../../../../shared/artwork'
 import { getTargetDimensions } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
-import { resolveAdjustment, type ImageAdjustment } from '../adjustment'
-import { DEFAULT_FRAMING } from '../framing'
+import { isOnlyFitted, resolveAdjustment, type ImageAdjustment } from '../adjustment'
 import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
 import { autoCropAndResize, cropToScreen, fetchOriginal, renderInFrame } from '../pictureSteps'
 
@@ -23,7 +22,7 @@ export async function renderAdjusted(
   isStaged = false,
 ): Promise<Rendered> {
   const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
-  const { matSettings, framing } = adjustment
+  const { matSettings } = adjustment
   const original = await fetchOriginal(image)
   const filePath = framed
     ? await renderInFrame(original, cropPct, { orientationMode, mat: matForRender(matSettings), background })
@@ -36,13 +35,7 @@ export async function renderAdjusted(
     cropSelection: cropPct,
     background,
   })
-  const { zoom, cx, cy } = framing
-  const isAsItComes =
-    !isStaged &&
-    !framed &&
-    zoom === DEFAULT_FRAMING.zoom &&
-    cx === DEFAULT_FRAMING.cx &&
-    cy === DEFAULT_FRAMING.cy
+  const isAsItComes = !isStaged && isOnlyFitted(adjustment)
   return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
 }
 
