@@ -8,7 +8,7 @@ import { startAccountServer } from '../../simulators/account/server'
 import type { Fault } from '../../simulators/web/faults'
 import { startWebServer } from '../../simulators/web/server'
 import { buildAll } from '../build.mjs'
-import { Computer, type Seen } from './computer'
+import type { Computer, Seen } from './computer'
 
 /**
  * Two people use two computers and one account server, all at once and as they please, while lists come back wrong,
@@ -59,6 +59,7 @@ const lists = [
 
 it.runIf(actions > 0)(`${actions} actions of two people on two computers lose nothing`, async () => {
   await buildAll()
+  const { Computer } = await import('./computer')
   const folder = mkdtempSync(join(tmpdir(), 'household-'))
   const server = await startAccountServer({ people })
   const painting = await sharp({ create: { width: 96, height: 54, channels: 3, background: '#a63' } })
@@ -264,11 +265,15 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     for (const { ip, owner } of tvs) if (owner === email) check(`TV ${ip}`, 'there', seen.tvs.includes(ip))
   }
 
-  /** The file of a photo or a crop is on one computer alone, and there in one collection of one of them. */
+  /**
+   * The file of a photo or a crop is on one computer alone, and there in one collection of one of them. Where a
+   * collection was deleted on the other computer, its files stay until somebody deletes them here.
+   */
   function compareFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {
+      if (at === null || fate === 'open' || (fate === 'gone' && collection.fate !== 'there')) continue
       const times = files.filter(({ title, localPath }) => title === id && existsSync(localPath!)).length
-      if (at !== null && fate !== 'open' && times !== (fate === 'there' ? 1 : 0))
+      if (times !== (fate === 'there' ? 1 : 0))
         problems.push(`The file ${id} of ${collection.name} is ${fate}, yet found ${times} times on ${at}`)
     }
   }
