@@ -46,7 +46,8 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     // The copy that came after the update.
     if (existsSync(running)) end((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
     await Promise.all([account.close(), feed.close()])
-    rmSync(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 })
+    // Until that copy has ended, it writes into its folders.
+    await eventually(() => rmSync(folder, { recursive: true, force: true }))
   })
 
   const settings = { ORVELLA_UPDATE_FEED: feed.address, ORVELLA_UPDATE_KEY: feed.publicKey }
