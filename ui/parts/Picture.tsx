@@ -62,9 +62,16 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
 
 // Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.
 function fadeIn({ currentTarget }: SyntheticEvent<HTMLImageElement>) {
+  tellShape(currentTarget)
   currentTarget.dataset.state ??= 'loaded'
 }
 
 function showIfReady(image: HTMLImageElement | null) {
-  if (image?.complete && image.naturalWidth) image.dataset.state = 'ready'
+  if (!image?.complete || !image.naturalWidth) return
+  tellShape(image)
+  image.dataset.state = 'ready'
 }
+
+/** A whole picture is as large as its place allows, so that paper lies behind it and not beside it. */
+const tellShape = (image: HTMLImageElement) =>
+  image.style.setProperty('--shape', `${image.naturalWidth / image.naturalHeight}`)
