@@ -9,7 +9,7 @@ beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({
     tvs: [
-      { name: 'Salon', person: 'allows', pieces: 2, confirmAfterMs: 700 },
+      { name: 'Salon', person: 'allows', pieces: 2, confirmAfterMs: 4000 },
       { name: 'Hallway', person: 'allows', pieces: 2 },
     ],
   })
@@ -44,6 +44,8 @@ it('a sync goes on where it was: after a stop, and after a restart in the middle
   await says('Stopped')
   expect(sent()[0]).toBeLessThan(12)
   await openCollection()
+  // So slow only as long as the sync has to be met at work, also on a busy machine.
+  orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
   await button('Resume Sync').click()
   await eventually(() => expect(sent()).toEqual([12, 0]))
   await button('Sync Full Collection').waitFor()
