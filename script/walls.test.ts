@@ -63,6 +63,9 @@ it('TVs are put on a wall and moved there; a drag is stored once, snapped into l
   }
   await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
 
+  // The wall glides into its new place; what is measured on the way is soon wrong.
+  await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition))
+
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
   await page.mouse.move(x + 50, y + 50)
