@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { hiddenPassword, newPerson, type Fields } from '../simulators/account/state'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { settleIn, signIn } from './settleIn'
 
 const oda = { email: 'oda@example.com', password: 'a-second-evening' }
 let orvella: Awaited<ReturnType<typeof openOrvella>>
@@ -109,12 +109,7 @@ it('a published collection is found, withdrawn, and copied by somebody else with
   await page.getByText('Guest', { exact: true }).last().click()
   await press('Logout')
   await press('Logout')
-  await page.getByText('Sign in to create a collection').click()
-  await page.getByRole('button', { name: /email/i }).click()
-  await page.getByLabel('Email').fill(oda.email)
-  await page.getByLabel('Password').fill(oda.password)
-  await page.keyboard.press('Enter')
-  await page.getByText('Create a collection').waitFor()
+  await signIn(page, oda)
   const save = async () => {
     await go('Community')
     await cards().filter({ hasText: 'by Guest' }).getByRole('button').click()

@@ -11,15 +11,23 @@ export async function settleIn({ page, home }: Awaited<ReturnType<typeof openOrv
     const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
     const selectedTVs = found.map((tv, index) => ({ ...tv, orientation: hangs[index] }))
     await hostBridge.settings.updateTvPreferences({ selectedTVs, primaryTvIp: found[0]!.ip } as never)
-    location.reload()
   }, hangs)
+  await page.reload()
+  await signIn(page, guest)
+  await page.getByLabel('Go to home').click()
+}
+
+/** From a window in which nobody is signed in. Whoever signs in may have collections already. */
+export async function signIn(
+  page: Page,
+  { email, password }: Pick<typeof guest, 'email' | 'password'>,
+): Promise<void> {
   await page.getByText('Sign in to create a collection').click()
   await page.getByRole('button', { name: /email/i }).click()
-  await page.getByLabel('Email').fill(guest.email)
-  await page.getByLabel('Password').fill(guest.password)
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password').fill(password)
   await page.keyboard.press('Enter')
-  await page.getByText('Create a collection').waitFor()
-  await page.getByLabel('Go to home').click()
+  await page.getByLabel('Create collection', { exact: true }).waitFor()
 }
 
 /** As from a folder of the system. */
