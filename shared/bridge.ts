@@ -162,7 +162,8 @@ export const bridgeGroups = {
     updateTvPreferences: request<(patch: TvPreferencesPatch) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
-    replaceWalls: request<(walls?: Wall[]) => AppSettings>(),
+    /** With the list that `walls` was made from, only the difference counts: others may have changed walls since. */
+    replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /** Two saved TVs have each other's address now. */
     onAddressesExchanged: event<[left: string, right: string]>(),
   },

@@ -47,6 +47,8 @@ async function start() {
       return {
         ...here,
         hang: (...walls: Wall[]) => replace({ page: null } as never, walls),
+        /** From a page that has `seen` these walls. */
+        change: (seen: Wall[], walls: Wall[]) => replace({ page: null } as never, walls, seen),
         async save(
           name: string,
           wallId: string,
@@ -135,6 +137,20 @@ test('what changes here while a slow account answers holds, with what a phone ha
   await report(there)
   const expected = ['attic at 0', 'hall at 40', 'new at 0', 'phone at 0', 'Kept', 'New']
   expect([hereOn(here), tell(anna), hereOn(there)]).toEqual(Array(3).fill(expected))
+})
+
+test("a phone's new wall stays when a window that hasn't heard of it yet changes its own ones", async () => {
+  const { anna, computer, report } = await start()
+  const here = computer()
+  const seen = [wall('hall', 'a'), wall('den', 'b')]
+  await here.hang(...seen)
+  await report(here)
+  anna.walls.push({ ...wall('phone', 'c') })
+  await report(here)
+  await here.change(seen, [moved(seen[0]!, 40), wall('new', 'd')])
+  await here.idle()
+  const expected = ['hall at 40', 'new at 0', 'phone at 0']
+  expect([hereOn(here), tell(anna)]).toEqual([expected, expected])
 })
 
 const faults: Fault[] = [{ status: 500 }, { breaks: true }, { silent: 'at once' }]

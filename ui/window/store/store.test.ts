@@ -26,8 +26,10 @@ function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
       Object.assign(saved.tv, structuredClone(patch))
       return answer()
     },
-    replaceWalls(items) {
-      saved.walls = structuredClone(items ?? [])
+    replaceWalls(items = [], seen = []) {
+      if (fails.save) throw new Error("Orvella couldn't save your settings. Try again.")
+      const unseen = saved.walls.filter(({ id }) => !seen.some((wall) => wall.id === id))
+      saved.walls = structuredClone([...unseen, ...items])
       return answer()
     },
   }
@@ -148,19 +150,27 @@ test('after a failed read, a new wall joins the ones that the host has', async (
   fails.get = true
   await actions.walls.load()
   await actions.walls.save([wall('new')])
-  expect(saved.walls).toHaveLength(2)
-  expect(console.error).toHaveBeenLastCalledWith('Failed to save walls:', expect.any(Error))
-
-  fails.get = false
-  await actions.walls.save([wall('new')])
   expect(saved.walls.map(({ id }) => id)).toEqual(['hall', 'kitchen', 'new'])
   expect(state().walls.items).toEqual(saved.walls)
 
   await actions.walls.save([wall('new')])
   expect(saved.walls.map(({ id }) => id)).toEqual(['new'])
-  fails.get = true
   await actions.walls.load()
   expect(state().walls.items).toHaveLength(1)
+})
+
+test("a wall that couldn't be stored goes with the next change, and a phone's new one stays", async () => {
+  const { saved, fails } = host({}, [wall('hall'), wall('kitchen')])
+  const { state, actions } = start()
+  await actions.walls.load()
+  saved.walls.push(wall('phone'))
+  fails.save = true
+  await actions.walls.save([...state().walls.items, wall('new')])
+  expect(console.error).toHaveBeenLastCalledWith('Failed to save walls:', expect.any(Error))
+  fails.save = false
+  await actions.walls.save(state().walls.items.filter(({ id }) => id !== 'hall'))
+  expect(saved.walls.map(({ id }) => id).sort()).toEqual(['kitchen', 'new', 'phone'])
+  expect(state().walls.items).toEqual(saved.walls)
 })
 
 test('the host decides whether onboarding is over, and a reset reaches it', async () => {

@@ -16,9 +16,9 @@ export interface Walls {
 }
 
 export function walls(): Walls {
-  // Until the shown list holds the host's walls, storing it as it is would delete them.
-  let holdsHostWalls = false
   let latest = 0
+  // The list from before a change that couldn't be stored: the next change takes that one along.
+  let unsavedSince: Wall[] | null = null
 
   return {
     items: [],
@@ -35,30 +35,24 @@ export function walls(): Walls {
         const items = hostBridge ? (await hostBridge.settings.get()).walls : getState().items
         if (turn !== latest) return
         actions.setItems(items)
-        holdsHostWalls = true
+        unsavedSince = null
       } catch (error) {
         console.error('Failed to load walls:', error)
         actions.setItems(getState().items)
       }
     }),
 
-    save: thunk(async (actions, given) => {
+    save: thunk(async (actions, items, { getState }) => {
       const turn = ++latest
-      actions.setItems(given)
+      const seen = unsavedSince ?? getState().items
+      unsavedSince = null
+      actions.setItems(items)
       if (!hostBridge) return
       try {
-        let items = given
-        if (!holdsHostWalls) {
-          const { walls } = await hostBridge.settings.get()
-          items = [...walls.filter((wall) => !given.some(({ id }) => id === wall.id)), ...given]
-          if (turn === latest) {
-            actions.setItems(items)
-            holdsHostWalls = true
-          }
-        }
-        const { walls } = await hostBridge.settings.replaceWalls(items)
+        const { walls } = await hostBridge.settings.replaceWalls(items, seen)
         if (Array.isArray(walls) && turn === latest) actions.setItems(walls)
       } catch (error) {
+        unsavedSince ??= seen
         console.error('Failed to save walls:', error)
       }
     }),
