@@ -76,9 +76,13 @@ export async function prepareSceneSource(
   const { localPath } = source
   return host.files.withScopedAccess(localPath, async () => {
     if (!(await pathExists(localPath))) throw new Error('The original file is no longer on this Mac.')
-    const toMake = recipe && !(await isFramed(host, localPath, recipe)) ? recipe : null
-    if (!toMake && (await isReady(host, localPath, orientationMode))) return host.files.copyToTemp(localPath)
-    return host.panelFiles.makeForPanel({ localPath, recipe: toMake }, { orientationMode })
+    if (recipe && !(await isFramed(host, localPath, recipe))) {
+      return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
+    }
+    // On a wall, a file that was framed for one TV may hang on another.
+    const panel = toOrientationMode(tv?.orientation ?? recipe?.orientationMode)
+    if (await isReady(host, localPath, panel)) return host.files.copyToTemp(localPath)
+    return host.panelFiles.makeForPanel({ localPath }, { orientationMode: panel })
   })
 }
 

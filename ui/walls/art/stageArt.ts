@@ -33,7 +33,7 @@ export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
         ...size,
         name:
           artwork.title || artwork.username || altTextOf(artwork) || artwork.description || 'Selected art',
-        source: artwork.localPath && !artwork.image_id ? null : artwork,
+        source: artwork,
       }
     }
   } catch (error) {

@@ -10,7 +10,7 @@ export interface StagedArt {
   height: number
   name: string
   /** Null for a photo that no catalogue knows. */
-  source: Artwork | null
+  source: Artwork
 }
 
 /** Handed out TV by TV, one picture across the wall, or the same on each. */

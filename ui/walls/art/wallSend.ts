@@ -55,8 +55,8 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
 ]
 
 /** A piece that was moved or zoomed by hand is an artwork of its own, as if the crop dialog had made it. */
-function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork | null {
-  if (!source || !isMoved(framing)) return source
+function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
+  if (!isMoved(framing)) return source
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
     xPct: box.left / width,
