@@ -2,9 +2,6 @@ import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../shared/bridge/settings'
 import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../shared/wallGeometry'
 import { useBoxSize } from '../send/framing/useBoxSize'
-import type { TvLiveState } from '../tv/useTvLiveStates'
-import { connectionLook } from '../walls/canvas/wallTv'
-import { SingleTvIcon } from '../walls/WallIcon'
 import { useStoreState } from '../window/store/appStore'
 import type { SceneTv } from './sceneBlocks'
 import { layoutSceneScreens } from './sceneLayout'
@@ -75,27 +72,3 @@ export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen
     </div>
   )
 }
-
-interface TvLabelProps {
-  tv: SceneTv
-  name: string
-  status: string
-  isFaint?: boolean
-  /** Left out for a TV that isn't saved any more. */
-  live: TvLiveState | undefined
-}
-
-/** The TV's icon in the colour of its connection, its name, and what it does. */
-export const TvLabel = ({ tv: { tvKey, orientation }, name, status, isFaint, live }: TvLabelProps) => (
-  <>
-    <SingleTvIcon
-      key={tvKey}
-      orientation={orientation}
-      className={styles[connectionLook(true, live?.state).tone]}
-    />
-    <span className={styles.name} data-faint={isFaint || undefined}>
-      {name}
-    </span>
-    <span className={styles.status}>{status}</span>
-  </>
-)

@@ -9,8 +9,9 @@ import { Picture } from '../parts/Picture'
 import { Screen } from '../parts/Screen'
 import { tooltip } from '../parts/Tooltip'
 import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
+import { TvLabel } from '../walls/canvas/TvLabel'
 import { WallIcon } from '../walls/WallIcon'
-import { HomeCanvas, TvLabel } from './HomeCanvas'
+import { HomeCanvas } from './HomeCanvas'
 import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
 import {
@@ -117,10 +118,10 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
         )}
         tvLabel={(item) => (
           <TvLabel
-            tv={item}
             name={itemTvLabel(item, tvsByKey)}
-            status={sceneTvStatusLabel(item, live[item.tvKey], progress?.[item.tvKey])}
+            orientation={item.orientation}
             live={live[item.tvKey]}
+            notes={[sceneTvStatusLabel(item, live[item.tvKey], progress?.[item.tvKey])]}
           />
         )}
         screen={(item) => (

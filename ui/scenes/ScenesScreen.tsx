@@ -1,9 +1,10 @@
 import { useNavigate } from 'react-router'
-import { Check, Info, LayoutDashboard, Maximize2, Pencil, Play, Plus, Trash2 } from 'lucide-react'
+import { Check, LayoutDashboard, Maximize2, Pencil, Play, Plus, Trash2 } from 'lucide-react'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { IconButton } from '../parts/IconButton'
+import { InfoMark } from '../parts/InfoMark'
 import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
 import { tooltip } from '../parts/Tooltip'
@@ -31,16 +32,10 @@ export function ScenesScreen() {
       title={
         <>
           Scenes
-          <button
-            type="button"
-            className={styles.about}
-            aria-label="About scenes"
-            {...tooltip(
-              "A scene puts a set of art on your TVs at once, wherever they hang. Click one to show it. If a TV has deleted its piece since, it's sent again.",
-            )}
-          >
-            <Info />
-          </button>
+          <InfoMark
+            label="About scenes"
+            text="A scene puts a set of art on your TVs at once, wherever they hang. Click one to show it. If a TV has deleted its piece since, it's sent again."
+          />
         </>
       }
       actions={

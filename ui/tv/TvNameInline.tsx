@@ -3,7 +3,7 @@ import { NameField } from '../parts/NameField'
 import { tooltip } from '../parts/Tooltip'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../window/store/appStore'
-import styles from './TvNameInline.module.css'
+import title from '../parts/Title.module.css'
 
 interface TvNameInlineProps {
   tv: WindowTv | undefined
@@ -24,7 +24,7 @@ export function TvNameInline({ tv, displayName, startEditing = 0 }: TvNameInline
     return (
       <button
         type="button"
-        className={styles.name}
+        className={title.name}
         disabled={!tv}
         onClick={() => setEditing(true)}
         {...tooltip(tv ? 'Rename TV' : displayName)}
@@ -37,7 +37,7 @@ export function TvNameInline({ tv, displayName, startEditing = 0 }: TvNameInline
     <NameField
       name={displayName}
       label="TV name"
-      className={styles.field}
+      className={title.field}
       onDone={(name) => {
         if (name) void save({ ...tv, customName: name })
         setEditing(false)

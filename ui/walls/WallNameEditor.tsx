@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
+import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
 interface WallNameEditorProps {
@@ -23,7 +24,7 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
       <NameField
         name={name}
         label="Wall name"
-        className={styles.field}
+        className={title.field}
         onDone={(renamed) => {
           setEditing(false)
           if (renamed) onRename(renamed)
@@ -33,7 +34,7 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
   }
   return (
     <span className={styles.title}>
-      <button type="button" className={styles.name} onClick={() => setEditing(true)}>
+      <button type="button" className={title.name} onClick={() => setEditing(true)}>
         {name}
       </button>
       <IconButton small label="Rename wall" icon={<Pencil />} onClick={() => setEditing(true)} />

@@ -32,6 +32,7 @@ import { useWallSetups } from './saved/useWallSetups'
 import { useRetryOfflineWalls } from './useRetryOfflineWalls'
 import { WallIcon } from './WallIcon'
 import { WallNameEditor } from './WallNameEditor'
+import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
 /** Another wall gets another screen, so that nothing of one is left when the next one opens. */
@@ -106,7 +107,7 @@ function EditWall({ wall, edits }: WallProps) {
       title={
         <input
           aria-label="Wall name"
-          className={styles.field}
+          className={title.field}
           value={wall.name}
           onChange={(event) => edits.typeName(event.target.value)}
           onBlur={edits.keepName}

@@ -1,22 +1,24 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
-import { ChevronDown, Info } from 'lucide-react'
+import { ChevronDown } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
+import { InfoMark } from '../../parts/InfoMark'
 import { onEnter } from '../../parts/onEnter'
 import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
 import type { ImageAdjustment } from '../../send/framing/adjustment'
 import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
+import { TvLabel } from '../../walls/canvas/TvLabel'
 import { WallIcon } from '../../walls/WallIcon'
 import { useStoreState } from '../../window/store/appStore'
-import { HomeCanvas, TvLabel } from '../HomeCanvas'
+import { HomeCanvas } from '../HomeCanvas'
 import { SceneGone } from '../SceneDetail'
 import { sceneLook, sceneLookFromName } from '../sceneLook'
 import { bridgeErrorText, scenePath } from '../sceneRules'
@@ -34,6 +36,7 @@ import {
 } from './sceneForm'
 import { SceneLook } from './SceneLook'
 import { ScenePicker } from './ScenePicker'
+import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
 
 /** Makes a scene or changes one. Another scene gets another form. */
@@ -178,6 +181,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       title={
         <span className={styles.title}>
           <input
+            className={title.field}
             aria-label="Scene name"
             placeholder={sceneId ? 'Scene name' : 'Name this scene'}
             maxLength={120}
@@ -186,14 +190,10 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             onChange={(event) => setName(event.target.value)}
             onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
           />
-          <button
-            type="button"
-            className={styles.about}
-            aria-label="How scenes are made"
-            {...tooltip('Click a TV to add it to the scene, then choose the art it will show.')}
-          >
-            <Info />
-          </button>
+          <InfoMark
+            label="How scenes are made"
+            text="Click a TV to add it to the scene, then choose the art it will show."
+          />
         </span>
       }
       actions={
@@ -233,11 +233,11 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           const absent = tv.removed ? 'Removed' : isConnected ? 'Not in scene' : 'Offline'
           return (
             <TvLabel
-              tv={tv}
               name={tv.name}
-              isFaint={!slot}
-              status={slot ? sceneSlotStatusLabel(slot) : absent}
+              orientation={tv.orientation}
               live={live[tv.tvKey]}
+              notes={[slot ? sceneSlotStatusLabel(slot) : absent]}
+              isFaint={!slot}
             />
           )
         }}

@@ -4,6 +4,7 @@ import { FilterPanel } from './FilterPanel'
 import { SelectionPanel } from './SelectionPanel'
 import { AutomationsPanel, TvStatusPanel } from './TvStatusPanel'
 import type { TvStatus } from './useTvStatusFeed'
+import inspector from '../../parts/Inspector.module.css'
 import styles from './TvArtInspector.module.css'
 
 interface TvArtInspectorProps {
@@ -30,7 +31,12 @@ export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspec
       <aside
         aria-label="Art inspector"
         data-keeps-selection
-        className={classes(styles.inspector, isOpen && styles.open, portrait && styles.upright)}
+        className={classes(
+          inspector.inspector,
+          styles.inspector,
+          isOpen && styles.open,
+          portrait && styles.upright,
+        )}
       >
         {isOpen ? (
           <SelectionPanel art={art} portrait={portrait} />

@@ -5,7 +5,7 @@ import { panelRect } from '../../../shared/wallGeometry'
 import { classes } from '../../parts/classes'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import type { WindowTv } from '../../window/savedTvs'
-import { SingleTvIcon } from '../WallIcon'
+import { TvLabel } from './TvLabel'
 import { connectionLook, wallTvLabel } from './wallTv'
 import styles from './WallCanvas.module.css'
 
@@ -27,7 +27,7 @@ export interface WallTvProps extends ComponentProps<'button'> {
   children?: ReactNode
 }
 
-/** One TV as it hangs: its frame, what it shows, and a pill with its name above. */
+/** One TV as it hangs: its frame, what it shows, and a label above. */
 export function WallTv({
   panel,
   tv,
@@ -44,7 +44,6 @@ export function WallTv({
 }: WallTvProps) {
   const name = wallTvLabel(tv)
   const isConnected = live?.state === 'authorized'
-  const { tone, label } = connectionLook(Boolean(tv), live?.state)
   return (
     <div
       className={classes(styles.tv, !tv && styles.missing, isSelected && styles.selected)}
@@ -65,11 +64,16 @@ export function WallTv({
           ))}
       </button>
       {!withoutPill && (
-        <div className={styles.pill}>
-          <SingleTvIcon orientation={panel.orientation} className={styles[tone]} />
-          <span className={styles.name}>{name}</span>
-          {label && <span className={styles.quiet}>{label}</span>}
-          {withSize && <span className={styles.quiet}>{panel.sizeInches}″</span>}
+        <div className={styles.label}>
+          <TvLabel
+            name={name}
+            orientation={panel.orientation}
+            live={live}
+            notes={[
+              connectionLook(Boolean(tv), live?.state).label,
+              withSize ? `${panel.sizeInches}″` : undefined,
+            ]}
+          />
         </div>
       )}
       {children}

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { Info } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BezelColor, Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { PoolTvKey } from '../../../shared/tvKeys'
@@ -15,6 +14,8 @@ import {
   type WallLayout,
 } from '../../../shared/wallGeometry'
 import { Button } from '../../parts/Button'
+import { classes } from '../../parts/classes'
+import { InfoMark } from '../../parts/InfoMark'
 import { Segments } from '../../parts/Segments'
 import { Select } from '../../parts/Select'
 import { Slider } from '../../parts/Slider'
@@ -27,6 +28,7 @@ import { tvsByKey, wallTvLabel } from '../canvas/wallTv'
 import { SingleTvIcon } from '../WallIcon'
 import { LayoutIcon } from './LayoutIcon'
 import type { OpenWall } from './useWall'
+import inspector from '../../parts/Inspector.module.css'
 import styles from './WallInspector.module.css'
 
 const WIDEST_GAP_CM = 100
@@ -44,7 +46,7 @@ export function WallInspector({ wall, edits, selected, onSelect }: WallInspector
   const { change } = edits
   const panel = wall.panels.find(({ tvKey }) => tvKey === selected)
   return (
-    <aside className={styles.inspector} aria-label="Wall settings">
+    <aside className={classes(inspector.inspector, styles.inspector)} aria-label="Wall settings">
       <TvList wall={wall} change={change} selected={selected} onSelect={onSelect} />
       <section>
         <h2>Layout Presets</h2>
@@ -179,16 +181,10 @@ function Gap({ gapCm, edits }: { gapCm: number; edits: OpenWall }) {
     <section>
       <h2>
         Gap
-        <button
-          type="button"
-          className={styles.about}
-          aria-label="About the gap"
-          {...tooltip(
-            `Measure from screen edge to screen edge, bezels included, so it's never less than the two bezels (${MIN_GAP_CM} cm). Changing it re-spaces your TVs.`,
-          )}
-        >
-          <Info />
-        </button>
+        <InfoMark
+          label="About the gap"
+          text={`Measure from screen edge to screen edge, bezels included, so it's never less than the two bezels (${MIN_GAP_CM} cm). Changing it re-spaces your TVs.`}
+        />
       </h2>
       <div className={styles.gap}>
         <TextField

@@ -1,0 +1,33 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import type { TvLiveState } from '../../tv/useTvLiveStates'
+import { SingleTvIcon } from '../WallIcon'
+import { connectionLook } from './wallTv'
+import styles from './TvLabel.module.css'
+
+interface TvLabelProps {
+  name: string
+  orientation: Orientation | null | undefined
+  /** Left out for a TV that isn't saved any more. */
+  live: TvLiveState | undefined
+  /** What else there is to say. Gives way to the name where the TV is small. */
+  notes: readonly (string | undefined)[]
+  isFaint?: boolean
+}
+
+/** Hangs above a drawn TV: its icon in the colour of its connection, and its name. */
+export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
+  <span className={styles.label}>
+    <SingleTvIcon orientation={orientation} className={styles[connectionLook(true, live?.state).tone]} />
+    <span className={styles.name} data-faint={isFaint || undefined}>
+      {name}
+    </span>
+    {notes.map(
+      (note) =>
+        note && (
+          <span key={note} className={styles.note}>
+            {note}
+          </span>
+        ),
+    )}
+  </span>
+)
