@@ -204,23 +204,25 @@ test('what was deleted on another device goes here too; an edit that was never s
   expect(onChanged).toHaveBeenCalled()
 })
 
-test.each<[string, Fault]>([
-  ['a web page', { body: 'html' }],
-  ['no lists', { body: 'ok' }],
-  ['rows without ids', { body: { json: { walls: [{}], setups: [{}] } } }],
-])('an account that answers %s deletes nothing', async (_, fault) => {
+test.each<[string, (sceneId: string) => Fault['body']]>([
+  ['a web page', () => 'html'],
+  ['no lists', () => 'ok'],
+  ['rows without ids', () => ({ json: { walls: [{}], setups: [{}] } })],
+  ['only ids', (id) => ({ json: { walls: [{ id: 'hall' }], setups: [{ id, wallId: 'hall' }] } })],
+])('an account that answers %s deletes nothing', async (_, body) => {
   const { server, anna, computer, report } = await start()
   const here = computer()
-  await here.hang(wall('hall', 'a'))
-  await here.save('Evening', 'hall')
+  await here.hang(moved(wall('hall', 'a'), 40))
+  const { id } = await here.save('Evening', 'hall')
   await report(here)
-  const mend = server.fault('GET /api/user-walls', fault)
+  const mend = server.fault('GET /api/user-walls', { body: body(id) })
   await report(here)
   mend()
+  expect(here.scenes.get(id)?.items).toHaveLength(1)
   // The folder of the scene with this id would be the data folder itself.
   anna.setups.push({ id: '..', wallId: 'hall', name: 'Odd', tvs: [] }, { id: 'x', wallId: 'gone', tvs: [] })
   await report(here)
-  expect(hereOn(here)).toEqual(['hall at 0', 'Evening'])
+  expect(hereOn(here)).toEqual(['hall at 40', 'Evening'])
 })
 
 test('another account has deleted nothing, and neither has the first one when its user is back', async () => {

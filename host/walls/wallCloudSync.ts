@@ -174,10 +174,12 @@ export class WallCloudSync {
       }
 
       for (const setup of account.setups) {
+        const pieces = setup.tvs ?? []
         if (!toFolderId(setup.id) || !idsOf(account.walls).includes(setup.wallId)) continue
+        // None is ever sent without a piece: the answer has left them out.
+        if (pieces.length === 0) continue
         stay(cloud, userId)
         const isDeleted = () => owed.isDeleted(userId, setup.id)
-        const pieces = setup.tvs ?? []
         const tvs = renameTvs(pieces, this.nameHere())
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs })
         if (scene) here.put += 1
@@ -234,7 +236,10 @@ export class WallCloudSync {
 
   private asHere(userId: string, { walls, setups }: RemoteWalls): AccountWalls {
     stay(this.services.cloud, userId)
-    const held = normalizeSettings({ walls }).walls
+    // What an answer leaves out of a wall stays as it is here.
+    const here = this.services.settings.current().walls
+    const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
+    const held = normalizeSettings({ walls: whole }).walls
     const name = this.nameHere()
     return { held, walls: held.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })), setups }
   }
