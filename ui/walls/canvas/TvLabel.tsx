@@ -9,7 +9,7 @@ interface TvLabelProps {
   orientation: Orientation | null | undefined
   /** Left out for a TV that isn't saved any more. */
   live: TvLiveState | undefined
-  /** What else there is to say. Gives way to the name where the TV is small. */
+  /** What else there is to say, where there is room for it. */
   notes: readonly (string | undefined)[]
   isFaint?: boolean
 }
@@ -17,17 +17,12 @@ interface TvLabelProps {
 /** Hangs above a drawn TV: its icon in the colour of its connection, and its name. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
   <span className={styles.label}>
-    <SingleTvIcon orientation={orientation} className={styles[connectionLook(true, live?.state).tone]} />
-    <span className={styles.name} data-faint={isFaint || undefined}>
-      {name}
+    <span className={styles.tv}>
+      <SingleTvIcon orientation={orientation} className={styles[connectionLook(true, live?.state).tone]} />
+      <span className={styles.name} data-faint={isFaint || undefined}>
+        {name}
+      </span>
     </span>
-    {notes.map(
-      (note) =>
-        note && (
-          <span key={note} className={styles.note}>
-            {note}
-          </span>
-        ),
-    )}
+    {notes.map((note) => note && <span key={note}>{note}</span>)}
   </span>
 )
