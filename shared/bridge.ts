@@ -224,6 +224,7 @@ export const bridgeGroups = {
     getAutoCropPct: request<(imagePath: string, orientationMode?: Orientation) => CropPct>(),
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),
+    exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     upload: request<(imagePath: string, tv: TvRecord, artwork?: Artwork | null) => UploadResult>(),
     /** Nothing sends it. */
     onUploadProgress: rawEvent<[unknown]>(),

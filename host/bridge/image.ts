@@ -37,5 +37,11 @@ export const imageHandlers = ({ pictures, library, errorLog, desktop }: Host): H
       recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),
     'image.exportForUpload': (_context, imagePath) =>
       recorded('exportForUploadBase64', imagePath, pictures.exportForUploadBase64(imagePath)),
+    'image.exportPartForUpload': (_context, imagePath, cropData, dimensions) =>
+      recorded(
+        'exportPartForUploadBase64',
+        imagePath,
+        pictures.exportPartForUploadBase64(imagePath, cropData, dimensions),
+      ),
   }
 }

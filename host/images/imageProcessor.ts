@@ -12,6 +12,7 @@ import {
   createThumbnailBase64,
   cropImage,
   exportForUploadBase64,
+  exportPartForUploadBase64,
   getAutoCropPct,
   getImageDimensions,
   resizeImage,
@@ -85,6 +86,10 @@ export class ImageProcessor {
 
   exportForUploadBase64(imagePath: string): Promise<string> {
     return exportForUploadBase64(this.tools, imagePath)
+  }
+
+  exportPartForUploadBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
+    return exportPartForUploadBase64(this.tools, imagePath, cropData, dimensions)
   }
 }
 

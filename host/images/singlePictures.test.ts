@@ -23,6 +23,10 @@ const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<
   ['rendered', (pictures, photo) => pictures.renderForFrame(photo, { orientationMode: 'portrait' })],
   ['as a thumbnail', (pictures, photo) => base64(pictures.createThumbnailBase64(photo, 64))],
   ['for an upload', (pictures, photo) => base64(pictures.exportForUploadBase64(photo))],
+  [
+    'in part for an upload',
+    (pictures, photo) => base64(pictures.exportPartForUploadBase64(photo, whole, { width: 32, height: 64 })),
+  ],
 ]
 
 test.each(

@@ -95,6 +95,21 @@ export async function exportForUploadBase64(
   })
 }
 
+/** The same of a part alone, in another size. Somebody waits for it, so it is made in one go, and quickly. */
+export async function exportPartForUploadBase64(
+  { images, files }: PictureTools,
+  imagePath: string,
+  cropData: CropData,
+  dimensions: Size,
+): Promise<string> {
+  if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
+  return files.withAccess(imagePath, async () => {
+    const header = await readHeader(images, imagePath)
+    const part = await openFilling(images, imagePath, dimensions, { header, crop: cropOf(header, cropData) })
+    return (await encodeForPanel(part).toBuffer()).toString('base64')
+  })
+}
+
 export const getImageDimensions = (
   { images, files }: PictureTools,
   imagePath: string,
