@@ -82,7 +82,10 @@ const readySteps: Step[] = [
     name: 'report daily that this installation is in use',
     run: ({ installation }) => installation.startHeartbeatTimer(),
   },
-  { name: 'delete forgotten pictures', run: ({ files }) => void files.deleteForgottenPictures() },
+  {
+    name: 'delete forgotten pictures',
+    run: ({ files, library }) => void files.deleteForgottenPictures(library.getPhotosOfCollages()),
+  },
 ]
 
 /** Once quitting is certain. Started, not waited for. */

@@ -2,6 +2,8 @@ import { cpSync, existsSync, mkdirSync, readFileSync, readdirSync, rmSync, write
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { LocalArtifact } from '../../shared/bridge/library'
+import { buildCollageRecipe } from '../../shared/collageLayouts'
+import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
 import { contentOf, guest, leaveLibrary, startLibrary, takePhoto } from './testLibrary'
 
@@ -201,4 +203,25 @@ test('Metadata that is given is stored, and nothing else', async () => {
     color: '#112233',
     isLocalOnly: true,
   })
+})
+
+test('A photo out of a mail, which has no other place, stays for as long as a collage is made of it', async () => {
+  const { library, files, desktop, storage, pictures: imageProcessor, photos } = await withHolidays()
+  const [used, unused] = await Promise.all(
+    [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await takePhoto(number))),
+  )
+  const cells = [{ image: { id: used!, isLocal: true, localPath: used! } }]
+  const localInputs = (await photos(6)).map((photo) => ({ ...photo, recipe: buildCollageRecipe({ cells }) }))
+  const { localArtifacts } = await library.appendToLocalCollection({
+    collectionId: 'local-1',
+    localInputs,
+    imageProcessor,
+  })
+
+  const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
+  await twoDaysLater.deleteForgottenPictures(library.getPhotosOfCollages())
+  expect([used!, unused!].map(existsSync)).toEqual([true, false])
+  await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
+  await twoDaysLater.deleteForgottenPictures(library.getPhotosOfCollages())
+  expect(existsSync(used!)).toBe(false)
 })

@@ -5,6 +5,7 @@ import type {
   CollectionSummary,
   LocalArtifact,
 } from '../../shared/bridge/library'
+import { isCollageRecipe } from '../../shared/collageLayouts'
 import { toFolderId } from '../storage/folderId'
 import { isOwnFile, toOwnFile } from './artifactPaths'
 import {
@@ -56,6 +57,18 @@ export class Collections {
     if (folder.hasConfiguredLibrary()) await access.requireLibraryAccess()
     const states = await Promise.all(collectionIds.map((id) => this.getCollectionState(id)))
     return Object.fromEntries(states.map((state) => [state.collectionId, state]))
+  }
+
+  /**
+   * The files from which this computer's collages were made. Those of photos that came out of a mail lie among the
+   * temporary ones, and there is no other copy to edit the collage with.
+   */
+  getPhotosOfCollages(): Set<string> {
+    const { collections } = this.context.record.readState()
+    const cells = Object.entries(collections)
+      .flatMap(([id, stored]) => normalizeCollectionState(stored, id).localArtifacts)
+      .flatMap(({ recipe }) => (isCollageRecipe(recipe) ? recipe.cells : []))
+    return new Set(cells.flatMap((cell) => cell?.image?.localPath ?? []))
   }
 
   setCollectionState(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {

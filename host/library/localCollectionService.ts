@@ -120,6 +120,8 @@ export class LocalCollectionService {
     return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
   }
 
+  getPhotosOfCollages = () => this.collections.getPhotosOfCollages()
+
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)
 

@@ -296,13 +296,17 @@ export class FileSystemService {
     )
   }
 
-  /** What is cut off leaves pictures behind, such as an import whose window closes. Nobody needs them a day later. */
-  async deleteForgottenPictures(): Promise<void> {
+  /**
+   * What is cut off leaves pictures behind, such as an import whose window closes. A day later nobody needs them but
+   * those that are named here.
+   */
+  async deleteForgottenPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths
     const names = await readdir(temp).catch(() => [])
     await Promise.all(
       names.map(async (name) => {
         const path = join(temp, name)
+        if (needed.has(path)) return
         // Some systems give a copy the other dates of its original.
         const { ctimeMs } = await lstat(path)
         if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })

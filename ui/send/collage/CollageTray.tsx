@@ -99,6 +99,7 @@ export const CollageTray = memo(function CollageTray({
                 <CollageTrayItem
                   key={first + index}
                   id={`photo-${first + index}`}
+                  number={first + index + 1}
                   photo={photo}
                   isPlaced={placed.has(collageImageKey(photo, first + index))}
                   {...{ disabled, actions }}
@@ -112,6 +113,8 @@ export const CollageTray = memo(function CollageTray({
 
 interface CollageTrayItemProps {
   id: string
+  /** Its place in the tray, which tells photos without a title apart. */
+  number: number
   photo: Artwork
   isPlaced: boolean
   disabled: boolean
@@ -120,6 +123,7 @@ interface CollageTrayItemProps {
 
 const CollageTrayItem = memo(function CollageTrayItem({
   id,
+  number,
   photo,
   isPlaced,
   disabled,
@@ -130,17 +134,17 @@ const CollageTrayItem = memo(function CollageTrayItem({
     disabled,
     data: { photo } satisfies Dragged,
   })
-  const title = photo.title || photo.description || 'Place in collage'
+  const title = photo.title || photo.description
   return (
     <li>
       <button
         ref={setNodeRef}
         type="button"
         className={classes(styles.photo, isDragging && styles.dragged)}
-        aria-label={title}
+        aria-label={title || `Photo ${number}`}
         aria-pressed={isPlaced}
         disabled={disabled}
-        {...tooltip(title)}
+        {...tooltip(title || 'Place in collage')}
         {...listeners}
         onClick={() => actions.clickPhoto(photo)}
       >
