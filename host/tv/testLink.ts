@@ -24,28 +24,32 @@ const shortLimits: TvTimeLimits = {
   sideTransferLinger: 50,
 }
 
-/** All that connections share, for tests: a store in memory, and logs that are kept to be looked at. */
-export function createTestLink(lan: Lan, limits: Partial<TvTimeLimits> = {}) {
-  const stored = new Map<string, unknown>()
+/**
+ * All that connections share, for tests: a store in memory, which an earlier link may have filled, and logs that are kept
+ * to be looked at.
+ */
+export function createTestLink(
+  lan: Lan,
+  limits: Partial<TvTimeLimits> = {},
+  stored = new Map<string, unknown>(),
+) {
+  const store = {
+    view: (key: string) => (stored.get(key) ?? null) as never,
+    atomicRead: async (key: string) => stored.get(key) ?? null,
+    atomicWrite: async (key: string, value: unknown) => Boolean(stored.set(key, value)),
+    atomicDelete: async (key: string) => stored.delete(key) || true,
+  }
   const logged: unknown[] = []
   const log = (...entry: unknown[]) => void logged.push(entry)
   // Changes take effect at once, so a test can grow patient.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
-  const transfers = new ImageTransferService({ ...options, images: new ImageLibraryService() })
+  const transfers = new ImageTransferService({ ...options, images: new ImageLibraryService(), store })
   const services: TvConnectionServices & { limits: TvTimeLimits } = {
     ...options,
     errorLog,
     breadcrumbs: { addBreadcrumbWithStorage: log } as unknown as TvConnectionServices['breadcrumbs'],
-    tokens: new TvTokenService({
-      ...options,
-      errorLog,
-      store: {
-        atomicRead: async (key) => stored.get(key) ?? null,
-        atomicWrite: async (key, value) => Boolean(stored.set(key, value)),
-        atomicDelete: async (key) => stored.delete(key) || true,
-      },
-    }),
+    tokens: new TvTokenService({ ...options, errorLog, store }),
     transfers,
     waker: { wake: () => false, resolveAndRememberMac: async () => null },
     ownRequests: new OwnRequests(),

@@ -32,7 +32,7 @@ export interface TvLink extends TvConnectionServices {
 
 /** What all TV connections of the host share. */
 export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: TvLinkGround): TvLink {
-  const transfers = new ImageTransferService({ lan, images })
+  const transfers = new ImageTransferService({ lan, images, store: storage })
   return {
     lan,
     errorLog,

@@ -30,6 +30,7 @@ async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   const connection = await main.pair(first)
   const { transfers } = link.services
   return {
+    home,
     link,
     main,
     connection,
@@ -160,6 +161,22 @@ test.each([{ isFirst: true }, { isFirst: false }])(
     expect(tv.gallery.pieces).toHaveLength(before + 2)
   },
 )
+
+test('a picture that arrived as Orvella ended does not hang there twice after the next start', async () => {
+  const { home, link, connection, tv, send } = await pair({
+    kind: 'frame-2022',
+    uploadFault: 'never confirms',
+  })
+  const { path } = await pictureFile()
+  send(path).catch(() => {})
+  await soon(() => expect(tv.gallery.pieces).toHaveLength(2))
+  const next = createTestLink(home.lan, {}, new Map(link.stored))
+  connection.disconnect()
+  tv.behaviour.uploadFault = null
+  const again = await next.connection().pair(first)
+  const { content_id: id } = await next.services.transfers.uploadToTV(path, first, again)
+  expect(tv.gallery.pieces.slice(1)).toMatchObject([{ contentId: id }])
+})
 
 test('a picture whose channel breaks half-way does not go on beside the next attempt', async () => {
   const { connection, tv, send } = await pair({

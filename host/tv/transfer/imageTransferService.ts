@@ -10,6 +10,7 @@ import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
+import { UnconfirmedUploads } from './unconfirmedUploads'
 import { notConnectedError, UploadRefusedError } from '../tvErrors'
 import {
   createSocketUploadCommand,
@@ -31,6 +32,7 @@ export interface UploadConnection extends ArtLister {
 export interface ImageTransferOptions {
   lan: Lan
   images: Pick<ImageLibraryService, 'getImageLibrary'>
+  store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
 }
@@ -38,6 +40,7 @@ export interface ImageTransferOptions {
 interface PendingUpload extends SentPicture {
   artUuid: string
   imageData: Buffer
+  hash: string
   width: number | null
   height: number | null
   fileType: UploadFileType
@@ -68,9 +71,8 @@ const REMEMBERED_MS = 300_000
 export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
   /** What ended uploads sent, to tell a late confirmation of the same picture from one of another. */
-  private readonly ended = new Map<string, { picture: Fingerprint; at: number }>()
-  /** What failed after it had left. The TV may have got it all the same. */
-  private readonly unconfirmed = new Set<SentPicture & { picture: Fingerprint }>()
+  private readonly ended = new Map<string, { hash: string; at: number }>()
+  private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
   private readonly limits: TvTimeLimits
@@ -80,6 +82,7 @@ export class ImageTransferService {
     this.limits = options.limits ?? defaultTimeLimits
     this.now = options.now ?? Date.now
     this.dates = new SentDates(this.now)
+    this.unconfirmed = new UnconfirmedUploads(options.store)
   }
 
   uploadToTV(imagePath: string, tv: TvRecord, connection: UploadConnection): Promise<TransferResult> {
@@ -179,15 +182,18 @@ export class ImageTransferService {
     // The picture is meant for the TV that the connection was on.
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
-    const earlier = await this.findEarlier(imageData, tvIp, connection)
+    const hash = createHash('sha256').update(imageData).digest('hex')
+    const earlier = await this.findEarlier(hash, tvIp, connection)
     if (earlier) return { ...earlier, ...size }
 
     const sent = { tvIp, date: apiVersion === '0.97' ? null : this.dates.next(tvIp) }
+    if (sent.date && this.dates.areListedBy(tvIp) !== false) await this.unconfirmed.add({ ...sent, hash })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,
         artUuid,
         imageData,
+        hash,
         width,
         height,
         fileType: uploadFileType(format),
@@ -244,14 +250,10 @@ export class ImageTransferService {
   }
 
   /** The same picture, when another attempt has brought it to the TV without a confirmation. */
-  private async findEarlier(imageData: Buffer, tvIp: string, connection: UploadConnection) {
-    const earlier = [...this.unconfirmed].filter((sent) => sent.tvIp === tvIp)
-    if (earlier.length === 0) return null
-    const { hash } = new Fingerprint(imageData)
-    for (const sent of earlier) {
-      if (sent.picture.hash !== hash) continue
+  private async findEarlier(hash: string, tvIp: string, connection: UploadConnection) {
+    for (const sent of this.unconfirmed.find(tvIp, hash)) {
       const listed = await this.dates.findListed(sent, connection)
-      this.unconfirmed.delete(sent)
+      this.unconfirmed.remove(sent)
       if (!listed) continue
       const { content_id: contentId, category_id } = listed
       const confirmation = { contentId, categoryId: category_id ?? undefined, isCertain: true }
@@ -291,7 +293,7 @@ export class ImageTransferService {
   /** A late confirmation of an earlier upload means this one only when both sent the same picture. */
   private mayMean(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
-    return !earlier || earlier.picture.hash === new Fingerprint(upload.imageData).hash
+    return !earlier || earlier.hash === upload.hash
   }
 
   /** Once more after a while: the TV may list a picture only some time after it has told of it. */
@@ -321,6 +323,7 @@ export class ImageTransferService {
   private confirm(upload: PendingUpload, confirmation: Confirmation): void {
     const { contentId, categoryId } = confirmation
     if (this.isPending(upload)) this.recordUpload('image-added', upload, { contentId, categoryId })
+    this.unconfirmed.remove(upload)
     this.end(upload, () => upload.resolve(confirmation))
   }
 
@@ -333,11 +336,10 @@ export class ImageTransferService {
   }
 
   private giveUp(upload: PendingUpload, error: Error): void {
-    const { imageData, tvIp, date, hasLeft, sideTransfer } = upload
-    // Without its art channel, a TV would still take the rest, beside that of the next attempt.
-    if (!hasLeft) sideTransfer.abort()
-    if (this.isPending(upload) && hasLeft && date && this.dates.areListedBy(tvIp) !== false) {
-      this.unconfirmed.add({ tvIp, date, picture: new Fingerprint(imageData) })
+    if (!upload.hasLeft) {
+      // Without its art channel, a TV would still take the rest, beside that of the next attempt.
+      upload.sideTransfer.abort()
+      this.unconfirmed.remove(upload)
     }
     this.end(upload, () => upload.reject(error))
   }
@@ -354,7 +356,7 @@ export class ImageTransferService {
     settle()
     const now = this.now()
     for (const [id, { at }] of this.ended) if (now - at >= REMEMBERED_MS) this.ended.delete(id)
-    this.ended.set(upload.artUuid, { picture: new Fingerprint(upload.imageData), at: now })
+    this.ended.set(upload.artUuid, { hash: upload.hash, at: now })
   }
 
   private recordUpload(phase: string, upload: PendingUpload, details: JsonObject = {}): void {
@@ -365,20 +367,5 @@ export class ImageTransferService {
   private record(phase: string, details: JsonObject): void {
     this.recentUploadDiagnostics.push({ timestamp: new Date(this.now()).toISOString(), phase, ...details })
     this.recentUploadDiagnostics.splice(0, this.recentUploadDiagnostics.length - KEPT_DIAGNOSTICS)
-  }
-}
-
-/** Lets go of the picture as soon as there is time to work out its hash. */
-class Fingerprint {
-  private known: string | null = null
-
-  constructor(private bytes: Buffer | null) {
-    setImmediate(() => this.hash)
-  }
-
-  get hash(): string {
-    this.known ??= createHash('sha256').update(this.bytes!).digest('hex')
-    this.bytes = null
-    return this.known
   }
 }
