@@ -13,6 +13,8 @@ import { useCropSequence } from './useCropSequence'
 const holiday = { id: 'c1', name: 'Holiday', type: 'remote' } as const
 const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => toStagedFile(path))
 
+const matted = { id: 'b', processingMode: 'custom-mat' } as const
+
 let told: string[]
 let deleted: string[]
 let broken: string[]
@@ -73,10 +75,11 @@ test.each([
     .mockImplementation(() => (failure ? Promise.reject(failure) : Promise.resolve({} as never)))
   const { result, complete } = await begin({ collection: holiday, addToCollection: true })
   await complete('/library/a.jpg')
-  await act(async () => result.current.dialog.onSkip!('/library/b.jpg'))
+  await act(async () => result.current.dialog.onSkip!('/library/b.jpg', matted))
   await complete('/library/c.jpg')
   await waitFor(() => expect(told).toEqual(['Adding 3 images to Holiday...', ...texts]))
   const [{ collectionId, imagesArray }] = add.mock.calls[0]!
+  expect(imagesArray[1]!.processingMode).toBe('custom-mat')
   expect([collectionId, ...imagesArray.map(({ title, localPath }) => `${title} ${localPath}`)]).toEqual([
     'c1',
     'a.jpg /library/a.jpg',

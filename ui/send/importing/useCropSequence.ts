@@ -87,7 +87,7 @@ export function useCropSequence() {
     { sequence, index }: Shown,
     savedPath: string | null,
     counts: boolean,
-    made: Artwork | null = null,
+    made: Artwork | null,
   ) => {
     if (running.current !== sequence) return
     if (counts) sequence.completed += 1
@@ -107,7 +107,7 @@ export function useCropSequence() {
     currentIndex: shown?.index,
     totalCount: shown?.sequence.files.length,
     onComplete: (savedPath, made) => shown && goOn(shown, savedPath, true, made),
-    onSkip: (savedPath) => shown && goOn(shown, savedPath, savedPath !== null),
+    onSkip: (savedPath, made) => shown && goOn(shown, savedPath, savedPath !== null, made),
     onClose: () => shown && finish(shown.sequence),
   }
   return { start, isRunning: () => running.current !== null, dialog }

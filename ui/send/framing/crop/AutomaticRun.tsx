@@ -16,10 +16,10 @@ import styles from './AutomaticRun.module.css'
 
 /** Makes picture after picture without anything to decide, and shows how far it is. */
 export function AutomaticRun(opened: OpenedPicture) {
-  const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose, onSkip } = opened
+  const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose } = opened
   const { tv, orientationMode, isKnown } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
-  const { key, error, savedPath, start } = usePictureRun(opened)
+  const { key, error, start, skip } = usePictureRun(opened)
   // A single picture's way to its TV is told on the window's own card.
   const isToldElsewhere =
     useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
@@ -66,9 +66,7 @@ export function AutomaticRun(opened: OpenedPicture) {
           kind={tv ? 'send' : 'save'}
           step={tv ? sending : saving}
           error={error}
-          actions={
-            error !== null && totalCount > 1 && <Button onClick={() => onSkip?.(savedPath)}>Skip</Button>
-          }
+          actions={error !== null && totalCount > 1 && <Button onClick={skip}>Skip</Button>}
         />
         <IconButton label="Cancel" icon={<X />} small className={styles.close} onClick={onClose} />
       </div>

@@ -26,7 +26,7 @@ export interface CropAdjustModalProps {
   /** After a mere send both are null. */
   onComplete?(savedPath: string | null, artwork: Artwork | null): void
   /** Goes on without this picture. It may have been saved all the same, before its way to the TV failed. */
-  onSkip?(savedPath: string | null): void
+  onSkip?(savedPath: string | null, artwork: Artwork | null): void
   /** The picture's place in a sequence, from 0. */
   currentIndex?: number
   totalCount?: number

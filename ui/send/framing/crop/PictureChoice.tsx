@@ -15,7 +15,9 @@ export function PictureChoice({
   const apply = (matForAll: boolean) => onApply(picture.toAdjustment(), { matForAll })
   return (
     <PictureEditor
-      {...opened}
+      onClose={opened.onClose}
+      currentIndex={opened.currentIndex}
+      totalCount={opened.totalCount}
       picture={picture}
       orientationMode={orientationMode}
       buttons={

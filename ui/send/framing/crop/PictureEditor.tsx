@@ -20,17 +20,13 @@ import { shapeIconSize } from './shapeIcon'
 import type { PictureEditing } from './useEditing'
 import styles from './PictureEditor.module.css'
 
-interface PictureEditorProps extends Pick<
-  OpenedPicture,
-  'onClose' | 'onSkip' | 'currentIndex' | 'totalCount'
-> {
+interface PictureEditorProps extends Pick<OpenedPicture, 'onClose' | 'currentIndex' | 'totalCount'> {
   picture: PictureEditing
   orientationMode: Orientation
   /** Nothing can be changed now. */
   isBusy?: boolean
   canClose?: boolean
-  /** Where the picture was saved, if it got no further. */
-  savedPath?: string | null
+  onSkip?(): void
   /** What can be done with the picture, at the right end of the tools. */
   buttons: ReactNode
 }
@@ -41,7 +37,6 @@ export function PictureEditor({
   orientationMode,
   isBusy = false,
   canClose = true,
-  savedPath = null,
   onClose,
   buttons,
   currentIndex = 0,
@@ -112,7 +107,7 @@ export function PictureEditor({
         )}
       </div>
       <SidePanel
-        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, savedPath, onSkip }}
+        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, onSkip }}
         place={totalCount > 1 ? `${currentIndex + 1} / ${totalCount}` : null}
         background={editing.background}
         imageSrc={preview.smallSrc ?? preview.src}
@@ -186,8 +181,7 @@ interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSetti
   imageSrc: string | null
   /** Such as "2 / 3". */
   place: string | null
-  savedPath: string | null
-  onSkip: OpenedPicture['onSkip']
+  onSkip: PictureEditorProps['onSkip']
 }
 
 /** Doesn't take part in moving and zooming, which redraw the picture alone. */
@@ -202,7 +196,6 @@ const SidePanel = memo(function SidePanel({
   size,
   imageSrc,
   place,
-  savedPath,
   onSkip,
 }: SidePanelProps) {
   const hasMat = matSettings.enabled
@@ -212,7 +205,7 @@ const SidePanel = memo(function SidePanel({
         <div className={styles.sequence}>
           <Tag>{place}</Tag>
           {onSkip && (
-            <Button small disabled={isBusy} onClick={() => onSkip(savedPath)}>
+            <Button small disabled={isBusy} onClick={onSkip}>
               Skip
             </Button>
           )}

@@ -13,7 +13,7 @@ export function PictureProcessing(opened: OpenedPicture) {
   const { image, saveToCollection, tempOnlyTvSend } = opened
   const { tv, tvs, orientationMode } = useTarget(opened)
   const picture = useEditing({ ...opened, orientationMode })
-  const { phase, savedPath, start } = usePictureRun(opened)
+  const { phase, start, skip } = usePictureRun(opened)
 
   const process = ({ send }: { send: boolean }) => {
     const adjustment = picture.toAdjustment()
@@ -42,7 +42,7 @@ export function PictureProcessing(opened: OpenedPicture) {
       orientationMode={orientationMode}
       isBusy={isBusy}
       canClose={phase !== 'processing'}
-      savedPath={savedPath}
+      onSkip={opened.onSkip && skip}
       buttons={
         <>
           {tv && !tempOnlyTvSend && (

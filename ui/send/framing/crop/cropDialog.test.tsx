@@ -186,7 +186,7 @@ test('a send that is tried again saves no second copy, unless the picture looks 
   await waitFor(() => expect(told).toHaveLength(2))
   expect(saves()).toBe(1)
   await press('Skip')
-  expect(onSkip).toHaveBeenCalledWith('/library/1.jpg')
+  expect(onSkip).toHaveBeenCalledWith('/library/1.jpg', expect.objectContaining({ processingMode: 'crop' }))
 
   await press('Square')
   await press('Send to TV')
@@ -249,7 +249,7 @@ test.each([
   const { onComplete } = open({ image: staged, autoCrop: true, sendToTv: true, totalCount: 3, onSkip })
   await press('Skip')
   expect(screen.getByText('Failed to process image')).toBeTruthy()
-  expect(onSkip).toHaveBeenCalledWith(savedPath)
+  expect(onSkip).toHaveBeenCalledWith(savedPath, savedPath && expect.anything())
   expect(onComplete).not.toHaveBeenCalled()
   await waitFor(() => expect([...host.files]).toEqual([]))
 })

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
+import type { Artwork } from '../../../../shared/artwork'
 import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../window/store/appStore'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
@@ -27,11 +28,16 @@ interface State {
   phase: 'connecting' | 'processing' | null
   /** What the user has read about the last failure. */
   error: string | null
-  /** Where the picture was saved before the failure. */
-  savedPath: string | null
 }
 
-const idle = { phase: null, error: null, savedPath: null }
+interface Save {
+  key: string
+  look?: string
+  path: string | null
+  artwork: Artwork
+}
+
+const idle = { phase: null, error: null }
 
 /**
  * Makes the opened picture and delivers it. Every way out leaves no file behind, and what went wrong has been told.
@@ -46,12 +52,13 @@ export function usePictureRun({
   currentIndex = 0,
   totalCount = 1,
   onComplete,
+  onSkip,
 }: OpenedPicture) {
   const key = `${currentIndex} ${image.id}`
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
-  const lastSave = useRef<{ key: string; look?: string; path: string | null } | null>(null)
+  const lastSave = useRef<Save | null>(null)
   const hasToldOutOfReach = useRef(false)
   const noteSave = useReloadAfterSaves()
 
@@ -82,7 +89,7 @@ export function usePictureRun({
           sendOnCard,
           onSaved(path) {
             savedPath = path
-            lastSave.current = { key, look, path }
+            lastSave.current = { key, look, path, artwork: rendered.artwork }
             noteSave()
           },
           onOutOfReach: tellOutOfReach,
@@ -103,17 +110,22 @@ export function usePictureRun({
         // Whoever tries again wants to know again.
         if (isByHand) hasToldOutOfReach.current = false
         tellOutOfReach(failure.tv)
-        setState({ key, phase: null, error: couldNotConnectMessage(failure.tv), savedPath })
+        setState({ key, phase: null, error: couldNotConnectMessage(failure.tv) })
       } else {
         const error = renderErrorMessage(failure)
         toast.error(error)
-        setState({ key, phase: null, error, savedPath })
+        setState({ key, phase: null, error })
       }
     }
   }
 
-  const { phase, error, savedPath } = state.key === key ? state : idle
-  return { key, phase, error, savedPath, start }
+  const skip = () => {
+    const saved = lastSave.current?.key === key ? lastSave.current : null
+    onSkip?.(saved?.path ?? null, saved?.artwork ?? null)
+  }
+
+  const { phase, error } = state.key === key ? state : idle
+  return { key, phase, error, start, skip }
 }
 
 /** Reads the user's collections again once for all pictures of a dialog, when it closes. */
