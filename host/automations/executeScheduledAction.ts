@@ -299,6 +299,8 @@ async function syncCollection({ library, handlers }: Host, params: SyncCollectio
   const status = (await handlers.call('collections.applyCollectionToConnectedTv', context, [
     request,
   ])) as TvSyncStatus
-  if (status.state === 'failed') throw new Error(status.lastError || 'Some images failed to sync to the TV.')
-  return status
+  if (status.state === 'completed') return status
+  // One that was stopped or lost its TV isn't done either: a one-time automation would count as completed.
+  const reason = status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
+  throw new Error(status.lastError || reason)
 }

@@ -63,16 +63,17 @@ export function AutomationCard(props: AutomationCardProps) {
           {name}
         </button>
       </h3>
-      <p>{describeAutomationSchedule(schedule)}</p>
-      <p>{describeAutomationAction(schedule, collections)}</p>
-      <p>{describeAutomationTarget(schedule, tvs, walls)}</p>
       {isRunning ? (
         <p role="status" className={styles.running}>
           <Spinner /> Running...
         </p>
       ) : (
-        lastRunStatus === 'failed' &&
-        lastError && <p className={styles.failed}>{automationFailure(lastError)}</p>
+        <p>{describeAutomationSchedule(schedule)}</p>
+      )}
+      <p>{describeAutomationAction(schedule, collections)}</p>
+      <p>{describeAutomationTarget(schedule, tvs, walls)}</p>
+      {lastRunStatus === 'failed' && lastError && !isRunning && (
+        <p className={styles.failed}>{automationFailure(lastError)}</p>
       )}
       <Menu
         isOpen={isMenuOpen}

@@ -48,8 +48,16 @@ export function AutomationsScreen() {
     await reload()
   }
   const runNow = async ({ id }: Schedule) => {
+    const failure = 'Failed to run automation'
+    // How it fails takes the place of this, and so does the next run.
+    const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningId(id)
-    await attempt(() => hostBridge.scheduler.runNow(id), 'Automation run started', 'Failed to run automation')
+    try {
+      await hostBridge.scheduler.runNow(id)
+    } catch (error) {
+      console.error(`${failure}:`, error)
+      toast.error(toUserMessage(error, failure), { id: note })
+    }
     setRunningId(null)
     await reload()
   }

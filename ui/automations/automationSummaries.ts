@@ -165,15 +165,17 @@ export function describeStepForReview(
 
 /** When the form's automation will run, in the middle of a sentence. */
 export function describeFormScheduleForReview(form: AutomationFormState): string {
-  if (!form.scheduled || form.runType === 'manual') return 'available for manual run now'
+  if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {
-    const moment = formatDateTimeLabel(oneTimeIsoFromForm(form))
-    return moment ? `once on ${moment}` : 'once'
+    const moment = oneTimeIsoFromForm(form)
+    if (!moment) return 'once'
+    // What is past runs as soon as it is saved.
+    return Date.parse(moment) < Date.now() ? 'right away' : `once on ${formatDateTimeLabel(moment)}`
   }
   if (form.scheduleKind === 'interval') {
     const minutes = form.intervalMinutes || '60'
     return parseInt(minutes, 10) === 60 ? 'every hour' : `every ${minutes} minutes`
   }
   const at = `at ${formatTimeLabel(form.time)}`
-  return form.scheduleKind === 'weekly' ? `${weekdaysLabel(form)} ${at}` : `every day ${at}`
+  return form.scheduleKind === 'weekly' ? `on ${weekdaysLabel(form)} ${at}` : `every day ${at}`
 }

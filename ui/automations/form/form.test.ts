@@ -206,10 +206,12 @@ test('The wizard ends with a sentence', () => {
   expect(describeStepForReview(createDefaultStep(), [], null, [], null)).toBe(
     'set slideshow to shuffled (60 min)',
   )
-  expect(describeFormScheduleForReview(form({}))).toBe('available for manual run now')
+  expect(describeFormScheduleForReview(form({}))).toBe('when you run it,')
   expect(
     describeFormScheduleForReview(
       form({ scheduled: true, runType: 'recurring', scheduleKind: 'interval', intervalMinutes: '5' }),
     ),
   ).toBe('every 5 minutes')
+  const once = { scheduled: true, runType: 'one-time', oneTimeTime: '07:00' } as const
+  expect(describeFormScheduleForReview(form({ ...once, oneTimeDate: '2001-02-03' }))).toBe('right away')
 })

@@ -7,11 +7,11 @@ import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
 import type { WindowTv } from '../../window/savedTvs'
-import { allSteps, maxAutomationSteps, spreadsOffered, type AutomationFormState } from '../form/formState'
+import { allSteps, maxAutomationSteps, type AutomationFormState } from '../form/formState'
 import { scheduleActionIcon } from '../scheduleActionIcon'
-import { actionTitle, automationActionCards, spreadLabels } from './actionCards'
+import { actionTitle, automationActionCards } from './actionCards'
 import { activeView, addStep, removeStep, type Editing } from './editing'
-import { Pills } from './Pills'
+import { SpreadChoice } from './SpreadChoice'
 import { StepSettings } from './StepSettings'
 import styles from './ActionPage.module.css'
 
@@ -35,8 +35,6 @@ export function ActionPage(props: ActionPageProps) {
   const cards = automationActionCards.filter(
     ({ type }) => type !== 'show-scene' || tvs.length > 1 || view.actionType === 'show-scene',
   )
-  const offered = spreadsOffered(view, view.multiTarget)
-  const spread = view.spread && offered.includes(view.spread) ? view.spread : offered[0]
   return (
     <>
       <Steps {...props} />
@@ -65,14 +63,7 @@ export function ActionPage(props: ActionPageProps) {
         </section>
       )}
       <StepSettings {...props} view={view} />
-      {offered.length > 0 && (
-        <Pills
-          label="On several TVs"
-          options={offered.map((value) => ({ value, label: spreadLabels[value] }))}
-          isChosen={(value) => value === spread}
-          onChoose={(value) => change({ spread: value as AutomationFormState['spread'] })}
-        />
-      )}
+      <SpreadChoice step={view} target={view.multiTarget} onChoose={(spread) => change({ spread })} />
     </>
   )
 }

@@ -1,11 +1,13 @@
 import { Check, LayoutGrid, Tv } from 'lucide-react'
+import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../walls/WallIcon'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
-import type { AutomationFormState } from '../form/formState'
+import { allSteps, type AutomationFormState } from '../form/formState'
 import { showsScenesOnly } from './nextRules'
+import { SpreadChoice } from './SpreadChoice'
 import styles from './AutomationTargetList.module.css'
 
 interface TargetProps {
@@ -13,13 +15,16 @@ interface TargetProps {
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
   change(changes: Partial<AutomationFormState>): void
+  /** How a step covers several TVs. */
+  onSpread(step: number, spread: ArtworkSpread): void
 }
 
 type Mark = 'current' | 'covered' | null
 
 /** Where the automation runs: one TV, a wall, or all of them. */
 export function TargetPage(props: TargetProps) {
-  const { form, tvs } = props
+  const { form, tvs, onSpread } = props
+  const steps = allSteps(form)
   const { multiTarget, targetType, targetDeviceKey, targetTvName } = form
   const isGone =
     !multiTarget &&
@@ -37,6 +42,15 @@ export function TargetPage(props: TargetProps) {
       ) : (
         <AutomationTargetList {...props} />
       )}
+      {steps.map((step, index) => (
+        <SpreadChoice
+          key={index}
+          label={steps.length > 1 ? `Step ${index + 1} on several TVs` : undefined}
+          step={step}
+          target={form.multiTarget}
+          onChoose={(spread) => onSpread(index, spread)}
+        />
+      ))}
       {isGone && (
         <p className={styles.note}>
           The previously selected TV{targetTvName && ` (${targetTvName})`} is no longer available. Choose

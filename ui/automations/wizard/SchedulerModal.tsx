@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState, type FormEvent } from 'react'
+import { useMemo, useRef, useState, type FormEvent } from 'react'
 import { ChevronRight } from 'lucide-react'
 import type { Schedule } from '../../../shared/bridge/automations'
 import type { UserCollection } from '../../collections/userCollection'
@@ -13,7 +13,7 @@ import { createAutomationFormState, type AutomationFormState } from '../form/for
 import { scheduleToFormState } from '../form/scheduleRecord'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
-import { activeView, changeForm, type Editing } from './editing'
+import { activeView, changeForm, changeStep, type Editing } from './editing'
 import { isActionReady, isTargetReady, isTimingReady, poolOf } from './nextRules'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
@@ -60,14 +60,17 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   const walls = useStoreState((state) => state.walls.items)
   const [scenes] = useScenes()
   const [editing, setEditing] = useState(() => begin(schedule, selectedTVs))
-  const [page, setPage] = useState(0)
+  const [page, showPage] = useState(0)
   const [isSaving, setSaving] = useState(false)
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  useEffect(() => {
+  /** With the keyboard, its first control is next. */
+  const setPage = (next: number) => {
+    showPage(next)
     body.current?.scrollTo(0, 0)
-  }, [page])
+    body.current?.focus()
+  }
 
   const form = { ...editing.form, primaryTvName }
   const view = { ...activeView(editing), primaryTvName }
@@ -116,7 +119,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
         }}
       />
       <Progress page={page} onChoose={schedule ? setPage : null} />
-      <div ref={body} className={styles.page}>
+      <div ref={body} tabIndex={-1} className={styles.page}>
         {page === 0 && (
           <ActionPage
             editing={{ ...editing, form }}
@@ -129,7 +132,15 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
             change={change}
           />
         )}
-        {page === 1 && <TargetPage form={form} tvs={selectedTVs} walls={walls} change={change} />}
+        {page === 1 && (
+          <TargetPage
+            form={form}
+            tvs={selectedTVs}
+            walls={walls}
+            change={change}
+            onSpread={(step, spread) => setEditing((now) => changeStep(now, step, { spread }))}
+          />
+        )}
         {page === lastPage && <SchedulePage form={form} change={change} />}
       </div>
       {page === lastPage && (

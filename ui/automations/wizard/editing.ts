@@ -34,6 +34,12 @@ export function changeForm(editing: Editing, changes: Partial<AutomationFormStat
   return { ...editing, form: { ...form, ...ofAll, extraSteps } }
 }
 
+/** Also of a step that isn't the active one. */
+export const changeStep = (editing: Editing, step: number, changes: Partial<StepFields>): Editing => ({
+  ...changeForm({ ...editing, activeStep: step }, changes),
+  activeStep: editing.activeStep,
+})
+
 export function addStep(editing: Editing): Editing {
   const { form } = editing
   if (allSteps(form).length >= maxAutomationSteps) return editing

@@ -1,0 +1,26 @@
+import type { ArtworkSpread, AutomationTarget } from '../../../shared/bridge/automations'
+import { spreadsOffered, type StepFields } from '../form/formState'
+import { spreadLabels } from './actionCards'
+import { Pills } from './Pills'
+
+interface SpreadChoiceProps {
+  label?: string
+  step: StepFields
+  target: AutomationTarget | null
+  onChoose(spread: ArtworkSpread): void
+}
+
+/** How an artwork step covers several TVs. Nothing for other steps, and on one TV. */
+export function SpreadChoice({ label = 'On several TVs', step, target, onChoose }: SpreadChoiceProps) {
+  const offered = spreadsOffered(step, target)
+  if (offered.length === 0) return null
+  const chosen = offered.find((spread) => spread === step.spread) ?? offered[0]
+  return (
+    <Pills
+      label={label}
+      options={offered.map((value) => ({ value, label: spreadLabels[value] }))}
+      isChosen={(value) => value === chosen}
+      onChoose={(value) => onChoose(value as ArtworkSpread)}
+    />
+  )
+}
