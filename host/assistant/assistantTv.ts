@@ -1,6 +1,7 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { setTimeout } from 'node:timers/promises'
 import type { SavedTv } from '../../shared/bridge/settings'
-import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { borrowMainConnection, type Borrowed } from '../tv/borrowing'
@@ -8,7 +9,9 @@ import { asSavedTv, isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { ToolError } from './toolError'
 
-const ASKING_POLL_MS = 250
+const LOOK_MS = 250
+/** A TV that knows Orvella takes a moment to let it in. Until then it seems to ask its viewer. */
+const MOST_LOOKS = 4
 const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
 
 const borrower = {
@@ -20,15 +23,24 @@ const borrower = {
 
 interface Context {
   ofWindow: Pick<WindowServices, 'mainConnection'>
-  settings: Pick<AppSettingsService, 'getSettings'>
+  settings: Pick<AppSettingsService, 'current'>
 }
 
+/** The name of the AI app whose call is being carried out. */
+export const callingApp = new AsyncLocalStorage<string | null>()
+
+export const isOnItsWay = (state: TvConnectionState): boolean =>
+  ['pre-check', 'connecting', 'awaiting_authorization'].includes(state)
+
 /**
- * The TV that assistants work on. A screen of the window may take the main connection back to its own TV between two
- * requests, so the choice is kept here, from connect_tv to disconnect_tv. Without one it is the TV that is connected.
+ * The TV that assistants work on. A screen of the window or another AI app may take the main connection to its own TV
+ * between two requests, so each app's choice is kept here, from connect_tv to disconnect_tv. Without one it is the TV
+ * that is connected.
  */
 export class AssistantTv {
-  private chosen: SavedTv | null = null
+  private readonly choices = new Map<string | null, SavedTv>()
+  /** Where a connect_tv is on its way to. */
+  private readonly arrivals = new Set<SavedTv>()
 
   constructor(private readonly context: Context) {}
 
@@ -36,37 +48,47 @@ export class AssistantTv {
     return this.context.ofWindow.mainConnection
   }
 
-  /** Counts from the attempt on: what follows a failed one must not land on the TV that was connected before. */
-  choose(tv: SavedTv | null): void {
-    this.chosen = tv
+  get choice(): SavedTv | null {
+    return this.choices.get(callingApp.getStore() ?? null) ?? null
+  }
+
+  set choice(tv: SavedTv | null) {
+    const app = callingApp.getStore() ?? null
+    if (tv) this.choices.set(app, tv)
+    else this.choices.delete(app)
+  }
+
+  /** How far the connection has come with a TV; left out, with the one that assistants work on. */
+  stateOf(tv: TvRecord | null = this.choice): TvConnectionState {
+    const { connection } = this
+    if (!connection || (tv && !isSameTv(connection.currentTv, tv))) return 'disconnected'
+    // Newer TVs ask their viewer before they open the channel.
+    const prompt = connection.authorizationPromptState
+    const asksForToken =
+      prompt?.phase === 'token_waiting_for_approval' && prompt.tv?.ip === connection.currentTv?.ip
+    return asksForToken ? 'awaiting_authorization' : connection.connectionState
   }
 
   /** Where the next picture would go. Fails for the assistant when there is no such TV. */
-  async current(): Promise<SavedTv> {
-    const { selectedTVs } = (await this.context.settings.getSettings()).tv
-    if (this.chosen) {
+  current(): SavedTv {
+    const { selectedTVs } = this.context.settings.current().tv
+    const chosen = this.choice
+    if (chosen) {
       // Its address may have changed since, and its user may have removed it.
-      const saved = asSavedTv(this.chosen, selectedTVs)
+      const saved = asSavedTv(chosen, selectedTVs)
       if (selectedTVs.includes(saved)) return saved
-      this.chosen = null
+      throw new ToolError(NO_TV)
     }
     const { connection } = this
     if (connection?.connectionState !== 'authorized' || !connection.currentTv) throw new ToolError(NO_TV)
     return asSavedTv(connection.currentTv, selectedTVs) as SavedTv
   }
 
-  /** What keeps the TV from being used while its viewer hasn't answered it yet; null when nothing does. */
-  async waitingState(): Promise<TvConnectionState | null> {
-    const { connection } = this
-    const state = connection?.connectionState
-    if (state !== 'awaiting_authorization' || !this.chosen) return null
-    return isSameTv(connection!.currentTv, await this.current()) ? state : null
-  }
-
   /** Connects the TV if need be, and keeps the connection on it until the work is done. */
   async use<T>(work: (connection: Borrowed, tv: SavedTv) => Promise<T>, wanted?: SavedTv): Promise<T> {
-    const tv = wanted ?? (await this.current())
-    if (await this.waitingState()) throw new ToolError(NO_TV)
+    const tv = wanted ?? this.current()
+    // A viewer who has said no is asked again by connect_tv alone.
+    if ((await this.staysAsking(tv)) || this.connection?.hasRefused(tv)) throw new ToolError(NO_TV)
     let hasBegun = false
     try {
       return await borrowMainConnection(this.context.ofWindow, tv, borrower, (connection, connected) => {
@@ -79,17 +101,40 @@ export class AssistantTv {
     }
   }
 
-  /** Until its viewer has chosen, or the assistant has turned to another TV. */
-  async stayWhileAsking(tv: SavedTv): Promise<void> {
-    while (this.chosen === tv && this.connection?.connectionState === 'awaiting_authorization') {
-      await setTimeout(ASKING_POLL_MS)
+  // For connecting and disconnecting
+
+  /** Counts from the attempt on: what follows a failed one must not land on the TV that was connected before. */
+  async choose<T>(tv: SavedTv, connect: () => Promise<T>): Promise<T> {
+    this.choice = tv
+    this.arrivals.add(tv)
+    try {
+      return await connect()
+    } finally {
+      this.arrivals.delete(tv)
     }
   }
 
-  /** For connecting itself, which has to outlast its answer while the TV asks its viewer. */
+  /** Keeps others from taking the connection elsewhere. */
   hold<T>(work: () => Promise<T>): Promise<T> {
     const { connection } = this
     if (!connection) throw new ToolError(NO_TV)
     return connection.whileInUse(borrower.reason, work, { waitsAs: borrower.waitsAs })
+  }
+
+  /** Until its viewer has chosen, or the assistant has turned to another TV. */
+  async stayWhileAsking(tv: SavedTv): Promise<void> {
+    while (isSameTv(this.choice, tv) && isOnItsWay(this.stateOf(tv))) await setTimeout(LOOK_MS)
+  }
+
+  /** Waits for a connect_tv that is under way, as long as that doesn't wait for the TV's viewer. */
+  private async staysAsking(tv: SavedTv): Promise<boolean> {
+    for (let looks = 0; looks < MOST_LOOKS;) {
+      const isAsking = this.stateOf(tv) === 'awaiting_authorization'
+      const isArriving = [...this.arrivals].some((one) => isSameTv(one, tv))
+      if (!isAsking && !isArriving) return false
+      looks = isAsking ? looks + 1 : 0
+      await setTimeout(LOOK_MS)
+    }
+    return true
   }
 }

@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
+import { callingApp } from './assistantTv'
 import { ownCatalogue, TOOLS } from './catalogue'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
@@ -174,7 +175,8 @@ export class AssistantControlServer {
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
     const client = textOf(params.client)
     this.tell({ phase: 'start', tool, client })
-    const result = await handler(isObject(params.arguments) ? params.arguments : {})
+    const args = isObject(params.arguments) ? params.arguments : {}
+    const result = await callingApp.run(client, () => handler(args))
     this.lastActivity = { tool, client, at: new Date().toISOString() }
     this.tell({ phase: 'done', tool, client })
     return result

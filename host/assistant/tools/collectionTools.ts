@@ -133,11 +133,9 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }) {
-      // The window's sync goes to the TV that is connected when it begins.
-      return tv.use(async (connection) => {
-        connection()
-        return askRenderer('syncCollection', { collectionId })
-      })
+      return tv.use(async (connection) =>
+        askRenderer('syncCollection', { collectionId, tvKey: connection().getTvKey() }),
+      )
     },
   }
 }

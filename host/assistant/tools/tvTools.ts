@@ -1,13 +1,9 @@
-import { setTimeout } from 'node:timers/promises'
 import type { SavedTv } from '../../../shared/bridge/settings'
-import { messageOf } from '../../../shared/messageOf'
-import { getTvDisplayName, isSameTv } from '../../tv/identity'
+import { getTvDisplayName } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
+import { connectTv } from './connectTv'
 import { limited, type ToolContext } from './context'
-
-const CONNECT_WAIT_MS = 20_000
-const CONNECT_POLL_MS = 500
 
 /** Minutes that TVs accept. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
@@ -30,11 +26,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
   return {
     async get_tv_status() {
-      const notConnected = async () => {
-        const { state } = await getStatus().catch(() => ({ state: null }))
+      const notConnected = () => {
+        const state = tv.stateOf()
         return {
           connected: false,
-          state: state && state !== 'authorized' ? state : 'disconnected',
+          state: state === 'authorized' ? 'disconnected' : state,
           note: "Not connected. Use connect_tv to connect to the person's TV.",
         }
       }
@@ -84,94 +80,23 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async connect_tv({ tv_name }) {
       const wanted = await askRenderer<SavedTv>('findTv', { name: tv_name })
-      tv.choose(wanted)
-      const label = getTvDisplayName(wanted)
-      const isOnTv = () => isSameTv(tv.connection?.currentTv, wanted)
-      if (isOnTv() && tv.connection?.connectionState === 'authorized') {
-        // A TV that has lost its power says no goodbye.
-        if (await invoke('tvArt.getCurrentArt').catch(() => null)) {
-          return { connected: true, tv_name: label, already_connected: true }
-        }
-        if (isOnTv()) await invoke('tvConnection.disconnect')
-      }
-
-      const connect = () =>
-        invoke('tvConnection.connect', wanted).catch((error: unknown) => {
-          const reason = messageOf(error)
-          const isUnreachable =
-            (error instanceof Error && error.name === 'TvUnreachableError') || /not reachable/i.test(reason)
-          throw new ToolError(
-            isUnreachable
-              ? `Couldn't reach ${label}. Make sure the TV is on, on the same network as this computer and not asleep, then try again.`
-              : `Couldn't connect to ${label}: ${reason}`,
-          )
-        })
-
-      const reach = async () => {
-        await connect()
-        let state = tv.connection?.connectionState
-        let hasAsked = false
-        let hasAskedAgain = false
-        for (let waited = 0; waited <= CONNECT_WAIT_MS; waited += CONNECT_POLL_MS) {
-          state = tv.connection?.connectionState
-          if (state === 'authorized' && isOnTv()) return { connected: true, tv_name: label }
-          hasAsked ||= state === 'awaiting_authorization'
-          if (!state || state === 'error' || state === 'disconnected') {
-            // The TV may have been asking for a while already. Its question has run out then, and a new one helps.
-            if (!hasAsked || hasAskedAgain || tv.connection?.hasRefused(wanted)) break
-            hasAskedAgain = true
-            await connect()
-          }
-          await setTimeout(CONNECT_POLL_MS)
-        }
-        if (state === 'awaiting_authorization') {
-          return {
-            connected: false,
-            waiting_for_permission: true,
-            tv_name: label,
-            note: `${label} is asking to allow Orvella. Ask the person to accept it on the TV with the remote, then check with get_tv_status.`,
-          }
-        }
-        throw new ToolError(
-          hasAsked
-            ? `${label} asked whether to allow Orvella, and nobody has accepted. Ask the person to take the remote, then call connect_tv again.`
-            : `Couldn't connect to ${label}. Make sure the TV is on and try again.`,
-        )
-      }
-
-      // An earlier call may hold the connection for this very question.
-      if (isOnTv() && tv.connection?.connectionState === 'awaiting_authorization') return reach()
-      return new Promise((resolve, reject) => {
-        const reachAndStay = async () => {
-          resolve(await reach())
-          await tv.stayWhileAsking(wanted)
-        }
-        tv.hold(reachAndStay).catch(reject)
-      })
+      return tv.choose(wanted, () => connectTv(context, wanted))
     },
 
     async disconnect_tv() {
-      const chosen = await tv.current().catch(() => null)
-      tv.choose(null)
-      const isThere = async () => {
-        const { state, ip, tvName } = await getStatus()
-        const isUp = ['authorized', 'awaiting_authorization', 'connecting'].includes(state)
-        // What the window has connected meanwhile is not the assistant's to cut.
-        const isOurs = !chosen || isSameTv(tv.connection?.currentTv, chosen)
-        return ip && isUp && isOurs ? { disconnected: true, tv_name: tvName || ip } : null
-      }
-      const none = chosen
-        ? { disconnected: true, tv_name: getTvDisplayName(chosen) }
-        : { disconnected: true, note: 'No TV was connected.' }
-      if (!(await isThere())) return none
-      const { connectionState } = tv.connection!
+      const { choice } = tv
+      // What the window connects meanwhile is not the assistant's to cut.
+      const one = choice ?? tv.connection?.currentTv
+      tv.choice = null
+      const isUp = () =>
+        ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(one ?? null))
+      if (!one || (!choice && !isUp())) return { disconnected: true, note: 'No TV was connected.' }
       const disconnect = async () => {
-        const answer = await isThere()
-        if (answer) await invoke('tvConnection.disconnect')
-        return answer ?? none
+        if (isUp()) await invoke('tvConnection.disconnect')
       }
       // While the TV asks its viewer, connect_tv still holds the connection: this ends it.
-      return connectionState === 'authorized' ? tv.hold(disconnect) : disconnect()
+      await (tv.stateOf(one) === 'authorized' ? tv.hold(disconnect) : disconnect())
+      return { disconnected: true, tv_name: getTvDisplayName(one) }
     },
 
     async list_tv_art({ limit }) {
