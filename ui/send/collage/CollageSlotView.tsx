@@ -1,4 +1,4 @@
-import { memo, type CSSProperties, type PointerEvent, type SyntheticEvent } from 'react'
+import { memo, useRef, type CSSProperties, type PointerEvent, type SyntheticEvent } from 'react'
 import { useDraggable, useDroppable } from '@dnd-kit/core'
 import { ArrowLeftRight, Crop, Plus, X } from 'lucide-react'
 import type { CropPct } from '../../../shared/bridge/pictures'
@@ -59,6 +59,7 @@ export const CollageSlotView = memo(function CollageSlotView({
     disabled: disabled || isSpread || !photo,
     data: photo && ({ photo, from: place } satisfies Dragged),
   })
+  const choose = useRef<HTMLButtonElement>(null)
   const isSource = swapping === place
   return (
     <div
@@ -102,6 +103,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         <div className={styles.depth} style={{ ...depthStyle(detail), borderRadius: cornerRadius }} />
       </div>
       <button
+        ref={choose}
         type="button"
         className={styles.choose}
         style={{ borderRadius: cornerRadius }}
@@ -132,7 +134,11 @@ export const CollageSlotView = memo(function CollageSlotView({
                 small
                 label="Remove from collage"
                 icon={<X />}
-                onClick={() => actions.emptySlot(place)}
+                onClick={() => {
+                  // The button goes with the photo.
+                  choose.current?.focus()
+                  actions.emptySlot(place)
+                }}
               />
             </>
           )}
