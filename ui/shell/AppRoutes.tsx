@@ -1,16 +1,10 @@
 import { lazy, Suspense, type ComponentType } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
-import { NotBuiltYet } from './NotBuiltYet'
 import { ScreenGuard } from './ScreenGuard'
 
 /** A screen is loaded when it is first opened. */
 export function screen<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
   return lazy(async () => ({ default: (await load())[name] }))
-}
-
-/** Keeps a screen's place: exchange it for `screen(() => import('./SettingsScreen'), 'SettingsScreen')`. */
-function notBuilt(name: string): ComponentType {
-  return () => <NotBuiltYet name={name} />
 }
 
 const HomePrimaryTv = screen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
@@ -28,7 +22,6 @@ const CommunityScreen = screen(() => import('../browse/community/CommunityScreen
 const AutomationsScreen = screen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
 const SettingsScreen = screen(() => import('../settings/SettingsScreen'), 'SettingsScreen')
 const CollageEditor = screen(() => import('../send/collage/CollageEditor'), 'CollageEditor')
-const ReadyToUploadScreen = notBuilt('Ready to upload')
 const WallScreen = screen(() => import('../walls/WallScreen'), 'WallScreen')
 const WallSavedScreen = screen(() => import('../walls/saved/WallSavedScreen'), 'WallSavedScreen')
 const ScenesScreen = screen(() => import('../scenes/ScenesScreen'), 'ScenesScreen')
@@ -56,7 +49,6 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/schedules', AutomationsScreen],
   ['/settings', SettingsScreen],
   ['/collage', CollageEditor],
-  ['/success', ReadyToUploadScreen],
   ['/walls/:wallId', WallScreen],
   ['/walls/:wallId/edit', WallScreen],
   ['/walls/:wallId/saved', WallSavedScreen],
