@@ -12,8 +12,9 @@ import { idOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import { ArtTile } from './ArtTile'
-import { layOutColumns, picturesTouching } from './columnLayout'
+import { picturesTouching } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
+import { useColumnLayout } from './useColumnLayout'
 import { useGridColumns } from './useGridColumns'
 import { usePicturesInSight } from './usePicturesInSight'
 import { useShapes } from './useShapes'
@@ -81,7 +82,7 @@ export function ArtGrid(props: ArtGridProps) {
   const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
   const ids = useMemo(() => images.map(idOf), [images])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
-  const layout = useMemo(() => layOutColumns(width, columns, shapes), [width, columns, shapes])
+  const layout = useColumnLayout(width, columns, ids, shapes)
   // Two fingers can bring more into sight than a screen on either side, before anything is drawn anew.
   const screensAround = Math.max(1, maxColumns / columns - 1)
   const { places, holdAt } = usePicturesInSight(container, scroller, layout, ids, screensAround)
@@ -119,7 +120,7 @@ export function ArtGrid(props: ArtGridProps) {
   })
 
   const { marksOf, tvList, actions } = useTiles(props)
-  const focus = useTileFocus(grid, ids, columns)
+  const focus = useTileFocus(grid, ids, layout)
   const isLarge = layout.tileWidth > widestThumbnail
   return (
     <div ref={container} className={styles.holder}>
@@ -139,7 +140,7 @@ export function ArtGrid(props: ArtGridProps) {
               key={ids[place]}
               {...gridMarks.item}
               className={styles.place}
-              style={{ gridColumn: columnLines(place % columns), top: layout.tops[place] }}
+              style={{ gridColumn: columnLines(layout.columnOf[place]!), top: layout.tops[place] }}
             >
               <ArtTile
                 image={image}

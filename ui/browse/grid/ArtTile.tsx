@@ -58,6 +58,7 @@ export const ArtTile = memo(function ArtTile({
       src={(isLarge && previewUrlOf(image)) || url}
       preview={isLarge ? url : null}
       alt={image.username || image.title || 'Art'}
+      title={image.username && image.title}
       aspect={aspect}
       selected={selected}
       quality={image.quality}

@@ -16,6 +16,8 @@ export interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   /** A smaller copy, shown until `src` has arrived. */
   preview?: string | null
   alt?: string
+  /** Said after `alt`: an artist's pictures would all sound the same. */
+  title?: string | null
   /** By which a drag and the zoom know the tile. */
   imageId?: string
   /** Width by height. */
@@ -43,13 +45,14 @@ export interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
 
 /** One picture of a grid, with its marks and with what can be done with it. */
 export function ImageWithLoader(props: ImageWithLoaderProps) {
-  const { src, preview, alt = '', imageId, aspect, selected = false, onClick, onContextMenu } = props
+  const { src, preview, alt = '', title, imageId, aspect, selected = false, onClick, onContextMenu } = props
   return (
     <div className={classes(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
       <button
         type="button"
         data-id={imageId}
         aria-label={alt}
+        aria-description={title || undefined}
         aria-pressed={selected}
         className={styles.picture}
         onClick={onClick}

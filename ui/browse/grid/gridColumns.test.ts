@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { layOutColumns, picturesTouching } from './columnLayout'
+import { dealIntoColumns, layOutColumns, picturesTouching } from './columnLayout'
 import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './gridColumns'
 
 test.each([
@@ -40,4 +40,16 @@ test('the order reads across the columns, and a drag touches pictures, not the g
   expect(touch(201, 0, 231, 5000)).toEqual([])
   expect(touch(0, 133, 700, 133)).toEqual([1, 2, 3])
   expect(layout.height).toBe(100 + 32 + 200 + 32 + 200)
+})
+
+test('pictures that follow each other hang near each other, and stay in their columns when more come', () => {
+  // Whoever takes turns only has all tall pictures in the first column.
+  const shapes = Array.from({ length: 300 }, (_, place) => (place % 3 === 0 ? 0.7 : 1.5))
+  const { tops, columnOf, tileWidth } = layOutColumns(1064, 3, shapes)
+  const steps = Array.from(tops.slice(1), (top, place) => Math.abs(top - tops[place]!))
+  expect(Math.max(...steps)).toBeLessThan(3 * tileWidth)
+  expect(columnOf.slice(0, 4)).toEqual([0, 1, 2, 0])
+
+  const measured = [0.5, ...shapes.slice(1), 1, 1]
+  expect(dealIntoColumns(3, measured, columnOf).slice(0, 300)).toEqual(columnOf)
 })

@@ -123,8 +123,7 @@ function firstInSight({ layout, ids, view }: Seen): Anchor | null {
 
 const middleOfSight = (seen: Seen) => {
   const { layout, view } = seen
-  const width = leftOf(layout, layout.columns - 1) + layout.tileWidth
-  return anchorAt(seen, { x: width / 2, y: view.top + view.height / 2 })
+  return anchorAt(seen, { x: layout.width / 2, y: view.top + view.height / 2 })
 }
 
 function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {

@@ -1,6 +1,7 @@
 import { useState, type FocusEvent, type KeyboardEvent, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import { findAncestor } from '../../parts/grid/geometry'
+import { stepDown, type ColumnLayout } from './columnLayout'
 
 /** The place in the list of the picture that an element belongs to; -1 for none. */
 export function placeOf(target: EventTarget, ids: readonly string[]): number {
@@ -14,11 +15,15 @@ export function placeOf(target: EventTarget, ids: readonly string[]): number {
  * The Tab key goes from picture to picture, by way of their actions; the arrow keys are shorter. The picture with the
  * focus exists even when it has been scrolled away.
  */
-export function useTileFocus(grid: RefObject<HTMLElement | null>, ids: readonly string[], columns: number) {
+export function useTileFocus(
+  grid: RefObject<HTMLElement | null>,
+  ids: readonly string[],
+  layout: ColumnLayout,
+) {
   const [focused, setFocused] = useState<string | null>(null)
 
-  const focusOn = (place: number) => {
-    const id = ids[place]
+  const focusOn = (place: number | undefined) => {
+    const id = ids[place ?? -1]
     if (id === undefined) return
     flushSync(() => setFocused(id))
     grid.current?.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)?.focus()
@@ -32,16 +37,16 @@ export function useTileFocus(grid: RefObject<HTMLElement | null>, ids: readonly 
       onKeyDown(event: KeyboardEvent) {
         const place = placeOf(event.target, ids)
         const next = {
-          ArrowLeft: place - 1,
-          ArrowRight: place + 1,
-          ArrowUp: place - columns,
-          ArrowDown: place + columns,
-          Home: 0,
-          End: ids.length - 1,
+          ArrowLeft: () => place - 1,
+          ArrowRight: () => place + 1,
+          ArrowUp: () => stepDown(layout, place, -1),
+          ArrowDown: () => stepDown(layout, place, 1),
+          Home: () => 0,
+          End: () => ids.length - 1,
         }[event.key]
-        if (place < 0 || next === undefined || event.defaultPrevented) return
+        if (place < 0 || !next || event.defaultPrevented) return
         event.preventDefault()
-        focusOn(next)
+        focusOn(next())
       },
     },
     withFocused(places: number[]): number[] {

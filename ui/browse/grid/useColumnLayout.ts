@@ -1,0 +1,33 @@
+import { useLayoutEffect, useMemo, useRef } from 'react'
+import { dealIntoColumns, layOutColumns, type ColumnLayout } from './columnLayout'
+
+interface Dealt {
+  ids: readonly string[]
+  columns: number
+  columnOf: readonly number[]
+}
+
+/**
+ * Lays out a list of pictures. One that hangs already stays in its column when more pictures follow, and when its own
+ * shape or that of another becomes known.
+ */
+export function useColumnLayout(
+  width: number,
+  columns: number,
+  ids: readonly string[],
+  shapes: readonly number[],
+): ColumnLayout {
+  const last = useRef<Dealt | null>(null)
+  const columnOf = useMemo(() => {
+    const standing = last.current?.columns === columns ? last.current : null
+    return dealIntoColumns(columns, shapes, standing?.columnOf.slice(0, countSame(standing.ids, ids)))
+  }, [columns, ids, shapes])
+  useLayoutEffect(() => void (last.current = { ids, columns, columnOf }))
+  return useMemo(() => layOutColumns(width, columns, shapes, columnOf), [width, columns, shapes, columnOf])
+}
+
+/** How many pictures two lists have in common from their beginning. */
+function countSame(before: readonly string[], after: readonly string[]): number {
+  const other = before.findIndex((id, place) => id !== after[place])
+  return other < 0 ? before.length : other
+}
