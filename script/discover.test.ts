@@ -92,6 +92,9 @@ it('a published collection is found, withdrawn, and copied by somebody else with
     await page.locator('.main-content').evaluate((area) => area.scrollTo(0, area.scrollHeight))
     expect(await cards().count()).toBe(29)
   })
+  await cards().first().getByRole('button').click()
+  // Their own collection.
+  await page.getByRole('button', { name: 'Saved' }).waitFor()
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')
   await press('Unpublish')

@@ -55,7 +55,8 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   if (current !== edge && current !== panel && panel.contains(current)) return
   if (current === panel && !event.shiftKey && edge) return
   event.preventDefault()
-  focus((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel)
+  // The other end of a long list may be out of sight.
+  ;((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel).focus()
 }
 
 function focus(element: Element | null) {

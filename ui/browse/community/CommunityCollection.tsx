@@ -26,6 +26,7 @@ export function CommunityCollection({ id }: { id: string }) {
   const detail = useCommunityDetail(id)
   const images = detail?.images ?? noImages
   const art = useArtActions(images, { showCollectionStatus: false, keepsSelection: true })
+  const viewer = detail?.viewer
   const { name, emoji, color, author } = detail?.collection ?? { ...defaultCollection, name: '', author: '' }
   return (
     <Screen
@@ -39,7 +40,7 @@ export function CommunityCollection({ id }: { id: string }) {
       actions={
         <>
           {art.header}
-          <SaveButton id={id} name={name} hasSaved={detail?.viewer.hasSaved ?? false} />
+          <SaveButton id={id} name={name} hasIt={Boolean(viewer?.hasSaved || viewer?.isOwner)} />
         </>
       }
       onClickBeside={art.selection.resetSelection}
@@ -77,12 +78,12 @@ function useCommunityDetail(id: string): CommunityDetail | null {
   return detail
 }
 
-function SaveButton({ id, name, hasSaved }: { id: string; name: string; hasSaved: boolean }) {
+function SaveButton({ id, name, hasIt }: { id: string; name: string; hasIt: boolean }) {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const saveCollection = useStoreActions((actions) => actions.community.saveCommunityCollection)
   const [state, setState] = useState<'saving' | 'saved' | null>(null)
   const go = useGo()
-  const isSaved = hasSaved || state === 'saved'
+  const isSaved = hasIt || state === 'saved'
 
   const save = async () => {
     if (!isSignedIn) {
