@@ -132,3 +132,20 @@ test('An error is told in its own words', async () => {
   const preview = await show({ isError: true, content: [said] })
   expect(await preview.locator('.error').innerText()).toBe(said.text)
 })
+
+test('A font service that doesn’t answer holds up nothing', async () => {
+  const alone = await browser.newPage()
+  await alone.route(/^https:/, () => {})
+  const { text } = artPreviewPage().content
+  await alone.route('http://chat/', (route) => route.fulfill({ contentType: 'text/html', body: text }))
+  await alone.goto('http://chat/', { waitUntil: 'commit' })
+  // By itself the page is its own parent.
+  const result = {
+    method: 'ui/notifications/tool-result',
+    params: { structuredContent: { deleted: true, name: 'Calm' } },
+  }
+  await soon(async () => {
+    await alone.evaluate((message) => postMessage({ jsonrpc: '2.0', ...message }), result)
+    expect(await alone.locator('main').innerText()).toContain('Deleted Calm.')
+  })
+})
