@@ -218,6 +218,16 @@ test('While one TV is open, pictures of an automation and of a person reach anot
   await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
 })
 
+test('Without automatic reconnecting, the connection is on no TV after a run', async () => {
+  const { create, run, ask } = await start()
+  await ask('settings.updateTvPreferences', { autoReconnectEnabled: false })
+  await run(await create({ type: 'set-brightness', params: { value: 3 } }))
+  // Whoever sends to that TV just then reads that it hasn't gone.
+  await soon(async () =>
+    expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'disconnected', ip: null }),
+  )
+})
+
 test('At its time an automation runs by itself; what the clock skips counts as slept', async () => {
   const { home, create } = await start()
   const tv = home.tvs[1]!

@@ -126,7 +126,7 @@ async function restoreUserTvConnection({ settings, ofWindow }: Host): Promise<vo
   if (primary && connection.connectionState === 'authorized' && connection.currentTv?.ip === primary.ip)
     return
   if (primary && autoReconnectEnabled) await connection.connect(primary)
-  else if (connection.connectionState !== 'disconnected') connection.disconnect()
+  else if (connection.connectionState !== 'disconnected') connection.letGo()
 }
 
 async function runOnTv(host: Host, run: Run): Promise<unknown> {

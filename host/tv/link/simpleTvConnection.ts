@@ -235,6 +235,12 @@ export class SimpleTvConnection {
     this.updateConnectionState('disconnected')
   }
 
+  /** As before the first TV. Whoever sends to this one reads that it was taken away, and not that it has gone. */
+  letGo(): void {
+    this.currentTv = null
+    this.disconnect()
+  }
+
   setAutoReconnectEnabled(enabled: boolean): void {
     this.autoReconnectEnabled = enabled
   }

@@ -77,10 +77,10 @@ export async function deliverPicture(
   if (isLast && !isInSequence && !isForCollection) toast.success('Image saved successfully')
 }
 
-/** The TV may have gone while the picture was made. A connection that has only been taken to another one comes back. */
+/** The TV may have gone while the picture was made. A connection that somebody has only taken away comes back. */
 async function isWithinReach(tv: WindowTv): Promise<boolean> {
   const { tv: now, isAuthorized, status } = await getSendTargetStatus([tv])
-  return isAuthorized || Boolean(status?.ip && status.ip !== now?.ip)
+  return isAuthorized || Boolean(status && status.ip !== now?.ip)
 }
 
 /** Marks the picture as saved here, and tells the account, which may take its time. Never fails. */

@@ -141,17 +141,20 @@ test('a mere send to a TV that has gone is told, leaves no file, and can be trie
   expect(host.callsTo('collections.saveToDownloads')).toEqual([])
 })
 
-test('a picture reaches its TV although somebody has taken the connection while it was made and sent', async () => {
+test.each([
+  ['taken the connection', { ip: attic.ip }],
+  ['let it go', { ip: null, state: 'disconnected' } as const],
+])('a picture reaches its TV although somebody has %s while it was made and sent', async (_, elsewhere) => {
   let refusals = 1
   const host = installHost({
     image: {
       getDimensions: () => {
-        host.status.ip = attic.ip
+        Object.assign(host.status, elsewhere)
         return { width: 6000, height: 4000 }
       },
       upload: () => {
         if (refusals-- > 0) {
-          host.status.ip = attic.ip
+          Object.assign(host.status, elsewhere)
           throw new Error(NOT_CONNECTED)
         }
         return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
