@@ -7,6 +7,7 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
     /exceeds pixel limit|too large to open/i,
     'This image is too large to open. Orvella supports images up to 10,000 × 10,000 pixels.',
   ],
+  [/unsupported image format/i, "Orvella can't open this file as a picture."],
   [
     /TV is not reachable/i,
     "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { ProgressBar } from '../../parts/ProgressBar'
 import { Stage } from './Stage'
 import type { AiPendingPainting } from './useStudio'
@@ -9,8 +9,14 @@ const usualSeconds = 70
 /** A painting on its way: calm, since it takes a minute. */
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
+  const place = useRef<HTMLDivElement>(null)
+  // The dialog that has just closed can't give the focus back to "Generate", which is disabled by now.
+  useEffect(() => {
+    if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
+  }, [])
   return (
     <Stage
+      ref={place}
       orientation={orientation}
       foot={
         <div className={styles.foot}>

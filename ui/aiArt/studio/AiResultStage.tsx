@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react'
 import { FolderPlus, Images, Plus, Trash2, X } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
@@ -36,8 +37,14 @@ export function AiResultStage({
     formatPaintingAge(createdAt),
     isSaved && 'Saved to AI Art',
   ]
+  const place = useRef<HTMLDivElement>(null)
+  // Whoever has waited for it goes on from here by keyboard. Whoever is at something else stays there.
+  useEffect(() => {
+    if (document.activeElement === document.body) place.current?.focus({ preventScroll: true })
+  }, [])
   return (
     <Stage
+      ref={place}
       orientation={orientation}
       foot={
         <div className={styles.foot}>

@@ -1,9 +1,11 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { CSSProperties, ReactNode, Ref } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { shapeOf } from '../framing/photoFraming'
 import styles from './Stage.module.css'
 
 interface StageProps {
+  /** The picture's place, which can take the focus. */
+  ref?: Ref<HTMLDivElement>
   orientation: Orientation
   /** What there is to say and to do; it has the same height for every picture. */
   foot?: ReactNode
@@ -14,10 +16,15 @@ interface StageProps {
  * A picture as large as the window allows, in the TV's shape. Photo, wait and painting stand in the same place, so that
  * one becomes the other.
  */
-export const Stage = ({ orientation, foot, children }: StageProps) => (
+export const Stage = ({ ref, orientation, foot, children }: StageProps) => (
   <div className={styles.stage}>
     <div className={styles.room}>
-      <div className={styles.frame} style={{ '--shape': shapeOf(orientation) } as CSSProperties}>
+      <div
+        ref={ref}
+        tabIndex={-1}
+        className={styles.frame}
+        style={{ '--shape': shapeOf(orientation) } as CSSProperties}
+      >
         {children}
       </div>
     </div>
