@@ -26,18 +26,19 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
   const hasFailed = Boolean(src) && failed === src
   // Only of a picture that loads when it comes near does the browser know how large its place is.
   const copies = src && !eager ? pictureSizes(src) : undefined
+  const hasPreview = Boolean(preview) && preview !== src
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
   return (
     <span
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {preview && preview !== src && (
+      {hasPreview && (
         <img
           {...shared}
           key={preview}
           ref={showIfReady}
-          src={pictureAddress(preview)}
+          src={pictureAddress(preview!)}
           alt=""
           onLoad={fadeIn}
         />
@@ -46,12 +47,12 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
         <img
           {...shared}
           key={src}
-          ref={showIfReady}
+          ref={hasPreview ? undefined : showIfReady}
           sizes={copies && 'auto'}
           srcSet={copies}
           src={pictureAddress(src)}
           alt={alt}
-          onLoad={fadeIn}
+          onLoad={hasPreview ? replacePreview : fadeIn}
           onError={() => setFailed(src)}
         />
       )}
@@ -60,18 +61,23 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
   )
 }
 
-// Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.
-function fadeIn({ currentTarget }: SyntheticEvent<HTMLImageElement>) {
-  tellShape(currentTarget)
-  currentTarget.dataset.state ??= 'loaded'
+type Loaded = SyntheticEvent<HTMLImageElement>
+
+const fadeIn = ({ currentTarget }: Loaded) => show(currentTarget, 'loaded')
+
+/** What has loaded may still have to be decoded: the paper behind it would hide its preview meanwhile. */
+async function replacePreview({ currentTarget }: Loaded) {
+  await currentTarget.decode().catch(() => {})
+  show(currentTarget, 'loaded')
 }
 
 function showIfReady(image: HTMLImageElement | null) {
-  if (!image?.complete || !image.naturalWidth) return
-  tellShape(image)
-  image.dataset.state = 'ready'
+  if (image?.complete && image.naturalWidth) show(image, 'ready')
 }
 
-/** A whole picture is as large as its place allows, so that paper lies behind it and not beside it. */
-const tellShape = (image: HTMLImageElement) =>
+// Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.
+function show(image: HTMLImageElement, state: 'loaded' | 'ready') {
+  // A whole picture is as large as its place allows, so that paper lies behind it and not beside it.
   image.style.setProperty('--shape', `${image.naturalWidth / image.naturalHeight}`)
+  image.dataset.state ??= state
+}

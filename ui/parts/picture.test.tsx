@@ -1,0 +1,16 @@
+// @vitest-environment jsdom
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { Picture } from './Picture'
+
+test('a large picture covers its preview once it has been decoded, not before', async () => {
+  render(<Picture src="/large.jpg" preview="/small.jpg" alt="Harbour" />)
+  const large = screen.getByAltText<HTMLImageElement>('Harbour')
+  let decoded = () => {}
+  large.decode = () => new Promise((resolve) => (decoded = resolve))
+  fireEvent.load(large)
+  await new Promise((resolve) => setTimeout(resolve))
+  expect(large.dataset.state).toBeUndefined()
+  decoded()
+  await waitFor(() => expect(large.dataset.state).toBe('loaded'))
+})
