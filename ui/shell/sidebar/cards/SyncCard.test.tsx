@@ -73,6 +73,13 @@ test.each([
   expect(screen.getByRole('button', { name: 'Resume Sync' })).toBeTruthy()
 })
 
+test('a sync that had stopped before is told by its card, and not anew at each start', async () => {
+  const { hear } = open()
+  await hear(ended('failed', { failedCount: 1, lastError: 'The TV is gone.' }))
+  expect(screen.getByText('The TV is gone.')).toBeTruthy()
+  expect(told).toEqual([])
+})
+
 test('a sync to another TV waits for that TV', async () => {
   const { hear } = open({ ...hall, tvKey: 'attic' })
   await hear(ended('failed', { failedCount: 1 }))

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
@@ -6,36 +6,23 @@ import { useStore, useStoreActions } from '../../../window/store/appStore'
 import { startSync } from '../../../collections/sync/startSync'
 import type { ActiveSync } from '../../../collections/sync/collectionSync'
 
-const keyOf = ({ collectionId, tvKey, state, finishedAt, updatedAt }: ActiveSync) =>
-  [collectionId || 'collection', tvKey || 'tv', state, finishedAt || updatedAt || 'done'].join(':')
-
-/** Tells how each sync has ended, once, and answers how to go on with one that has stopped. */
+/**
+ * Tells how each sync has ended that the window saw at work, and answers how to go on with one that has stopped. One
+ * that had stopped before is told by its card alone, and not anew at each start.
+ */
 export function useOutcomes(sync: ActiveSync | null) {
   const store = useStore()
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
-  const announced = useRef(new Set<string>())
+  const isFollowing = useRef(false)
   const [isResuming, setResuming] = useState(false)
 
-  const announce = useCallback((record: ActiveSync) => {
-    if (!record.state || record.state === 'syncing') return
-    const key = keyOf(record)
-    if (announced.current.has(key)) return
-    announced.current.add(key)
-    const outcome = syncOutcomeMessage(record)
-    if (!outcome) return
-    const options = {
-      id: `collection-sync-outcome:${key}`,
-      duration: outcome.type === 'error' ? 8000 : 5000,
-    }
-    if (outcome.type === 'info') toast(outcome.message, { ...options, icon: <Info /> })
-    else toast[outcome.type](outcome.message, options)
-  }, [])
-
   useEffect(() => {
-    if (!sync) return
-    announce(sync)
+    const wasFollowing = isFollowing.current
+    isFollowing.current = sync?.state === 'syncing'
+    if (!sync || isFollowing.current) return
+    if (wasFollowing) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
-  }, [sync, announce, setActive])
+  }, [sync, setActive])
 
   const resume = async (stopped: ActiveSync) => {
     setResuming(true)
@@ -43,4 +30,13 @@ export function useOutcomes(sync: ActiveSync | null) {
     setResuming(false)
   }
   return { resume, isResuming }
+}
+
+function announce(sync: ActiveSync): void {
+  const outcome = syncOutcomeMessage(sync)
+  if (!outcome) return
+  const { type, message } = outcome
+  const duration = type === 'error' ? 8000 : 5000
+  if (type === 'info') toast(message, { duration, icon: <Info /> })
+  else toast[type](message, { duration })
 }
