@@ -47,7 +47,7 @@ test("a guest's collection moves to the account with its photos, and comes back 
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
 
   server.person(ada.email).collections = []
-  await actions().loadUserCollections()
+  await actions().refreshExternalCollectionImages()
   expect(named('Sea')?.missingFromAccount).toBe('deleted')
   await actions().restoreMissingCollection(named('Sea')!.id)
   expect(named('Sea')?.id).toBe(server.person(ada.email).collections[0]?.id)

@@ -2,6 +2,7 @@ import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { inTurns } from '../../../shared/inTurns'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
 import { rowsOf, type UserCollection } from '../userCollection'
@@ -24,9 +25,14 @@ export const refreshExternalCollectionImages: UserCollections['refreshExternalCo
 async function refresh(actions: Actions<UserCollections>, collections: () => UserCollection[]) {
   const still = forThisSignIn()
   const onAccount = collections().filter((collection) => isOnAccount(collection) && collection.userId)
+  let hasGone = false
+  const failed = (error: unknown) => {
+    hasGone ||= error instanceof RequestFailure && error.status === 404
+    return null
+  }
   const read = await inTurns(collectionsAtOnce, onAccount, async (then) => ({
     then,
-    rows: await still(readAccountRows(then.id, then.localArtifacts).catch(() => null)),
+    rows: await still(readAccountRows(then.id, then.localArtifacts).catch(failed)),
   }))
 
   const reconcile = async (collection: UserCollection, rowsReadAt: number | null) => {
@@ -49,6 +55,8 @@ async function refresh(actions: Actions<UserCollections>, collections: () => Use
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
+  // Deleted on another device: a whole load decides what becomes of its files.
+  if (hasGone) await actions.loadUserCollections({ force: true })
   return read.filter(({ rows }) => rows).length
 }
 

@@ -25,6 +25,7 @@ export async function startSync(
 ): Promise<TvSyncStatus | CancelledSync | null> {
   const { collectionId, tvKey = null, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
   const { collectionSync, userCollections } = getActions()
+  const before = getState().collectionSync.active
   const counts = {
     totalItems,
     uploadTotalItems: totalItems,
@@ -57,7 +58,8 @@ export async function startSync(
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
       toast.error(toUserMessage(error, 'Failed to sync collection to TV'))
-      collectionSync.setActive(resumed)
+      // Another collection may be on its way.
+      collectionSync.setActive(resumed ?? before)
     }
     return null
   }

@@ -90,6 +90,11 @@ export class TvArtLibrary {
     this.update({ currentArt: null, isLoading: false })
   }
 
+  /** Orvella itself has changed what hangs there. */
+  reload(): void {
+    if (this.isUsable) void this.load()
+  }
+
   async load(): Promise<void> {
     const read = ++this.listRead
     this.update({ isLoading: true })

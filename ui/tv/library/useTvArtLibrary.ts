@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useImageSelection } from '../../parts/grid/useImageSelection'
+import { useStoreState } from '../../window/store/appStore'
 import { useWatched } from '../watched'
 import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
 import type { LibraryItem } from './artTypes'
@@ -28,6 +29,12 @@ export function useTvArtLibrary(
   useLayoutEffect(() => {
     if (isKnown) library.setUsable(isUsable)
   }, [library, isKnown, isUsable])
+
+  // Syncs go over the connection that this screen uses, so a TV that is usable then has got the pictures.
+  const isSyncing = useStoreState((store) => store.collectionSync.active?.state === 'syncing')
+  useEffect(() => {
+    if (isSyncing) return () => library.reload()
+  }, [library, isSyncing])
 
   const scoped = useMemo(() => inScope(artList, scope), [artList, scope])
   const filterOptions = useMemo(

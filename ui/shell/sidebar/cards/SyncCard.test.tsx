@@ -4,6 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
+import { startSync } from '../../../collections/sync/startSync'
 import { openTestWindow } from '../../../window/testWindow'
 import { SyncCard } from './SyncCard'
 
@@ -78,6 +79,16 @@ test('a sync that had stopped before is told by its card, and not anew at each s
   await hear(ended('failed', { failedCount: 1, lastError: 'The TV is gone.' }))
   expect(screen.getByText('The TV is gone.')).toBeTruthy()
   expect(told).toEqual([])
+})
+
+test('a second sync that is refused leaves the first one in sight', async () => {
+  const { hear, refuse, store } = open()
+  await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
+  store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
+  act(() => void startSync({ collectionId: 'd' }, store))
+  await refuse()
+  expect(told).toEqual(['The TV is gone'])
+  expect(screen.getByText('Syncing to Hall')).toBeTruthy()
 })
 
 test('a sync to another TV waits for that TV', async () => {
