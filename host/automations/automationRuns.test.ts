@@ -183,6 +183,16 @@ test('A TV that can’t be reached fails the run with its reason, and the next r
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 
+test('An automation doesn’t ask a TV again whose viewer has said no', async () => {
+  const { home, host, create, run } = await start({}, { person: 'denies' })
+  const questions = () => home.tvs[1]!.diary.events.filter(({ what }) => what === 'prompt').length
+  const dim = await create({ type: 'set-brightness', params: { value: 3 } })
+  await expect(run(dim)).rejects.toThrow('Could not authorize')
+  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
+  await expect(run(dim)).rejects.toThrow('choose Allow on the TV')
+  expect(questions()).toBe(1)
+})
+
 test('An automation’s sync gives way to a person who turns to another TV, and the next run sends the rest', async () => {
   const { home, host, ask, create, run } = await start({}, { confirmAfterMs: 100 })
   await host.library.configureLibrary((await host.settings.getSettings()).library)

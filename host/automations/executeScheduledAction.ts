@@ -12,7 +12,7 @@ import type { Host } from '../host'
 import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
 import { borrowMainConnection, type Borrowed, type BorrowingStep } from '../tv/borrowing'
-import { buildTvDeviceKey, poolKeyOf } from '../tv/identity'
+import { buildTvDeviceKey, getTvDisplayName, poolKeyOf } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { FairPick } from './rotationStateService'
 import { needsStepRunner, runSteps } from './runSteps'
@@ -63,6 +63,11 @@ export function createActionExecutor(host: Host): ActionExecutor {
     const log = executionLog(host.errorLog, schedule)
     log('action-dispatch', { source })
     const tv = await resolveScheduledTargetTv(host, schedule, log)
+    // It would ask its viewer once more, over the art.
+    if (ofWindow.mainConnection?.hasRefused(tv)) {
+      const name = getTvDisplayName(tv)
+      throw new Error(`${name} has refused Orvella. Open it in Orvella, connect, and choose Allow on the TV.`)
+    }
     const borrower = {
       reason: `the automation “${schedule.name}”`,
       waitsAs: 'host',
@@ -125,7 +130,7 @@ async function restoreUserTvConnection({ settings, ofWindow }: Host): Promise<vo
   connection.setAutoReconnectEnabled(autoReconnectEnabled)
   if (primary && connection.connectionState === 'authorized' && connection.currentTv?.ip === primary.ip)
     return
-  if (primary && autoReconnectEnabled) await connection.connect(primary)
+  if (primary && autoReconnectEnabled && !connection.hasRefused(primary)) await connection.connect(primary)
   else if (connection.connectionState !== 'disconnected') connection.letGo()
 }
 
