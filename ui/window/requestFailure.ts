@@ -27,3 +27,6 @@ export function serverText(
   const text: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, field) : null
   return typeof text === 'string' && text ? text : null
 }
+
+/** Whoever answers with a page isn't the account server: a hotel's network does until somebody has signed in there. */
+export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)

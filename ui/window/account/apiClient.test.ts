@@ -66,8 +66,10 @@ test('a refusal that comes after a renewal needs no second one', async () => {
 test('a renewal that is refused ends the session, one that gets no answer does not', async () => {
   const { api, sessions } = await openWindow()
   expireTokens()
-  server.fault('/api/auth/refresh', { status: 502, times: 1 })
-  await expect(api.get(profile)).rejects.toMatchObject({ status: 401 })
+  for (const fault of [{ status: 502 }, { status: 403, body: 'html' }] as const) {
+    server.fault('/api/auth/refresh', { ...fault, times: 1 })
+    await expect(api.get(profile)).rejects.toMatchObject({ status: 401 })
+  }
   expect([sessions.getUser()?.email, events]).toEqual([ada.email, []])
 
   server.state.signIns = []

@@ -1,6 +1,6 @@
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'
-import { RequestFailure, serverText } from '../requestFailure'
+import { isWebPage, RequestFailure, serverText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
 import { sessionStore, type SessionStore } from './sessionStore'
 
@@ -136,8 +136,7 @@ export class ApiClient {
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
     const { ok, status, text } = await this.fetchText(request, headers, signIn)
-    // The network of a hotel answers in place of the server until somebody has signed in there.
-    if (ok && /^\s*</.test(text)) throw new RequestFailure(outOfReach, method, path)
+    if (ok && isWebPage(text)) throw new RequestFailure(outOfReach, method, path)
     const body = parse(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)

@@ -1,5 +1,5 @@
 import type { SessionResponse } from './accountUser'
-import { RequestFailure } from '../requestFailure'
+import { isWebPage, RequestFailure } from '../requestFailure'
 
 interface RefreshSteps {
   readRefreshToken(): string | null
@@ -13,9 +13,11 @@ interface RefreshSteps {
   isRejection?(error: unknown): boolean
 }
 
-/** Anything else may pass: no network, a busy server, half an answer. */
+/** Anything else may pass: no network, a busy server, half an answer, or the page of a firewall in between. */
 export const isRefreshRejection = (error: unknown): boolean =>
-  error instanceof RequestFailure && (error.status === 401 || error.status === 403)
+  error instanceof RequestFailure &&
+  (error.status === 401 || error.status === 403) &&
+  !isWebPage(error.body)
 
 /** Exchanges the refresh token for a new session, once for everybody who asks meanwhile. */
 export class SessionRefresher {
