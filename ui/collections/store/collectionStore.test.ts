@@ -122,6 +122,17 @@ test('a guest collection whose files cannot move stays as it was, and leaves not
   expect(named('Sea')).toMatchObject({ isLocalOnly: true, userId: server.person(ada.email).id })
 })
 
+test('while the library can’t be written to, the account makes no place for a guest collection', async () => {
+  await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
+  library.refuse('updateMetadata')
+  library.refuse('promoteLocalOnly')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  const asked = server.requests.map(({ method, path }) => `${method} ${path}`)
+  expect(asked).not.toContain('POST /api/user-collections')
+  expect(named('Sea')).toMatchObject({ isLocalOnly: true })
+})
+
 test("of two collections deleted elsewhere the one with the user's own photo stays", async () => {
   const [catalogue, mixed] = [onAccount('Catalogue'), onAccount('Mixed')]
   await signIn(ada)

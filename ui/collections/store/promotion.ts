@@ -20,6 +20,9 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { signIn } = sessionStore
+    // Where nothing can be written, as while the library's drive is away, the account makes no place for nothing.
+    const { id: collectionId, name } = collection
+    await hostBridge.collections.updateMetadata({ collectionId, metadata: { name } })
     const { place: savedCollection, isNew } = await takeAccountPlace(collection, userId)
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
