@@ -46,10 +46,14 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
   }, [panel, active, before])
 }
 
-function keepInside(panel: HTMLElement, event: KeyboardEvent) {
-  const controls = [...panel.querySelectorAll<HTMLElement>(reachable)].filter(
+/** What the Tab key reaches, in its order. */
+export const controlsIn = (area: HTMLElement): HTMLElement[] =>
+  [...area.querySelectorAll<HTMLElement>(reachable)].filter(
     (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),
   )
+
+function keepInside(panel: HTMLElement, event: KeyboardEvent) {
+  const controls = controlsIn(panel)
   const edge = event.shiftKey ? controls[0] : controls.at(-1)
   const current = document.activeElement
   if (current !== edge && current !== panel && panel.contains(current)) return

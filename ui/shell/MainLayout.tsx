@@ -1,6 +1,9 @@
+import { useRef } from 'react'
 import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
+import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
+import { controlsIn } from '../parts/useModalFocus'
 import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
@@ -15,6 +18,7 @@ import styles from './MainLayout.module.css'
 
 /** What stands around every screen. */
 export function MainLayout() {
+  const content = useRef<HTMLElement>(null)
   return (
     <MemoryRouter initialEntries={[firstPlace()]}>
       <ScrollReset />
@@ -23,9 +27,10 @@ export function MainLayout() {
         <SendToProvider>
           <DropOverlay>
             <div className={styles.frame}>
+              <SkipButton onClick={() => content.current && controlsIn(content.current)[0]?.focus()} />
               <TitleBar />
               <Sidebar />
-              <main className={classes('main-content', styles.content)}>
+              <main ref={content} className={classes('main-content', styles.content)}>
                 <AppRoutes />
               </main>
             </div>
@@ -37,3 +42,10 @@ export function MainLayout() {
     </MemoryRouter>
   )
 }
+
+/** For the keyboard: the sidebar may hold a hundred links. */
+const SkipButton = ({ onClick }: { onClick(): void }) => (
+  <Button variant="primary" className={styles.skip} onClick={onClick}>
+    Skip to content
+  </Button>
+)

@@ -121,7 +121,14 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
       icon={<span className={styles.emoji}>{emoji || '📁'}</span>}
       name={name}
       className={styles.collection}
-      style={{ color: color || undefined, backgroundColor: color ? collectionTint(color) : undefined }}
+      style={
+        color
+          ? {
+              color: `color-mix(in oklab, ${color}, var(--color-text) 45%)`,
+              background: collectionTint(color),
+            }
+          : undefined
+      }
       marks={
         <>
           {isLocalOnly && (
