@@ -15,9 +15,7 @@ interface RefreshSteps {
 
 /** Anything else may pass: no network, a busy server, half an answer, or the page of a firewall in between. */
 export const isRefreshRejection = (error: unknown): boolean =>
-  error instanceof RequestFailure &&
-  (error.status === 401 || error.status === 403) &&
-  !isWebPage(error.body)
+  error instanceof RequestFailure && (error.status === 401 || error.status === 403) && !isWebPage(error.body)
 
 /** Exchanges the refresh token for a new session, once for everybody who asks meanwhile. */
 export class SessionRefresher {
