@@ -37,11 +37,14 @@ export const orientationOf = (tv: Pick<WindowTv, 'orientation'> | undefined): Or
 export const sceneThumbUrl = ({ thumb, thumbUrl }: { thumb?: string | null; thumbUrl?: string | null }) =>
   localFileUrl(thumb) ?? thumbUrl ?? null
 
-/** A piece that its TV doesn't have yet is never on it, also when the TV names no piece. */
+/**
+ * A piece that its TV doesn't have yet is never on it, also when the TV names no piece. What a TV showed before it went
+ * off doesn't count.
+ */
 export const isShowing = (
   { contentId }: { contentId: string | null },
   live: TvLiveState | undefined,
-): boolean => Boolean(contentId) && live?.contentId === contentId
+): boolean => Boolean(contentId) && live?.state === 'authorized' && live.contentId === contentId
 
 export const countShowing = (
   items: readonly { tvKey: PoolTvKey; contentId: string | null }[],

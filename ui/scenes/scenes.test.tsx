@@ -8,7 +8,7 @@ import type { PooledTvArt } from '../../shared/bridge/tv'
 import { Toaster } from '../parts/Toaster'
 import { formatRelativeTime } from '../walls/saved/formatRelativeTime'
 import { openTestWindow } from '../window/testWindow'
-import { sceneTvStatusLabel } from './sceneRules'
+import { countShowing, sceneTvStatusLabel } from './sceneRules'
 import { ScenesScreen } from './ScenesScreen'
 
 afterEach(() => {
@@ -145,6 +145,12 @@ test.each([
   ["Didn't work", 'a', connected, { status: 'failed' }],
 ] as const)('a TV says "%s"', (text, contentId, live, progress) => {
   expect(sceneTvStatusLabel({ contentId }, live, progress)).toBe(text)
+})
+
+test('what a TV showed before it went off is not counted', () => {
+  const items = [item('hall', 'a'), item('den', 'b')]
+  const den = { state: 'disconnected', contentId: 'b' } as const
+  expect(countShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)
 })
 
 const minute = 60_000
