@@ -1,13 +1,9 @@
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
 import type { HostTvKey } from '../../shared/tvKeys'
-import {
-  buildArtworkTrackingPayload,
-  getRemoteImageIds,
-  getRemoteImageUrl,
-  normalizeUrl,
-} from '../../shared/tvArtworkTrackingUtils'
+import { getRemoteImageIds, getRemoteImageUrl, normalizeUrl } from '../../shared/tvArtworkTrackingUtils'
 import { fallbackArtwork } from './artworkSnapshot'
+import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
 
 /** Which TVs hold each artwork, exactly as it is given. */
@@ -61,7 +57,7 @@ const compareText = (left: string, right: string) => (left < right ? -1 : left >
 
 function statusOf(state: TrackingState, artwork: Artwork): TvPresence[] {
   const presences = new Map<HostTvKey, TvPresence>()
-  for (const key of buildArtworkTrackingPayload(artwork).candidateKeys) {
+  for (const key of trackedAs(artwork).candidateKeys) {
     addLater(presences, Object.values(state.artworks[key]?.tvs ?? {}))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))

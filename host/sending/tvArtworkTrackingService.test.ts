@@ -44,6 +44,18 @@ test('a crop is found as a version of its source, not as the source', async () =
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })
 
+test('pictures that are framed alike stay pictures of their own', async () => {
+  const { tracking, heldBy } = openRecord()
+  const lake = { ...crop, id: 8, title: 'Lake', urls: { full: 'https://art.example/8.jpg' } }
+  await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
+  await tracking.recordPresent(lake, hall, { contentId: 'MY_F0002' })
+  await tracking.recordPresent(lake, attic, { contentId: 'MY_F0001' })
+  expect([await heldBy(crop), await heldBy(lake)]).toEqual([['Hall'], ['Hall', 'Studio']])
+  const list = [{ content_id: 'MY_F0001' }, { content_id: 'MY_F0002' }]
+  const titles = (await tracking.decorateArtListForTv(hall, list)).map((item) => item.display_title)
+  expect(titles).toEqual(['Hills', 'Lake'])
+})
+
 test('what is sent again is listed under its new id only', async () => {
   const { tracking } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })

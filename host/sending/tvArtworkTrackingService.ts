@@ -4,11 +4,11 @@ import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { HostTvKey } from '../../shared/tvKeys'
-import { buildArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { snapshotOf } from './artworkSnapshot'
 import { withExchangedTvs, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
+import { trackedAs } from './trackingKeys'
 import {
   ArtworkVersions,
   getPresentArtworksFromState,
@@ -79,7 +79,7 @@ export class TvArtworkTrackingService {
   ): Promise<boolean> {
     return this.changes.run(async () => {
       const tvKey = this.getTvKey(tv)
-      const payload = buildArtworkTrackingPayload(artwork)
+      const payload = trackedAs(artwork)
       if (!tvKey || payload.candidateKeys.length === 0) return false
       await this.writeState(
         withPresent(
@@ -102,7 +102,7 @@ export class TvArtworkTrackingService {
     return this.changes.run(async () => {
       const tvKey = this.getTvKey(tv)
       const tracked = pieces.flatMap(({ artwork, piece }) => {
-        const payload = buildArtworkTrackingPayload(artwork)
+        const payload = trackedAs(artwork)
         return payload.candidateKeys.length > 0 ? [{ artwork, piece, payload }] : []
       })
       if (!tvKey || tracked.length === 0) return false
