@@ -23,7 +23,7 @@ export function AuthScreen() {
 
   const finish = () => {
     toast.success('Signed in successfully!')
-    void navigate(typeof returnTo === 'string' ? returnTo : '/')
+    void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
   const startWith = useProviderSignIn(finish)
   useEffect(() => {
