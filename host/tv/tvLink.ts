@@ -84,6 +84,7 @@ export function makeConnectionPool(host: Host): void {
   ofWindow.pool = new TvConnectionPool({
     makeConnection: (onEvent) => makeConnection(host, { pooled: true, onEvent }),
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
+    reached: (tv) => ofWindow.mainConnection?.returnTo(tv),
     async ownPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
       const cache = ofWindow.thumbnailCache

@@ -276,6 +276,25 @@ test('a TV that answered pings and falls silent is gone; one that never answers 
   expect(otherTv.channels.clients.size).toBe(1)
 })
 
+test('a connection that was lost returns to its TV, unless somebody has ended it or wants another one', async () => {
+  const { tv, main } = await start([
+    { kind: 'frame-2022', person: 'allows' },
+    { kind: 'frame-2022', person: 'allows' },
+  ])
+  const { connection } = main
+  await main.pair(first)
+  tv.closeChannels(1006)
+  await until(() => connection.connectionState === 'disconnected')
+  connection.returnTo(second)
+  connection.returnTo(first)
+  await until(() => connection.connectionState === 'authorized')
+  expect(connection.currentTv?.ip).toBe(first.ip)
+
+  connection.disconnect()
+  connection.returnTo(first)
+  expect(connection.connectionState).toBe('disconnected')
+})
+
 test.each([
   { code: 1000, pairs: true, returns: true },
   { code: 1006, pairs: true, returns: true },

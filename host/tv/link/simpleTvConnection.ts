@@ -97,6 +97,8 @@ export class SimpleTvConnection {
   private readonly mark: InUseMark
   private readonly waitingForAuthorization = new Set<() => void>()
   private attempt = 0
+  /** The channel broke off while the TV could be used. */
+  private isLost = false
   /** Since the last approval, a TV has been asked for a token. */
   private hasAsked = false
   private socket: ArtSocket | null = null
@@ -206,6 +208,7 @@ export class SimpleTvConnection {
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
     if (this.currentTv?.ip !== tv.ip) {
+      this.isLost = false
       this.cleanup()
       this.failUploads()
       this.profile = newTvProfile()
@@ -227,7 +230,16 @@ export class SimpleTvConnection {
     }
   }
 
+  /** Another connection has reached this TV: one that was lost comes back to it. */
+  returnTo(tv: TvRecord): void {
+    if (!this.isLost || this.isReady || this.currentTv?.ip !== tv.ip || this.hasRefused(tv)) return
+    this.connect(tv).catch((error: unknown) =>
+      console.warn(`[Simple] Could not return to ${tv.ip}: ${messageOf(error)}`),
+    )
+  }
+
   disconnect(): void {
+    this.isLost = false
     this.autoReconnectEnabled = false
     this.startAttempt()
     this.prompt.clearAuthorizationPrompt()
@@ -505,6 +517,7 @@ export class SimpleTvConnection {
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', details)
     this.cleanup()
     this.failUploads()
+    this.isLost ||= connectionState === 'authorized'
     if (connectionState === 'pre-check') return
     // With this an older TV says that its viewer has chosen Deny.
     if (code === 1006 && this.pairing.isAsking && !socket.wentSilent) {
@@ -525,6 +538,7 @@ export class SimpleTvConnection {
 
   private authorized(tv: TvRecord): void {
     this.autoReconnectEnabled = false
+    this.isLost = false
     this.hasAsked = false
     this.services.tokens.forgetRefusal(tv.ip)
     this.profile = newTvProfile()

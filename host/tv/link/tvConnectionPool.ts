@@ -43,6 +43,8 @@ const defaultLimits: PoolTimeLimits = {
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
+  /** A TV is there, perhaps again. */
+  reached?(tv: TvRecord): void
   /** Our own preview of a piece that we sent: of portrait art, TVs hand out only a landscape strip. */
   ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   limits?: PoolTimeLimits
@@ -306,6 +308,7 @@ export class TvConnectionPool {
     // Others may have changed its library meanwhile.
     entry.thumbnails.clear()
     this.options.push('walls.onArtChanged', { tvKey })
+    this.options.reached?.(entry.tv)
     connection.getCurrentRotation().then(
       (orientation) => {
         if (!orientation || !this.has(entry)) return
