@@ -114,6 +114,7 @@ describe('failures put into words for the user', () => {
     ['scheduler.runNow', '  Automation not found ', 'Automation not found'],
     ['scheduler.runNow', '', 'Something went wrong.'],
     ['scheduler.runNow', 'the tv is NOT reachable now', /^Your TV isn't reachable right now\./],
+    ['scheduler.runNow', 'PUT /api/user-automations/5 failed (502)', /^Orvella's server can't be reached\./],
     ['auth.startOAuth', 'Authentication was canceled by the user', 'Sign-in was canceled.'],
     ['settings.get', 'Disk full', "Error invoking remote method 'settings.get': Error: Disk full"],
   ])('%s failing with "%s"', async (name, message, expected) => {

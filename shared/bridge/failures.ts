@@ -11,6 +11,8 @@ interface Rewording {
 const unreachable =
   "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again."
 
+const serverAway = "Orvella's server can't be reached. Check your internet connection."
+
 const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
@@ -22,6 +24,9 @@ const scheduler: Rewording = {
     ],
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
+    ['fetch failed', serverAway],
+    // The account server has refused without a reason.
+    ['/api/user-automations', serverAway],
   ],
   fallback: 'Something went wrong.',
 }
