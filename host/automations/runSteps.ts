@@ -23,6 +23,8 @@ export const SINGLE_TV_ACTIONS: readonly string[] = [
   'sync-collection',
 ] satisfies AutomationStep['type'][]
 
+const noTv = 'Add a TV before running this automation'
+
 /** One of the TVs that a step runs on. Those of a wall know their place on it. */
 export type Panel = Pick<WallPanel, 'tvKey' | 'orientation'> & Partial<WallPanel>
 
@@ -93,6 +95,8 @@ export async function runSteps(schedule: Schedule, dependencies: StepDependencie
       if (!step.params.sceneId) throw new Error('Choose a scene for this automation')
       return dependencies.showScene(step.params.sceneId)
     }
+    // A wall may have lost its last TV.
+    if (panels?.length === 0) throw new Error(noTv)
     if (panels) return runStepOnTvs(step, panels, wall, dependencies)
     const result = await dependencies.runOnOneTv({ ...schedule, action: step })
     return [{ tvKey: schedule.targetDeviceKey, success: true, result }]
@@ -115,7 +119,7 @@ function panelsOf(
     tvKey: tvKey as Panel['tvKey'],
     orientation: orientation ?? 'landscape',
   }))
-  if (panels.length === 0) throw new Error('Add a TV before running this automation')
+  if (panels.length === 0) throw new Error(noTv)
   return { panels, wall: null }
 }
 
