@@ -67,11 +67,17 @@ export async function prepareSceneSource(
   source: SceneItemSource,
   tv: Pick<TvRecord, 'orientation'> | null,
 ): Promise<string> {
-  const recipe = isCollageRecipe(source.recipe) ? null : source.recipe
-  const orientationMode = toOrientationMode(recipe?.orientationMode ?? tv?.orientation)
+  // What was only made to fit one TV is made anew to fit this one.
+  const isFitted = Boolean(source.artwork?.defaultFraming)
+  const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
+  const hangs = tv?.orientation ?? source.recipe?.orientationMode
+  const orientationMode = toOrientationMode(recipe?.orientationMode ?? hangs)
   if (source.kind !== 'local') {
     if (!source.url) throw new Error("Where this piece came from isn't known.")
-    return host.panelFiles.makeForPanel({ urls: { full: source.url }, recipe }, { orientationMode })
+    return host.panelFiles.makeForPanel(
+      { urls: { full: source.url }, recipe },
+      { orientationMode, isCentred: isFitted },
+    )
   }
   const { localPath } = source
   return host.files.withScopedAccess(localPath, async () => {
@@ -80,9 +86,10 @@ export async function prepareSceneSource(
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
     // On a wall, a file that was framed for one TV may hang on another.
-    const panel = toOrientationMode(tv?.orientation ?? recipe?.orientationMode)
+    const panel = toOrientationMode(hangs)
     if (await isReady(host, localPath, panel)) return host.files.copyToTemp(localPath)
-    return host.panelFiles.makeForPanel({ localPath }, { orientationMode: panel })
+    const isCentred = isFitted || Boolean(recipe)
+    return host.panelFiles.makeForPanel({ localPath }, { orientationMode: panel, isCentred })
   })
 }
 

@@ -74,6 +74,20 @@ test('a scene comes back on every TV: what one has lost is sent again, who is of
   expect(listed!.shownAt).not.toBeNull()
 })
 
+test('an upright TV gets the same part of its photo again', async () => {
+  const { tvs, show, scene } = await openScene()
+  const [, middle] = tvs
+  const shown = async () => {
+    const picture = await openPixels(await middle.pictures.get(middle.gallery.find(middle.gallery.current)!))
+    return [picture.at(5, 5), picture.at(picture.width - 5, picture.height - 5)].flat()
+  }
+  const before = await shown()
+  middle.deletePiece(scene.items[1]!.contentId!)
+  expect(await show()).toMatchObject([{}, { reuploaded: true }, {}])
+  const change = (await shown()).map((value, at) => Math.abs(value - before[at]!))
+  expect(Math.max(...change)).toBeLessThan(4)
+})
+
 test('an automation leaves a film alone, and a photo that is gone is named', async () => {
   const { tvs, photos, scene, host } = await openScene()
   const [left, middle] = tvs

@@ -111,7 +111,7 @@ export class WallSends {
     return (index) => [
       {
         // A part of a picture isn't that artwork.
-        artwork: boxes ? null : artwork,
+        artwork: boxes ? null : asFitted(artwork),
         write: async (path) =>
           writeForPanel(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
       },
@@ -120,7 +120,7 @@ export class WallSends {
 
   private assignedPiece(panel: WallPanel, { imagePath, framing, artwork = null }: WallAssignment): Piece {
     return {
-      artwork,
+      artwork: asFitted(artwork),
       write: async (path) => {
         const picture: WallPicture = await openOwn(this.context.images, imagePath)
         const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
@@ -195,3 +195,7 @@ export class WallSends {
     return { tvKey, success: false, error }
   }
 }
+
+/** Nobody has framed it: its middle fills the TV, and would again. */
+const asFitted = (artwork: Artwork | null): Artwork | null =>
+  artwork && !artwork.recipe ? { ...artwork, defaultFraming: true } : artwork
