@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
+import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../window/testWindow'
 import { toCollectionImage } from '../collectionImages'
 import type { UserCollection } from '../userCollection'
@@ -38,7 +39,7 @@ function open(props: Partial<AddToCollectionModalProps>, collections = [collecti
   const window = openTestWindow(
     <AddToCollectionModal isOpen imageData={sea} {...{ onClose, onSuccess }} {...props} />,
     {
-      bridge: { collections: { getDesktopStates: () => ({}) } },
+      bridge: { collections: { getDesktopStates: () => ({}), getSummaries: () => [] } },
       prepare(store) {
         const { auth, userCollections } = store.getActions()
         auth.setUser({ id: 'u1', email: 'ada@home.example' } as never)
@@ -89,6 +90,17 @@ test.each([
   expect(told).toEqual(texts)
   expect(onClose).toHaveBeenCalledTimes(closes ? 1 : 0)
   expect(onSuccess).toHaveBeenCalledTimes(succeeds ? 1 : 0)
+})
+
+test('a collection that another device has deleted is no longer offered', async () => {
+  vi.spyOn(userCollectionsApi, 'addImageToCollection').mockRejectedValue(
+    new RequestFailure('Not found', 'POST', '/api/user-collections', 404),
+  )
+  vi.spyOn(userCollectionsApi, 'getUserCollections').mockResolvedValue([])
+  const { store } = open({})
+  store.getActions().auth.setResolvedSession(true)
+  fireEvent.click(screen.getByText('Trips'))
+  await waitFor(() => expect(screen.queryByText('Trips')).toBeNull())
 })
 
 test('the list marks what has the picture, and offers what may take it', () => {

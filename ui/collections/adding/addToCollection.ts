@@ -3,7 +3,7 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
-import { serverText } from '../../window/requestFailure'
+import { RequestFailure, serverText } from '../../window/requestFailure'
 import { appStore } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { toCollectionImageData } from './collectionImageData'
@@ -26,9 +26,15 @@ export async function addToCollection(
   imageData: Artwork | readonly Artwork[],
   store: Pick<typeof appStore, 'getActions'> = appStore,
 ): Promise<Counts | null> {
-  const { addImageThunk, addImagesBulkThunk } = store.getActions().userCollections
+  const { addImageThunk, addImagesBulkThunk, loadUserCollections } = store.getActions().userCollections
   const isList = Array.isArray(imageData)
   const items: Artwork[] = [imageData].flat()
+  const fail = (error: unknown) => {
+    toast.error(toUserMessage(error, failure))
+    // Another device has deleted the collection: it isn't offered again.
+    if (error instanceof RequestFailure && error.status === 404) void loadUserCollections()
+    return null
+  }
 
   if (items.length > 1) {
     try {
@@ -43,8 +49,7 @@ export async function addToCollection(
       return counts
     } catch (error) {
       console.error('Error adding to collection:', error)
-      toast.error(toUserMessage(error, failure))
-      return null
+      return fail(error)
     }
   }
 
@@ -59,8 +64,7 @@ export async function addToCollection(
         continue
       }
       console.error('Error adding image:', error)
-      toast.error(toUserMessage(error, failure))
-      return null
+      return fail(error)
     }
   }
   announce(counts, isList)
