@@ -9,7 +9,7 @@ import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
 import { communityApi } from '../../window/clients/communityApi'
 import { useGo } from '../../window/place'
-import { serverText } from '../../window/requestFailure'
+import { RequestFailure, serverText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { ArtGrid } from '../grid/ArtGrid'
@@ -60,6 +60,7 @@ export function CommunityCollection({ id }: { id: string }) {
 /** Null until it is there. Where there is none, the way leads back to the list. */
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
+  const removeCard = useStoreActions((actions) => actions.community.removeItem)
   const go = useGo()
   useEffect(() => {
     let isOpen = true
@@ -70,11 +71,13 @@ function useCommunityDetail(id: string): CommunityDetail | null {
         if (!isOpen) return
         console.error('Failed to load community collection:', error)
         toast.error("Couldn't load that collection")
+        // Its owner has withdrawn it.
+        if (error instanceof RequestFailure && error.status === 404) removeCard(id)
         go('/community', { replace: true })
       },
     )
     return () => void (isOpen = false)
-  }, [id, go])
+  }, [id, go, removeCard])
   return detail
 }
 

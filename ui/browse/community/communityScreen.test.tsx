@@ -133,11 +133,16 @@ test('a save that ends late marks its own collection only', async () => {
   await screen.findByRole('button', { name: 'Saved' })
 })
 
-test('what is not there any more leads back to the list, and guests to the sign-in', async () => {
+test('what was withdrawn leads back to the list without it, and guests to the sign-in', async () => {
   const told = vi.spyOn(toast, 'error')
-  const { place } = open('/community/gone')
+  const { place, store } = open()
+  await waitFor(() => expect(cards()).toHaveLength(20))
+  const [first] = store.getState().community.lists.trending.items
+  published().find(({ id }) => id === first!.id)!.publishedAt = null
+  await userEvent.click(cards()[0]!.firstElementChild!)
+  await waitFor(() => expect(told).toHaveBeenCalledWith("Couldn't load that collection"))
   await waitFor(() => expect(place().path).toBe('/community'))
-  expect(told).toHaveBeenCalledWith("Couldn't load that collection")
+  expect(cards()).toHaveLength(19)
   await act(() => navigate(`/community/${published()[0]!.id}`))
   await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
   expect(place().path).toBe('/auth')
