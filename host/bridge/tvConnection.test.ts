@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
+import type { TvConnectOptions } from '../../shared/bridge/tv'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
@@ -65,13 +66,14 @@ test('the window connects a TV, follows the state, and sees its art under the ho
   )
 })
 
-test('a send to another TV waits for new mats, but not for a collection sync, which loses its connection', async () => {
+test('a send to another TV waits for new mats, but takes the connection from a collection sync; no screen does', async () => {
   const { host, tv, ask } = await openWindow([
     { kind: 'frame-2022', person: 'allows', uploadFault: 'never confirms' },
     { kind: 'frame-2022', person: 'allows' },
   ])
   const connection = host.ofWindow.mainConnection!
-  const connect = (ip: string) => ask('tvConnection.connect', { ip }, null, { unlessNeeded: true })
+  const connect = (ip: string, options: TvConnectOptions = { unlessNeeded: true }) =>
+    ask('tvConnection.connect', { ip }, null, options)
   await connect(first.ip)
   await connection.waitUntilAuthorized(5000)
 
@@ -88,6 +90,7 @@ test('a send to another TV waits for new mats, but not for a collection sync, wh
   expect(await connect('192.168.77.22')).toEqual({ success: false, reason: 'needed' })
   expect(await ask('tvConnection.getStatus')).toMatchObject({ ip: first.ip, neededFor: 'new mats' })
   endMats()
+  expect(await connect('192.168.77.22', { unlessInUse: true })).toEqual({ success: false, reason: 'needed' })
   await soon(async () => expect(await connect('192.168.77.22')).toMatchObject({ success: true }))
   await isCutOff
 })

@@ -18,16 +18,15 @@ export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): Si
   ofMainWindow(ofWindow.mainConnection)
 
 export const tvConnectionHandlers = (host: Host): Handlers => ({
-  'tvConnection.connect': async (context, tv, token, { unlessNeeded = false } = {}) => {
+  'tvConnection.connect': async (context, tv, token, { unlessNeeded, unlessInUse } = {}) => {
     const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
     const connection = mainConnectionOf(host)
+    const isTaken = (unlessNeeded && connection.neededFor) || (unlessInUse && connection.inUse)
+    if (isTaken && !isSameTv(connection.currentTv, saved)) return { success: false, reason: 'needed' }
     // Whoever asks for this TV wants it, whatever its viewer has chosen before.
     if (host.tvLink.tokens.forgetRefusal(saved.ip)) host.ofWindow.pool?.retryOffline(saved.ip)
     try {
       if (!unlessNeeded) return await connection.connect(saved, token)
-      if (connection.neededFor && !isSameTv(connection.currentTv, saved)) {
-        return { success: false, reason: 'needed' }
-      }
       return await connectAndStay(connection, saved)
     } catch (error) {
       // An assistant tells of the failure itself.

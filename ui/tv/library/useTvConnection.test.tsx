@@ -51,10 +51,10 @@ afterEach(() => {
 })
 
 test('the connection comes to an open screen by itself', async () => {
-  const { result, main, connects } = open()
+  const { result, main, connects, callsTo } = open()
   await wait()
   expect(result.current).toMatchObject({ state: 'connecting', isUsable: false })
-  expect(connects()).toBe(1)
+  expect(callsTo('tvConnection.connect')).toEqual([[here, null, { unlessInUse: true }]])
   main(here, 'authorized')
   expect(result.current).toMatchObject({ state: 'authorized', isUsable: true, isConnecting: false })
   await wait(20_000)
@@ -113,8 +113,8 @@ test('whoever works with the connection keeps it, in the host or in this page', 
 })
 
 test('a person may connect at any time', async () => {
-  const { result, connects } = open({ inUse: true })
+  const { result, callsTo } = open({ inUse: true })
   await wait()
   await act(() => result.current.connectNow())
-  expect(connects()).toBe(1)
+  expect(callsTo('tvConnection.connect')).toEqual([[here, null, undefined]])
 })

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import type { TvConnectionState } from '../../../shared/bridge/tv'
+import type { TvConnectionState, TvConnectOptions } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useConnectionInUse } from '../connectionInUse'
@@ -33,7 +33,7 @@ export function useTvConnection(tvIp: string, tv: WindowTv | undefined) {
   let state: TvConnectionState = poolState ?? mainState
   if (poolState === 'authorized' && !isAuthorized) state = hasGivenUp ? mainState : 'connecting'
 
-  const connect = async () => {
+  const connect = async (options?: TvConnectOptions) => {
     if (!tv) {
       toast.error('This TV is not available to connect right now.')
       return
@@ -41,7 +41,7 @@ export function useTvConnection(tvIp: string, tv: WindowTv | undefined) {
     setConnecting(true)
     isOpened.current = false
     try {
-      await hostBridge.tvConnection.connect(tv)
+      await hostBridge.tvConnection.connect(tv, null, options)
       isOpened.current = true
     } catch (error) {
       console.error('[TvArtLibrary] Failed to connect:', error)
@@ -87,7 +87,8 @@ export function useTvConnection(tvIp: string, tv: WindowTv | undefined) {
     if (!mayConnect) return
     const begin = () => {
       lastAttempt.current = Date.now()
-      void latestConnect.current()
+      // Somebody may have begun to work with it since this page last heard.
+      void latestConnect.current({ unlessInUse: true })
     }
     const timer = window.setTimeout(begin, Math.max(0, lastAttempt.current + pauseMs - Date.now()))
     return () => window.clearTimeout(timer)
