@@ -1,12 +1,10 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
-import { Minus, Plus } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { IconButton } from '../../parts/IconButton'
 import { localCopyUrl } from '../../parts/pictureAddress'
-import { Slider } from '../../parts/Slider'
-import { DEFAULT_FRAMING, framingRect, MAX_FRAMING_ZOOM, type Framing } from '../../send/framing/framing'
+import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/framing'
 import { cropPlacement } from '../../send/framing/placement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
+import { ZoomControl } from '../../send/framing/ZoomControl'
 import { Stage } from '../studio/Stage'
 import { panFraming, shapeOf, zoomFramingAt } from './photoFraming'
 import type { LocalPhoto } from './pickLocalImage'
@@ -28,7 +26,6 @@ interface PhotoFramingProps {
 const COPY_WIDTH_PX = 1600
 export const slotCopyOf = (photo: LocalPhoto): string => localCopyUrl(photo.localPath, COPY_WIDTH_PX)
 
-const zoomStep = 1.25
 const panStep = 0.04
 const keyPans: Record<string, [dx: number, dy: number]> = {
   ArrowLeft: [panStep, 0],
@@ -36,7 +33,11 @@ const keyPans: Record<string, [dx: number, dy: number]> = {
   ArrowUp: [0, panStep],
   ArrowDown: [0, -panStep],
 }
-const keyZooms: Record<string, number> = { '+': zoomStep, '=': zoomStep, '-': 1 / zoomStep }
+const keyZooms: Record<string, number> = {
+  '+': FRAMING_ZOOM_STEP,
+  '=': FRAMING_ZOOM_STEP,
+  '-': 1 / FRAMING_ZOOM_STEP,
+}
 
 /** The user's photo in the TV's shape: what lies in the slot is painted. */
 export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
@@ -79,33 +80,7 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
       orientation={orientation}
       foot={
         <div className={styles.foot}>
-          <div className={styles.zoom}>
-            <IconButton
-              small
-              label="Zoom out"
-              icon={<Minus />}
-              disabled={zoom <= 1}
-              onClick={() => zoomBy(1 / zoomStep)}
-            />
-            <Slider
-              label="Zoom"
-              min={1}
-              max={MAX_FRAMING_ZOOM}
-              step={0.01}
-              value={zoom}
-              onChange={(wanted) =>
-                onFraming((framing) => zoomFramingAt(photo, shape, framing, wanted / framing.zoom))
-              }
-              className={styles.slider}
-            />
-            <IconButton
-              small
-              label="Zoom in"
-              icon={<Plus />}
-              disabled={zoom >= MAX_FRAMING_ZOOM}
-              onClick={() => zoomBy(zoomStep)}
-            />
-          </div>
+          <ZoomControl zoom={zoom} onZoom={zoomBy} />
           <p>Drag the photo to choose what&apos;s painted</p>
         </div>
       }

@@ -11,6 +11,8 @@ export interface Framing {
 
 export const DEFAULT_FRAMING: Readonly<Framing> = Object.freeze({ zoom: 1, cx: 0.5, cy: 0.5 })
 export const MAX_FRAMING_ZOOM = 6
+/** Of one press of a button or key. */
+export const FRAMING_ZOOM_STEP = 1.25
 
 export const FULL_CROP: Readonly<CropPct> = Object.freeze({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })
 

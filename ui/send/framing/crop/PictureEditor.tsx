@@ -1,18 +1,16 @@
 import { memo, type ReactNode } from 'react'
-import { Minus, Plus } from 'lucide-react'
 import type { Orientation, Size } from '../../../../shared/bridge/pictures'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
-import { IconButton } from '../../../parts/IconButton'
 import { Segments } from '../../../parts/Segments'
-import { Slider } from '../../../parts/Slider'
 import { Tag } from '../../../parts/Tag'
 import { tooltip } from '../../../parts/Tooltip'
-import { CROP_SHAPES, FULL_CROP, MAX_FRAMING_ZOOM, cropPctToRect } from '../framing'
+import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../framing'
 import { FullDialog } from '../../../parts/FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
 import { stretchText, type OutputSharpness } from '../outputSharpness'
 import { TvComposer } from '../TvComposer'
+import { ZoomControl } from '../ZoomControl'
 import { CropDrawing } from './CropDrawing'
 import type { OpenedPicture } from './CropAdjustModal'
 import type { Editing } from './editing'
@@ -124,38 +122,10 @@ interface FooterProps {
   onZoom(factor: number): void
 }
 
-const zoomStep = 1.25
-
 function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
   return (
     <div className={styles.footer}>
-      {zoom !== null && (
-        <>
-          <IconButton
-            small
-            label="Zoom out"
-            icon={<Minus />}
-            disabled={disabled || zoom <= 1}
-            onClick={() => onZoom(1 / zoomStep)}
-          />
-          <Slider
-            label="Zoom"
-            min={1}
-            max={MAX_FRAMING_ZOOM}
-            step={0.01}
-            value={zoom}
-            disabled={disabled}
-            onChange={(value) => onZoom(value / zoom)}
-          />
-          <IconButton
-            small
-            label="Zoom in"
-            icon={<Plus />}
-            disabled={disabled || zoom >= MAX_FRAMING_ZOOM}
-            onClick={() => onZoom(zoomStep)}
-          />
-        </>
-      )}
+      {zoom !== null && <ZoomControl zoom={zoom} disabled={disabled} onZoom={onZoom} />}
       {warning ? (
         <span
           role="status"
