@@ -90,16 +90,17 @@ test('a send to another TV waits for new mats, but takes the connection from a c
   expect(await connect('192.168.77.22')).toEqual({ success: false, reason: 'needed' })
   expect(await ask('tvConnection.getStatus')).toMatchObject({ ip: first.ip, neededFor: 'new mats' })
   endMats()
-  expect(await connect('192.168.77.22', { unlessInUse: true })).toEqual({ success: false, reason: 'needed' })
+  expect(await connect('192.168.77.22', { byItself: true })).toEqual({ success: false, reason: 'needed' })
   await soon(async () => expect(await connect('192.168.77.22')).toMatchObject({ success: true }))
   await isCutOff
 })
 
-test('a TV that can’t be reached is told in a box, unless an assistant asked', async () => {
+test('a TV that can’t be reached is told in a box to whoever has asked for it in the window', async () => {
   const { tv, desktop, ask, askAsAssistant } = await openWindow([{}])
   tv.setPower('standby')
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
+  await expect(ask('tvConnection.connect', first, null, { byItself: true })).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toEqual([])
   await expect(ask('tvConnection.connect', first)).rejects.toThrow(failure)
   expect(desktop.callsTo('showMessageBox')).toMatchObject([

@@ -18,10 +18,10 @@ export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): Si
   ofMainWindow(ofWindow.mainConnection)
 
 export const tvConnectionHandlers = (host: Host): Handlers => ({
-  'tvConnection.connect': async (context, tv, token, { unlessNeeded, unlessInUse } = {}) => {
+  'tvConnection.connect': async (context, tv, token, { unlessNeeded, byItself } = {}) => {
     const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
     const connection = mainConnectionOf(host)
-    const isTaken = (unlessNeeded && connection.neededFor) || (unlessInUse && connection.inUse)
+    const isTaken = (unlessNeeded && connection.neededFor) || (byItself && connection.inUse)
     if (isTaken && !isSameTv(connection.currentTv, saved)) return { success: false, reason: 'needed' }
     // Whoever asks for this TV wants it, whatever its viewer has chosen before.
     if (host.tvLink.tokens.forgetRefusal(saved.ip)) host.ofWindow.pool?.retryOffline(saved.ip)
@@ -30,8 +30,8 @@ export const tvConnectionHandlers = (host: Host): Handlers => ({
       return await connectAndStay(connection, saved)
     } catch (error) {
       // An assistant tells of the failure itself.
-      if (error instanceof TvUnreachableError && !context.fromAssistant)
-        await showUnreachable(host, context, saved)
+      const isAsked = !byItself && !context.fromAssistant
+      if (error instanceof TvUnreachableError && isAsked) await showUnreachable(host, context, saved)
       throw error
     }
   },

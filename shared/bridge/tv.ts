@@ -57,8 +57,8 @@ export type ArtModeCheckResult =
 export interface TvConnectOptions {
   /** Leaves a connection alone that is needed for another TV; only a collection sync gives way. */
   unlessNeeded?: boolean
-  /** Leaves it alone when anybody works with it, for what connects by itself. */
-  unlessInUse?: boolean
+  /** Nobody has asked for it: it waits for whoever works with the connection, and a TV out of reach is no news. */
+  byItself?: boolean
 }
 
 export type TvConnectResult =

@@ -54,7 +54,7 @@ test('the connection comes to an open screen by itself', async () => {
   const { result, main, connects, callsTo } = open()
   await wait()
   expect(result.current).toMatchObject({ state: 'connecting', isUsable: false })
-  expect(callsTo('tvConnection.connect')).toEqual([[here, null, { unlessInUse: true }]])
+  expect(callsTo('tvConnection.connect')).toEqual([[here, null, { byItself: true }]])
   main(here, 'authorized')
   expect(result.current).toMatchObject({ state: 'authorized', isUsable: true, isConnecting: false })
   await wait(20_000)

@@ -88,7 +88,7 @@ export function useTvConnection(tvIp: string, tv: WindowTv | undefined) {
     const begin = () => {
       lastAttempt.current = Date.now()
       // Somebody may have begun to work with it since this page last heard.
-      void latestConnect.current({ unlessInUse: true })
+      void latestConnect.current({ byItself: true })
     }
     const timer = window.setTimeout(begin, Math.max(0, lastAttempt.current + pauseMs - Date.now()))
     return () => window.clearTimeout(timer)
