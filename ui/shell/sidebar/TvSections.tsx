@@ -136,7 +136,8 @@ function PrimaryStar({ ip, name }: { ip: string; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      onClick={() => savePrimary(isPrimary ? null : ip)}
+      // The row goes to the top at once, and the second click of a double click would mean the next TV.
+      onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : ip)}
     />
   )
 }

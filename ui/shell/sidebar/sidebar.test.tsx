@@ -70,6 +70,14 @@ test('a primary TV that the host refuses goes back', async () => {
   expect(told).toHaveBeenCalledWith('Failed to save primary TV')
 })
 
+test('a double click on a star means one TV, though its row goes to the top', async () => {
+  const { store } = await openTvs()
+  await act(async () => fireEvent.click(screen.getByLabelText('Make Attic the primary TV'), { detail: 1 }))
+  // Where the pointer rests, there is another TV now.
+  await act(async () => fireEvent.click(screen.getByLabelText('Make Hall the primary TV'), { detail: 2 }))
+  expect(store.getState().primaryTvIp.value).toBe(attic.ip)
+})
+
 test('a single TV is listed, also one that hangs on a wall', async () => {
   const { store } = await openTvs()
   const panel = { tvKey: 'hall', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' } as const
