@@ -139,6 +139,25 @@ test('a late confirmation of one picture is not taken for another', async () => 
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
 
+test.each<TvOptions>([
+  { confirmsWithId: false, listAfterMs: 200 },
+  { dates: 'own clock' },
+  { dates: 'none' },
+])(
+  'what a phone has sent just before is not taken for the picture, not even the first one: %o',
+  async (options) => {
+    const { tv, send } = await pair({ kind: 'frame-2022', confirmAfterMs: 300, ...options })
+    for (let sent = 1; sent <= 2; sent++) {
+      const { path, data } = await pictureFile()
+      const sending = send(path)
+      await soon(() => expect(tv.gallery.pieces).toHaveLength(1 + sent))
+      tv.art.tell('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
+      const { content_id: id } = await sending
+      expect(data.equals(await tv.pictures.get(tv.gallery.find(id)!))).toBe(true)
+    }
+  },
+)
+
 test.each([{ isFirst: true }, { isFirst: false }])(
   'what a TV has got without a word about it does not hang there twice: %o',
   async ({ isFirst }) => {

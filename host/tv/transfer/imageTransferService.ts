@@ -55,6 +55,9 @@ interface PendingUpload extends SentPicture {
   isHinted: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
+  /** What the TV has told of without naming an upload. It counts when nothing better comes soon. */
+  supposed?: Confirmation
+  supposedTimer?: NodeJS.Timeout
   timer: NodeJS.Timeout
   resolve(confirmation: Confirmation): void
   reject(error: Error): void
@@ -75,6 +78,8 @@ export class ImageTransferService {
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
+  /** Addresses of TVs that have named an upload in its confirmation. */
+  private readonly naming = new Set<string>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
@@ -114,7 +119,8 @@ export class ImageTransferService {
   /**
    * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may: where the
    * TV lists pictures under their dates, its list tells, else the only upload that waits for this TV on this connection
-   * is meant. Answers whether the picture is known as ours.
+   * is meant. Where ours may still be told apart from a phone's, that is given some time. Answers whether the picture
+   * is known as ours.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -128,6 +134,7 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     if (named) {
+      this.naming.add(named.tvIp)
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
@@ -140,6 +147,11 @@ export class ImageTransferService {
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) {
       return this.ended.has(artUuid ?? '')
+    }
+    const mayBeListed = upload.date !== null && this.dates.areListedBy(tvIp) === null
+    if (mayBeListed || this.naming.has(tvIp)) {
+      this.suppose(upload, { ...confirmation, isCertain: false })
+      return false
     }
     this.confirm(upload, { ...confirmation, isCertain: false })
     return true
@@ -296,6 +308,13 @@ export class ImageTransferService {
     return !earlier || earlier.hash === upload.hash
   }
 
+  private suppose(upload: PendingUpload, confirmation: Confirmation): void {
+    upload.supposed ??= confirmation
+    upload.supposedTimer ??= setTimeout(() => this.confirm(upload, upload.supposed!), this.limits.uploadLook)
+    // The connection first has to learn that its list is out of date.
+    queueMicrotask(() => void this.lookFor(upload))
+  }
+
   /** Once more after a while: the TV may list a picture only some time after it has told of it. */
   private async lookFor(upload: PendingUpload): Promise<void> {
     upload.isHinted = true
@@ -332,6 +351,7 @@ export class ImageTransferService {
     if (!this.isPending(upload)) return
     const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null
     if (listed) this.confirmListed(upload, listed)
+    else if (upload.supposed) this.confirm(upload, upload.supposed)
     else this.giveUp(upload, error)
   }
 
@@ -353,6 +373,7 @@ export class ImageTransferService {
     if (!this.pendingTransfers.delete(upload.artUuid)) return
     clearTimeout(upload.timer)
     clearTimeout(upload.lookTimer)
+    clearTimeout(upload.supposedTimer)
     settle()
     const now = this.now()
     for (const [id, { at }] of this.ended) if (now - at >= REMEMBERED_MS) this.ended.delete(id)
