@@ -6,10 +6,10 @@ import type { Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
-import { tvsByKey } from '../walls/canvas/wallTv'
 import { useStoreState } from '../window/store/appStore'
 import { bridgeErrorText, scenePath, sceneTvLabel, type TvProgress, type TvsByKey } from './sceneRules'
 import type { SetScenes } from './useScenes'
+import { tvsByKey } from '../window/savedTvs'
 
 type SceneAction = 'open' | 'show' | 'edit' | 'rename' | 'duplicate' | 'delete'
 

@@ -27,6 +27,13 @@ export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) =
 export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
   tv.customName || tv.name || tv.ip
 
+/** For a panel, whose TV may have been removed since. */
+export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
+  (tv && tvDisplayName(tv)) || 'Missing TV'
+
+export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<PoolTvKey, WindowTv> =>
+  new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))
+
 export function normalizeSavedTv<T>(tv: T): T
 export function normalizeSavedTv(tv: WindowTv): unknown {
   if (typeof tv !== 'object' || tv === null) return tv

@@ -9,12 +9,12 @@ import { classes } from '../../parts/classes'
 import { Slider } from '../../parts/Slider'
 import { SceneCardWall } from '../../scenes/SceneCardWall'
 import { sceneLook } from '../../scenes/sceneLook'
-import { tvsByKey } from '../../walls/canvas/wallTv'
 import { makeArtworkSnapshot } from '../form/artworkSnapshots'
 import type { AutomationFormState } from '../form/formState'
 import type { ActionPageProps } from './ActionPage'
 import { CollectionCards, tintOf } from './CollectionCards'
 import { Pills } from './Pills'
+import { tvsByKey } from '../../window/savedTvs'
 import styles from './StepSettings.module.css'
 
 interface StepSettingsProps extends ActionPageProps {

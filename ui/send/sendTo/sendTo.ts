@@ -2,7 +2,7 @@ import { createContext } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Wall } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { groupTvs } from '../../walls/tvGroups'
+import { groupTvs } from '../../tv/tvGroups'
 import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './presence'
 

@@ -4,9 +4,9 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
 import { classes } from '../../parts/classes'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
-import type { WindowTv } from '../../window/savedTvs'
-import { TvLabel } from './TvLabel'
-import { connectionLook, wallTvLabel } from './wallTv'
+import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
+import { TvLabel } from '../../tv/TvLabel'
+import { connectionLook } from '../../tv/connectionLook'
 import styles from './WallCanvas.module.css'
 
 export interface WallTvProps extends ComponentProps<'button'> {

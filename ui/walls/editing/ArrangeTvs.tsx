@@ -4,12 +4,11 @@ import type { PoolTvKey } from '../../../shared/tvKeys'
 import { panelRect, snapPanel } from '../../../shared/wallGeometry'
 import { tooltip } from '../../parts/Tooltip'
 import { useTvLiveStates, type TvLiveState } from '../../tv/useTvLiveStates'
-import type { WindowTv } from '../../window/savedTvs'
+import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { WallCanvas } from '../canvas/WallCanvas'
 import styles from '../canvas/WallCanvas.module.css'
 import { WallTv } from '../canvas/WallTv'
-import { tvsByKey } from '../canvas/wallTv'
 
 interface ArrangeTvsProps {
   wall: Wall

@@ -1,13 +1,4 @@
-import type { TvConnectionState } from '../../../shared/bridge/tv'
-import type { PoolTvKey } from '../../../shared/tvKeys'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
-
-/** For a panel, whose TV may have been removed since. */
-export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
-  (tv && tvDisplayName(tv)) || 'Missing TV'
-
-export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<PoolTvKey, WindowTv> =>
-  new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))
+import type { TvConnectionState } from '../../shared/bridge/tv'
 
 export interface ConnectionLook {
   tone: 'on' | 'pending' | 'off'

@@ -1,7 +1,7 @@
-import type { Orientation } from '../../../shared/bridge/pictures'
-import type { TvLiveState } from '../../tv/useTvLiveStates'
-import { SingleTvIcon } from '../WallIcon'
-import { connectionLook } from './wallTv'
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { TvLiveState } from './useTvLiveStates'
+import { SingleTvIcon } from '../parts/WallIcon'
+import { connectionLook } from './connectionLook'
 import styles from './TvLabel.module.css'
 
 interface TvLabelProps {
