@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { useState } from 'react'
-import { cleanup, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -62,6 +62,21 @@ test('a press on the backdrop cancels, a drag that ends there does not', async (
   expect(document.activeElement).not.toBe(screen.getByText('Remove…'))
   await user.click(backdrop)
   expect(document.activeElement).toBe(screen.getByText('Remove…'))
+})
+
+test('a double click opens a question and neither closes nor answers it', async () => {
+  const user = userEvent.setup()
+  const onConfirm = vi.fn()
+  render(<Question onConfirm={onConfirm} />)
+  for (const under of [() => screen.getByRole('dialog').parentElement!, () => screen.getByText('Delete')]) {
+    await user.click(screen.getByText('Remove…'))
+    const pressed = fireEvent.mouseDown(under(), { detail: 2 })
+    fireEvent.click(under(), { detail: 2 })
+    expect(pressed).toBe(false)
+    expect(document.activeElement).toBe(screen.getByText('Cancel'))
+    expect(onConfirm).not.toHaveBeenCalled()
+    await user.click(screen.getByText('Cancel'))
+  }
 })
 
 test('Escape closes the menu first, and the dialog below it next', async () => {

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
+import { ignoreRestOfDoubleClick } from './ignoreRestOfDoubleClick'
 
 const reachable =
   'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
@@ -34,6 +35,12 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
       if (element.contains(document.activeElement)) inside.current = document.activeElement
     }
   }, [panel, active])
+
+  useEffect(() => {
+    if (!active) return
+    ignoreRestOfDoubleClick()
+    return ignoreRestOfDoubleClick
+  }, [active])
 
   // Not while React changes the page: it would put the focus back to where it was.
   useEffect(() => {

@@ -142,7 +142,7 @@ test('what was withdrawn leads back to the list without it, and guests to the si
   await userEvent.click(cards()[0]!.firstElementChild!)
   await waitFor(() => expect(told).toHaveBeenCalledWith("Couldn't load that collection"))
   await waitFor(() => expect(place().path).toBe('/community'))
-  expect(cards()).toHaveLength(19)
+  await waitFor(() => expect(cards()).toHaveLength(19))
   await act(() => navigate(`/community/${published()[0]!.id}`))
   await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
   expect(place().path).toBe('/auth')
