@@ -10,8 +10,7 @@ import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { ToolError } from './toolError'
 
 const LOOK_MS = 250
-/** A TV that knows Orvella takes a moment to let it in. Until then it seems to ask its viewer. */
-const MOST_LOOKS = 4
+const LOOKS = 4
 const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
 
 const borrower = {
@@ -39,8 +38,6 @@ export const isOnItsWay = (state: TvConnectionState): boolean =>
  */
 export class AssistantTv {
   private readonly choices = new Map<string | null, SavedTv>()
-  /** Where a connect_tv is on its way to. */
-  private readonly arrivals = new Set<SavedTv>()
 
   constructor(private readonly context: Context) {}
 
@@ -84,35 +81,47 @@ export class AssistantTv {
     return asSavedTv(connection.currentTv, selectedTVs) as SavedTv
   }
 
-  /** Connects the TV if need be, and keeps the connection on it until the work is done. */
+  /**
+   * Connects the TV if need be, and keeps the connection on it until the work is done. No assistant waits for a TV's
+   * viewer.
+   */
   async use<T>(work: (connection: Borrowed, tv: SavedTv) => Promise<T>, wanted?: SavedTv): Promise<T> {
     const tv = wanted ?? this.current()
-    // A viewer who has said no is asked again by connect_tv alone.
-    if ((await this.staysAsking(tv)) || this.connection?.hasRefused(tv)) throw new ToolError(NO_TV)
+    const isAsking = () => this.stateOf(tv) === 'awaiting_authorization'
+    // Another attempt would take the question off the TV's screen.
+    if (await staysTrue(isAsking, isAsking)) throw new ToolError(NO_TV)
+    // After a refusal, connect_tv alone asks again.
+    const hasRefused = this.connection?.hasRefused(tv) && this.stateOf(tv) !== 'authorized'
+    if (hasRefused) throw new ToolError(NO_TV)
     let hasBegun = false
-    try {
-      return await borrowMainConnection(this.context.ofWindow, tv, borrower, (connection, connected) => {
+    let isOver = false
+    const onStep = () => {
+      if (isOver) throw new ToolError(NO_TV)
+    }
+    const borrowed = borrowMainConnection(
+      this.context.ofWindow,
+      tv,
+      { ...borrower, onStep },
+      (connection, connected) => {
         hasBegun = true
         return work(connection, connected)
-      })
+      },
+    )
+    const unanswered = staysTrue(isAsking, () => !hasBegun && !isOver).then((isUnanswered) => {
+      if (isUnanswered) throw new ToolError(NO_TV)
+      return borrowed
+    })
+    try {
+      return await Promise.race([borrowed, unanswered])
     } catch (error) {
       const isLost = error instanceof Error && error.message === NO_TV
       throw hasBegun && !isLost ? error : new ToolError(NO_TV, { cause: error })
+    } finally {
+      isOver = true
     }
   }
 
   // For connecting and disconnecting
-
-  /** Counts from the attempt on: what follows a failed one must not land on the TV that was connected before. */
-  async choose<T>(tv: SavedTv, connect: () => Promise<T>): Promise<T> {
-    this.choice = tv
-    this.arrivals.add(tv)
-    try {
-      return await connect()
-    } finally {
-      this.arrivals.delete(tv)
-    }
-  }
 
   /** Keeps others from taking the connection elsewhere. */
   hold<T>(work: () => Promise<T>): Promise<T> {
@@ -125,16 +134,13 @@ export class AssistantTv {
   async stayWhileAsking(tv: SavedTv): Promise<void> {
     while (isSameTv(this.choice, tv) && isOnItsWay(this.stateOf(tv))) await setTimeout(LOOK_MS)
   }
+}
 
-  /** Waits for a connect_tv that is under way, as long as that doesn't wait for the TV's viewer. */
-  private async staysAsking(tv: SavedTv): Promise<boolean> {
-    for (let looks = 0; looks < MOST_LOOKS;) {
-      const isAsking = this.stateOf(tv) === 'awaiting_authorization'
-      const isArriving = [...this.arrivals].some((one) => isSameTv(one, tv))
-      if (!isAsking && !isArriving) return false
-      looks = isAsking ? looks + 1 : 0
-      await setTimeout(LOOK_MS)
-    }
-    return true
+/** Whether something holds for a second: a TV that knows Orvella seems to ask, too, until it has let it in. */
+async function staysTrue(holds: () => boolean, isWanted: () => boolean): Promise<boolean> {
+  for (let looks = 0; looks < LOOKS; looks = holds() ? looks + 1 : 0) {
+    if (!isWanted()) return false
+    await setTimeout(LOOK_MS)
   }
+  return true
 }

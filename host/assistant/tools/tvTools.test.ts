@@ -52,6 +52,24 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
   },
 )
 
+test('No assistant waits for the viewer of a TV that has forgotten Orvella', async () => {
+  const { home, saved, call, ask } = await start({ kind: 'frame-2022' })
+  const bedroom = home.tvs[1]!
+  bedroom.allow()
+  expect(await call('claude', 'connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
+  await ask('tvConnection.connect', saved[0])
+  bedroom.forgetClients()
+  const [status, art] = await Promise.allSettled([
+    call('claude', 'get_tv_status'),
+    call('claude', 'list_tv_art'),
+  ])
+  expect(status).toMatchObject({ value: { connected: false, state: 'awaiting_authorization' } })
+  expect(art).toMatchObject({ reason: { message: expect.stringContaining('No TV is connected') } })
+  expect(bedroom.pairing.asking).not.toBeNull()
+  bedroom.allow()
+  await soon(async () => expect(await call('claude', 'get_tv_status')).toMatchObject({ connected: true }))
+})
+
 test('A viewer who has said no is asked again by connect_tv alone', async () => {
   const { home, call } = await start({ kind: 'frame-2022', person: 'denies' })
   const prompts = () => home.tvs[1]!.diary.events.filter(({ what }) => what === 'prompt').length

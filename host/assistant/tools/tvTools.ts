@@ -80,7 +80,9 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async connect_tv({ tv_name }) {
       const wanted = await askRenderer<SavedTv>('findTv', { name: tv_name })
-      return tv.choose(wanted, () => connectTv(context, wanted))
+      // From the attempt on: what follows a failed one must not land on the TV that was connected before.
+      tv.choice = wanted
+      return connectTv(context, wanted)
     },
 
     async disconnect_tv() {
