@@ -76,8 +76,11 @@ test.each([
   [{ isLocal: true, id: 'file:1' }, null],
   [{ image_id: 42 }, 'remote:42'],
   [{ id: 'row', image_id: 42, source_name: 'met' }, 'met:42'],
+  [{ image_id: 42, source: 'met', variantKey: 'frame-mat:1' }, 'variant:frame-mat:1:met:42'],
   [{}, null],
 ])('remembers %j as saved under %j', (image, key) => {
   expect(imageDownloadKey(image)).toBe(key)
-  expect(isImageDownloaded(['remote:42', 'met:42', 'variant:frame-mat:1'], image)).toBe(key !== null)
+  const others = ['remote:7', 'variant:frame-mat:1:met:7']
+  expect(isImageDownloaded(others, image)).toBe(false)
+  expect(isImageDownloaded([...others, String(key)], image)).toBe(key !== null)
 })

@@ -207,7 +207,7 @@ test('a crop marks the picture itself as saved; in a mat it is another picture',
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
   const matted = onComplete.mock.calls[0]![1]!
   expect(matted.processingMode).toBe('custom-mat')
-  expect(known()).toContain(`variant:${matted.variantKey}`)
+  expect(known()).toContain(`variant:${matted.variantKey}:met:9`)
   expect(known()).not.toContain('met:9')
   const [kept] = host.callsTo('settings.updateMatPreferences')[0]!
   expect(kept).toMatchObject({ lastUsedSettings: { type: 'bevel' } })
