@@ -36,10 +36,10 @@ export async function beOnlyCopy(
       return { isOnly: true, key }
     } catch (error) {
       const { code, syscall } = error as NodeJS.ErrnoException
-      // As after a start by root, to whom the folder belongs since.
       if (syscall !== 'listen') {
-        const advice = `Orvella can't write to its folder ${folder}. Check whom it belongs to.`
-        throw new Error(advice, { cause: error })
+        // It belongs to root since a start by root.
+        const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
+        throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
       if (code !== 'EADDRINUSE' && code !== 'EACCES') throw error
       if (await isRunningCopy(folder, port, argv, patienceMs)) return { isOnly: false, key: '' }
