@@ -36,7 +36,7 @@ export function AutomationsScreen() {
   const primaryTvName = primary ? tvDisplayName(primary) : null
 
   const [edited, setEdited] = useState<Edited | null>(null)
-  const [runningId, setRunningId] = useState<string | null>(null)
+  const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {
     if (primaryIp) setEdited({ schedule: null })
@@ -44,21 +44,22 @@ export function AutomationsScreen() {
   }
   const save = async (form: AutomationFormState, id: string | null) => {
     if (!(await saveAutomation(form, id, { collections, orientationMode, primaryTvName }))) return
-    setEdited(null)
+    // Its user may have closed the wizard and opened it for another one.
+    setEdited((now) => (now === edited ? null : now))
     await reload()
   }
   const runNow = async ({ id }: Schedule) => {
     const failure = 'Failed to run automation'
     // How it fails takes the place of this, and so does the next run.
     const note = toast.success('Automation run started', { id: `run ${id}` })
-    setRunningId(id)
+    setRunningIds((ids) => [...ids, id])
     try {
       await hostBridge.scheduler.runNow(id)
     } catch (error) {
       console.error(`${failure}:`, error)
       toast.error(toUserMessage(error, failure), { id: note })
     }
-    setRunningId(null)
+    setRunningIds((ids) => ids.filter((one) => one !== id))
     await reload()
   }
   const toggle = async ({ id, enabled }: Schedule) => {
@@ -123,7 +124,7 @@ export function AutomationsScreen() {
                       collections={byId}
                       tvs={tvs}
                       walls={walls}
-                      isRunning={schedule.id === runningId}
+                      isRunning={runningIds.includes(schedule.id)}
                       onEdit={() => setEdited({ schedule })}
                       onRun={() => void runNow(schedule)}
                       onToggle={() => void toggle(schedule)}

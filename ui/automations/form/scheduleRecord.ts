@@ -12,7 +12,9 @@ import type {
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { SlideshowMode } from '../../../shared/bridge/tv'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import { defaultCollection } from '../../collections/libraryRecords'
 import type { UserCollection } from '../../collections/userCollection'
+import { automationRunType } from '../automationRunType'
 import {
   buildImagePool,
   isLocalSnapshot,
@@ -33,9 +35,6 @@ import {
 
 export const automationTimeZone: string =
   new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
-
-const defaultEmoji = '🖼️'
-const defaultColor = '#4E637D'
 
 interface RecordOptions {
   orientationMode?: Orientation
@@ -174,8 +173,8 @@ export function buildAutomationStep(
           collectionId: step.collectionId,
           collectionName: collection?.name || null,
           collectionType: collection?.type || 'remote',
-          collectionEmoji: collection?.emoji || defaultEmoji,
-          collectionColor: collection?.color || defaultColor,
+          collectionEmoji: collection?.emoji || defaultCollection.emoji,
+          collectionColor: collection?.color || defaultCollection.color,
           remoteImages: (collection?.remoteImages ?? collection?.images ?? []).map(normalizeSyncRemoteImage),
           clearExisting: Boolean(step.clearExisting),
           orientationMode,
@@ -223,8 +222,7 @@ export function scheduleToFormState(record: Partial<Schedule>): AutomationFormSt
   const defaults = createAutomationFormState()
   const timing = record.scheduleConfig ?? parseCronExpression(record.cronExpression)
   const [first, ...more] = stepsOf(record.action)
-  const runType =
-    record.runType || (record.oneTimeAt ? 'one-time' : record.cronExpression ? 'recurring' : 'manual')
+  const runType = automationRunType(record)
   const isHourly = timing.scheduleKind === 'hourly'
   const recurring = timing.scheduleKind === 'one-time' ? null : timing
   const weekday = String(recurring?.weekday || defaults.weekday)

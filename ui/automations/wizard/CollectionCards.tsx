@@ -1,6 +1,7 @@
 import { HardDrive } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
+import { defaultCollection } from '../../collections/libraryRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { classes } from '../../parts/classes'
 import { tooltip } from '../../parts/Tooltip'
@@ -14,7 +15,7 @@ interface CollectionCardsProps {
 }
 
 export const tintOf = ({ color }: Pick<UserCollection, 'color'>) =>
-  ({ '--tint': color || '#4E637D' }) as CSSProperties
+  ({ '--tint': color || defaultCollection.color }) as CSSProperties
 
 export function CollectionCards({ label, collections, isChosen, onChoose }: CollectionCardsProps) {
   return (
@@ -38,7 +39,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                   style={tintOf(collection)}
                   onClick={() => onChoose(id)}
                 >
-                  <span aria-hidden>{collection.emoji || '🖼️'}</span>
+                  <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                   <span className={styles.name}>{collection.name}</span>
                   {collection.isLocalOnly && (
                     <span role="img" aria-label="Local collection" {...tooltip('Local collection')}>

@@ -3,6 +3,7 @@ import { getArtworkStableId } from '../../../shared/artworkStableId'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import { defaultCollection } from '../../collections/libraryRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { hostBridge } from '../../bridge'
 import { classes } from '../../parts/classes'
@@ -245,7 +246,7 @@ function RandomArtwork({ view, collections, change }: StepSettingsProps) {
           <ul className={styles.chosen}>
             {chosen.map((collection) => (
               <li key={collection.id} style={tintOf(collection)}>
-                {collection.emoji || '🖼️'} {collection.name}
+                {collection.emoji || defaultCollection.emoji} {collection.name}
               </li>
             ))}
           </ul>
