@@ -94,10 +94,9 @@ function EditWall({ wall, edits }: WallProps) {
   const saveAll = useStoreActions((actions) => actions.walls.save)
   const navigate = useNavigate()
 
-  const deleteWall = async () => {
-    setDeleting(false)
-    await saveAll(walls.filter(({ id }) => id !== wall.id))
+  const deleteWall = () => {
     void navigate('/')
+    void saveAll(walls.filter(({ id }) => id !== wall.id))
   }
   return (
     <Screen
@@ -148,7 +147,7 @@ function EditWall({ wall, edits }: WallProps) {
         message="The TVs and their art stay as they are. Only this arrangement is removed."
         confirmLabel="Delete"
         confirmVariant="danger"
-        onConfirm={() => void deleteWall()}
+        onConfirm={deleteWall}
         onCancel={() => setDeleting(false)}
       />
     </Screen>

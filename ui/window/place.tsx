@@ -71,3 +71,14 @@ export function useReadPlace(): () => Location {
   const place = usePlaceContext()
   return () => place.location
 }
+
+/** For work that leads elsewhere at its end, unless its user has gone there already. Asked when the work begins. */
+export function useGoOn() {
+  const place = usePlaceContext()
+  return () => {
+    const { key } = place.location
+    return (path: string, options?: NavigateOptions) => {
+      if (place.location.key === key) place.go(path, options)
+    }
+  }
+}

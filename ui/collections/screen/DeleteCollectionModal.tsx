@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../../parts/ConfirmModal'
-import { useGo } from '../../window/place'
+import { useGoOn } from '../../window/place'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
@@ -17,8 +17,9 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
   const { id, name } = collection
   const isMissing = isMissingFromAccount(collection)
   const deleteCollection = useStoreActions((actions) => actions.userCollections.deleteCollection)
-  const go = useGo()
+  const leadOn = useGoOn()
   const confirm = async () => {
+    const go = leadOn()
     try {
       await deleteCollection(id)
       onClose()

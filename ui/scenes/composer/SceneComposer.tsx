@@ -17,6 +17,7 @@ import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
+import { useGoOn } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
 import { HomeCanvas } from '../HomeCanvas'
 import { SceneGone } from '../SceneDetail'
@@ -70,6 +71,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const live = useTvLiveStates()
   const navigate = useNavigate()
+  const leadOn = useGoOn()
   const [slots, setSlots] = useState<SceneSlots>(new Map())
   const [name, setName] = useState('')
   const [look, setLook] = useState(noLook)
@@ -152,11 +154,12 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const save = async () => {
     if (isSaving || count === 0) return
     setSaving(true)
+    const go = leadOn()
     try {
       const request = sceneRequestOf({ id: sceneId ?? null, name, ...look, slots }, tvs)
       const scene = await hostBridge.scenes.save(request)
       toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
-      void navigate(scenePath(scene))
+      go(scenePath(scene))
     } catch (error) {
       toast.error(bridgeErrorText(error, "Couldn't save the scene"))
     }
