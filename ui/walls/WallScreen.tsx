@@ -6,7 +6,6 @@ import type { Wall } from '../../shared/bridge/settings'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
 import { ConfirmModal } from '../parts/ConfirmModal'
-import { EmptyState } from '../parts/EmptyState'
 import { IconButton } from '../parts/IconButton'
 import { onEnter } from '../parts/onEnter'
 import { Screen } from '../parts/Screen'
@@ -24,6 +23,7 @@ import { ArrangeTvs } from './editing/ArrangeTvs'
 import { useWall, type OpenWall as WallEdits } from './editing/useWall'
 import { WallInspector } from './editing/WallInspector'
 import { HangingWall } from './HangingWall'
+import { NoWall } from './NoWall'
 import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
 import { savingCurrent } from './saved/savingCurrent'
 import { SetupNameDialog } from './saved/SetupNameDialog'
@@ -43,13 +43,9 @@ export function WallScreen() {
 
 function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) {
   const edits = useWall(wallId)
-  const isLoaded = useStoreState((state) => state.walls.isLoaded)
   useRetryOfflineWalls()
   const { wall } = edits
-  if (!wall) {
-    return <EmptyState icon={<LayoutGrid />} title={isLoaded ? 'This wall no longer exists.' : 'Loading…'} />
-  }
-  return <OpenWall wall={wall} edits={edits} isEditing={isEditing} />
+  return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 
 /** Art that lies ready stays so while the TVs are arranged. */

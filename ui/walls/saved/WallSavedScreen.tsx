@@ -17,6 +17,7 @@ import { bridgeErrorText, countShowing, sceneTvLabel, type TvsByKey } from '../.
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../window/store/appStore'
 import { WallIcon } from '../../parts/WallIcon'
+import { NoWall } from '../NoWall'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveCurrentWallSetup } from './saveCurrentWallSetup'
 import { savingCurrent } from './savingCurrent'
@@ -31,7 +32,7 @@ import styles from './WallSaved.module.css'
 export function WallSavedScreen() {
   const { wallId } = useParams()
   const wall = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
-  return wall ? <SavedOnWall key={wall.id} wall={wall} /> : null
+  return wall ? <SavedOnWall key={wall.id} wall={wall} /> : <NoWall />
 }
 
 /** The setup that gets a name; "current" for what the wall shows now. */
