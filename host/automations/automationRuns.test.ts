@@ -228,6 +228,28 @@ test('While one TV is open, pictures of an automation and of a person reach anot
   await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
 })
 
+test('Whoever waits for the connection has it before the open TV gets it back', async () => {
+  const { host, create, run } = await start()
+  const connection = host.ofWindow.mainConnection!
+  const running = run(await create({ type: 'set-brightness', params: { value: 3 } }))
+  await soon(() => expect(connection.inUse).toBe(true))
+  let endFirst = () => {}
+  const first = () => new Promise<void>((resolve) => (endFirst = resolve))
+  void connection.whileInUse('a picture', first, { waitsAs: 'person' })
+  await running
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  const second = async () => {
+    await connection.connect({ ip: ipOf(1) })
+    await connection.waitUntilAuthorized(5000)
+    return connection.currentTv?.ip
+  }
+  connection.disconnect()
+  const reached = connection.whileInUse('another picture', second, { waitsAs: 'person' })
+  endFirst()
+  expect(await reached).toBe(ipOf(1))
+  await soon(() => expect(connection.currentTv?.ip).toBe(ipOf(0)))
+})
+
 test('Without automatic reconnecting, the connection is on no TV after a run', async () => {
   const { create, run, ask } = await start()
   await ask('settings.updateTvPreferences', { autoReconnectEnabled: false })

@@ -124,9 +124,11 @@ async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: Log
 async function restoreUserTvConnection({ settings, ofWindow }: Host): Promise<void> {
   const connection = ofWindow.mainConnection
   if (!connection) return
-  await connection.whenFree()
-  const { autoReconnectEnabled } = (await settings.getSettings()).tv
-  const primary = await settings.getPrimaryTv()
+  // Somebody else who has waited may come first.
+  do await connection.whenFree()
+  while (connection.inUse)
+  const { autoReconnectEnabled, selectedTVs, primaryTvIp } = settings.current().tv
+  const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
   connection.setAutoReconnectEnabled(autoReconnectEnabled)
   if (primary && connection.connectionState === 'authorized' && connection.currentTv?.ip === primary.ip)
     return
