@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ClearScope, TvSyncStatus } from '../../../shared/bridge/library'
+import type { HostTvKey } from '../../../shared/tvKeys'
 import { useMainConnection } from '../../tv/mainConnection'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import type { UserCollection } from '../userCollection'
@@ -20,11 +21,13 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const readStatus = useStoreActions((actions) => actions.userCollections.getCollectionTvSyncStatus)
 
-  const [stored, setStored] = useState<TvSyncStatus | null>(null)
+  /** By TV: the connection may have gone on to another one while the last one's status was read. */
+  const [statuses, setStatuses] = useState<Readonly<Record<HostTvKey, TvSyncStatus | null>>>({})
+  const stored = (tvKey && statuses[tvKey]) || null
   const read = useCallback(async () => {
-    const status = tvKey ? await readStatus({ collectionId: id, tvKey }) : null
-    setStored(status)
-    return status
+    if (!tvKey) return
+    const status = await readStatus({ collectionId: id, tvKey })
+    setStatuses((known) => ({ ...known, [tvKey]: status }))
   }, [id, tvKey, readStatus])
 
   const own =
@@ -35,16 +38,15 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
+  const runOf = (status: TvSyncStatus): ActiveSync => ({
+    ...status,
+    collectionId: id,
+    tvKey,
+    updatedAt: Date.parse(status.updatedAt ?? '') || Date.now(),
+  })
   /** A run from before a restart is taken up by the window. */
-  const storedState = stored?.state
   useEffect(() => {
-    if (!stored || !storedState || !following.includes(storedState) || active) return
-    setActive({
-      ...stored,
-      collectionId: id,
-      tvKey,
-      updatedAt: Date.parse(stored.updatedAt ?? '') || Date.now(),
-    })
+    if (stored && !active && following.includes(stored.state)) setActive(runOf(stored))
     // Only when another status has been read: whoever has put the card away doesn't want it back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])
@@ -57,13 +59,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   }
   const resume = async () => {
     if (!stored) return
-    const resumed = {
-      ...stored,
-      collectionId: id,
-      tvKey,
-      updatedAt: Date.parse(stored.updatedAt ?? '') || Date.now(),
-    }
-    await startSync({ collectionId: id, tvKey, tvName, resumed })
+    await startSync({ collectionId: id, tvKey, tvName, resumed: runOf(stored) })
     await read()
   }
   return { isConnected, tvName, status, stored, isSyncing, start, resume }
