@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
+import { CloudOff } from 'lucide-react'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { MediaGridSkeleton } from '../../browse/grid/MediaGridSkeleton'
 import { useArtActions } from '../../browse/useArtActions'
+import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import type { FeaturedCollection } from '../featuredCollections'
@@ -17,6 +19,7 @@ export function CuratedCollection({ collection: given }: { collection: FeaturedC
     collections,
     collectionImages: images,
     loadingImages,
+    error,
     fetchCollectionImages,
   } = useFeaturedCollections()
   const id = curatedIdOf(given)
@@ -47,6 +50,14 @@ export function CuratedCollection({ collection: given }: { collection: FeaturedC
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
         <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+      ) : error ? (
+        <EmptyState
+          icon={<CloudOff />}
+          title="Couldn't load this collection"
+          action={<Button onClick={() => void fetchCollectionImages(id)}>Try Again</Button>}
+        >
+          {error}
+        </EmptyState>
       ) : (
         <EmptyState title="No images in this collection yet." />
       )}

@@ -65,6 +65,9 @@ function Facts({ profile, username }: { profile: Photographer; username: string 
   )
 }
 
+/** After a page that didn't come. */
+const restMs = 10_000
+
 function useMuseum(username: string) {
   const [profile, setProfile] = useState<Photographer | null>(null)
   const [images, setImages] = useState<Artwork[]>([])
@@ -81,9 +84,6 @@ function useMuseum(username: string) {
   }, [username])
 
   useEffect(() => {
-    // React runs this twice while developing; a page is asked for once.
-    page.current = 0
-    setImages([])
     Promise.all([unsplashApi.searchUser(username).then(setProfile), loadPage()])
       .catch((error: unknown) => console.error('Error loading museum:', error))
       .finally(() => setLoading(false))
@@ -91,7 +91,13 @@ function useMuseum(username: string) {
 
   const loadMore = async () => {
     setLoading(true)
-    await loadPage().catch((error: unknown) => console.error('Error loading more museum images:', error))
+    try {
+      await loadPage()
+    } catch (error) {
+      console.error('Error loading more museum images:', error)
+      // The end of the page is still in sight, and a service that is down isn't asked without end.
+      await new Promise((resolve) => setTimeout(resolve, restMs))
+    }
     setLoading(false)
   }
   return { profile, images, isLoading, hasEnded, loadMore }
