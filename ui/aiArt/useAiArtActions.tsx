@@ -3,13 +3,13 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
 import { hostBridge } from '../bridge'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
+import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../send/framing/pictureSteps'
 import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
 import { TvSelectModal } from '../send/sending/TvSelectModal'
-import { appStore } from '../window/store/appStore'
 
 /** What can be done with a painting. The screen mounts `modals`. */
-export function useAiArtActions({ onCollected }: { onCollected?(): void } = {}) {
+export function useAiArtActions() {
   const [sent, setSent] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {
@@ -28,7 +28,6 @@ export function useAiArtActions({ onCollected }: { onCollected?(): void } = {}) 
           isOpen={collected !== null}
           imageData={collected}
           onClose={() => setCollected(null)}
-          onSuccess={onCollected}
         />
       </>
     ),
@@ -50,9 +49,3 @@ async function download(painting: Artwork): Promise<void> {
     if (file) void deleteTemporaryPicture(file)
   }
 }
-
-const reloadCollections = () =>
-  appStore
-    .getActions()
-    .userCollections.loadUserCollections()
-    .catch((error: unknown) => console.warn('Could not reload the collections:', error))

@@ -13,7 +13,6 @@ interface Waiting {
   sendToTv: boolean
 }
 
-/** The roads of several pictures: into a collection, from there to a TV, or together into one mat. */
 interface ManyPicturesOptions {
   /** False where the pictures go to the TV without being collected first. */
   asksForCollection?: boolean
@@ -22,6 +21,7 @@ interface ManyPicturesOptions {
   onDone(images: Artwork[]): void
 }
 
+/** The roads of several pictures: into a collection, from there to a TV, or together into one mat. */
 export function useManyPictures({
   asksForCollection = true,
   makesPolyptychs = true,

@@ -87,6 +87,10 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
   return Boolean(image.remoteImageId) && !isLocalSource(source)
 }
 
+/** A photo or a render that only this computer has. */
+export const isOwnFile = (image: Artwork): boolean =>
+  Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
+
 /** Turns a plain copy back into the catalogue's picture; everything else stays as it is. */
 export function toRemoteReference(image: Artwork): Artwork {
   if (!isPlainRemoteCopy(image)) return image

@@ -161,7 +161,7 @@ function MenuPanel({
           >
             {item.icon}
             <span className={styles.label}>{item.label}</span>
-            {item.checked && <Check className={styles.check} aria-hidden />}
+            {item.checked && <Check aria-hidden />}
           </button>
         ))}
     </div>

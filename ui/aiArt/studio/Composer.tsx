@@ -59,7 +59,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
       )}
       <div className={classes(styles.composer, styles[mode])}>
         {mode === 'photo' ? (
-          <div className={styles.words} {...tooltip('e.g. make it autumn')}>
+          <div {...tooltip('e.g. make it autumn')}>
             <TextField
               hideLabel
               label="Note"
@@ -71,7 +71,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
             />
           </div>
         ) : (
-          <div className={styles.words}>
+          <div>
             {inspiration && (
               <div className={styles.inspiration}>
                 <img src={inspiration.preview} alt="" />

@@ -51,7 +51,7 @@ function Portrait({ artist: { name, image_url } }: { artist: Artist }) {
   return (
     <span className={styles.portrait}>
       {image_url ? (
-        <Picture src={toDisplayImageUrl(image_url)} alt={name} />
+        <Picture src={toDisplayImageUrl(image_url)} alt="" />
       ) : (
         <span aria-hidden>{name.trim().charAt(0)}</span>
       )}

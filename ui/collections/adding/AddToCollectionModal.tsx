@@ -9,7 +9,7 @@ import { Spinner } from '../../parts/Spinner'
 import { useGo } from '../../window/place'
 import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { isPlainRemoteCopy } from '../collectionImages'
+import { isOwnFile } from '../collectionImages'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
@@ -179,5 +179,3 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
     </>
   )
 }
-
-const isOwnFile = (item: Artwork) => Boolean(item.isLocal && item.localPath) && !isPlainRemoteCopy(item)

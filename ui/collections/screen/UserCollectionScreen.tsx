@@ -17,6 +17,7 @@ import { useGo } from '../../window/place'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../collectionDisplayImages'
+import { defaultCollection } from '../libraryRecords'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { CollectionSyncModeModal } from '../sync/CollectionSyncModeModal'
 import { SyncDetailsModal } from '../sync/SyncDetailsModal'
@@ -63,8 +64,12 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
       onClickBeside={selection.resetSelection}
       title={
         <span className={styles.title}>
-          <span aria-hidden className={styles.emoji} style={{ background: collection.color || '#4E637D' }}>
-            {emoji || '🖼️'}
+          <span
+            aria-hidden
+            className={styles.emoji}
+            style={{ background: collection.color || defaultCollection.color }}
+          >
+            {emoji || defaultCollection.emoji}
           </span>
           <span className={styles.name} {...tooltipWhenCut(name)}>
             {name}

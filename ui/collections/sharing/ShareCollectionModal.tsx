@@ -3,6 +3,7 @@ import { Check, Copy } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
+import { defaultCollection } from '../libraryRecords'
 import styles from './Sharing.module.css'
 
 interface ShareCollectionModalProps {
@@ -35,7 +36,7 @@ export function ShareCollectionModal(props: ShareCollectionModalProps) {
       isOpen={isOpen}
       size="small"
       title={`Share "${collectionName}"`}
-      icon={<span className={styles.emoji}>{collectionEmoji || '🖼️'}</span>}
+      icon={<span className={styles.emoji}>{collectionEmoji || defaultCollection.emoji}</span>}
       onClose={onClose}
       actions={<Button onClick={onClose}>Done</Button>}
     >

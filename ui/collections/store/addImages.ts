@@ -5,14 +5,12 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollectionImage } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { isPlainRemoteCopy, toCollectionImage, toRemoteReference } from '../collectionImages'
+import { isOwnFile, toCollectionImage, toRemoteReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { publishErrorMessage } from '../publishing'
 import type { UserCollection } from '../userCollection'
 import { appendToLibrary } from './libraryRequests'
-
-const isOwnFile = (image: Artwork) => Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
 
 /** Finds a collection that takes these pictures, or says why there is none. */
 function findFor(images: Artwork[], collections: UserCollection[], id: string): UserCollection {

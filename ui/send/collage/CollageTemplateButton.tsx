@@ -42,7 +42,7 @@ export function CollageTemplateButton({
           />
         ))}
       </span>
-      <span className={styles.name}>{name}</span>
+      <span>{name}</span>
       {lacksPhotos && <span className={styles.needs}>Needs {cells.length} photos</span>}
     </button>
   )

@@ -1,3 +1,4 @@
+import { defaultCollection } from '../../collections/libraryRecords'
 import { Select } from '../../parts/Select'
 import { tooltip } from '../../parts/Tooltip'
 import { Button } from '../../parts/Button'
@@ -17,7 +18,10 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
         label="Collection"
         value={collection.id}
         disabled={isConnecting}
-        options={offered.map(({ id, name, emoji }) => ({ value: id, label: `${emoji || '🖼️'} ${name}` }))}
+        options={offered.map(({ id, name, emoji }) => ({
+          value: id,
+          label: `${emoji || defaultCollection.emoji} ${name}`,
+        }))}
         onChange={chooseCollection}
       />
     </span>

@@ -1,6 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
+import { reloadCollections } from '../../collections/reloadCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
@@ -51,7 +52,7 @@ export async function runBatch({
   if (batches.size > 0) toast('These pictures follow as soon as the others are done.')
   return batches.run(async () => {
     await cardIsFree
-    const { imageProgress, userCollections } = appStore.getActions()
+    const { imageProgress } = appStore.getActions()
     SendCard.takeForBatch({ totalImages: images.length, tvName: chosen && tvNameOf(chosen) })
     const result = await withConnectionInUse(async () => {
       const tv = chosen ? await connect(chosen) : await connectedTv(tvs)
@@ -66,9 +67,7 @@ export async function runBatch({
       return null
     }
 
-    await userCollections
-      .loadUserCollections()
-      .catch((error: unknown) => console.warn('Failed to refresh the collections:', error))
+    await reloadCollections()
     if (collection) await collect(result.savedImages, collection)
     const hasArrived = sendToTv ? result.uploadCount + result.duplicateCount > 0 : result.successCount > 0
     const error = hasArrived ? null : toUserMessage(result.failure, '')

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
+import { reloadCollections } from '../../../collections/reloadCollections'
 import type { WindowTv } from '../../../window/savedTvs'
-import { appStore } from '../../../window/store/appStore'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
 import { TvOutOfReach } from '../../../tv/ensureTvConnected'
 import { renderErrorMessage } from '../pictureSteps'
@@ -136,17 +136,11 @@ function useReloadAfterSaves() {
     current.isOpen = true
     return () => {
       current.isOpen = false
-      if (current.hasSaved) reloadCollections()
+      if (current.hasSaved) void reloadCollections()
     }
   }, [])
   return () => {
     if (dialog.current.isOpen) dialog.current.hasSaved = true
-    else reloadCollections()
+    else void reloadCollections()
   }
 }
-
-const reloadCollections = () =>
-  void appStore
-    .getActions()
-    .userCollections.loadUserCollections()
-    .catch((error: unknown) => console.warn('Could not reload the collections:', error))
