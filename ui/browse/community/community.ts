@@ -72,7 +72,12 @@ export function community(): Community {
       }
     }),
     removeItem: action(({ lists }, id) => {
-      for (const list of Object.values(lists)) list.items = list.items.filter((card) => card.id !== id)
+      for (const list of Object.values(lists)) {
+        const items = list.items.filter((card) => card.id !== id)
+        // The server's list is shorter, too: the next page would begin one card too late.
+        if (items.length < list.items.length) list.offset = Math.max(0, list.offset - 1)
+        list.items = items
+      }
     }),
     invalidateLists: action(({ lists }) => {
       for (const list of Object.values(lists))

@@ -143,6 +143,8 @@ test('what was withdrawn leads back to the list without it, and guests to the si
   await waitFor(() => expect(told).toHaveBeenCalledWith("Couldn't load that collection"))
   await waitFor(() => expect(place().path).toBe('/community'))
   await waitFor(() => expect(cards()).toHaveLength(19))
+  await act(async () => void (await store.getActions().community.loadList({ sort: 'trending' })))
+  expect(cards()).toHaveLength(published().length)
   await act(() => navigate(`/community/${published()[0]!.id}`))
   await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
   expect(place().path).toBe('/auth')
