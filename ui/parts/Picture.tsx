@@ -33,6 +33,8 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
+      {/* Below a preview, which may have come. */}
+      {hasFailed && <ImageOff className={styles.missing} role="img" aria-label={alt} />}
       {hasPreview && (
         <img
           {...shared}
@@ -56,7 +58,6 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           onError={() => setFailed(src)}
         />
       )}
-      {hasFailed && !preview && <ImageOff className={styles.missing} role="img" aria-label={alt} />}
     </span>
   )
 }

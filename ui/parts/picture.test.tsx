@@ -14,3 +14,9 @@ test('a large picture covers its preview once it has been decoded, not before', 
   decoded()
   await waitFor(() => expect(large.dataset.state).toBe('loaded'))
 })
+
+test('a picture that never comes says so, also when its preview may not come either', () => {
+  render(<Picture src="/gone.jpg" preview="/small.jpg" alt="Breakwater" />)
+  fireEvent.error(screen.getByAltText('Breakwater'))
+  expect(screen.getByRole('img', { name: 'Breakwater' }).tagName).toBe('svg')
+})
