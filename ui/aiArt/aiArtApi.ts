@@ -34,7 +34,7 @@ export interface AiOptions {
   usage?: AiUsage | null
 }
 
-export interface PaintingOrder {
+interface PaintingOrder {
   mode: PaintingMode
   prompt: string
   style: string
@@ -52,7 +52,7 @@ interface PaintingAnswer {
   saved?: { id: string } | null
 }
 
-export interface PaintingPage {
+interface PaintingPage {
   paintings: PaintingRow[]
   total?: number | null
 }

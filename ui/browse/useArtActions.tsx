@@ -15,7 +15,7 @@ import { PreviewModal } from './preview/PreviewModal'
 import { useManyPictures } from './useManyPictures'
 import { useOnePicture } from './useOnePicture'
 
-export interface ArtActionOptions {
+interface ArtActionOptions {
   /** False where it doesn't matter which of the user's collections have a picture. */
   showCollectionStatus?: boolean
   /** Pictures that were added to a collection stay selected. */
@@ -28,7 +28,7 @@ export interface ArtActionOptions {
   own?: OwnCollection
 }
 
-export interface OwnCollection {
+interface OwnCollection {
   id: string
   /** Its pictures are files of this computer: there is nothing to download or to collect. */
   isLocal: boolean

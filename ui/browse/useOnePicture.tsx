@@ -16,7 +16,7 @@ interface Picked {
   decision?: StagingChoice & { isAutomatic: boolean }
 }
 
-export interface OnePictureOptions {
+interface OnePictureOptions {
   /** Sends keep nothing on this computer: the pictures are in a collection already. */
   sendsOnly?: boolean
   preferredCollectionId?: string

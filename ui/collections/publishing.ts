@@ -1,7 +1,7 @@
 import { toCount } from '../window/counts'
 import type { Publication } from './userCollection'
 
-export const minPublishedImages = 6
+const minPublishedImages = 6
 const minLetters = 3
 const maxNameLength = 60
 
@@ -39,7 +39,7 @@ export function validateCollectionName(name: string | null | undefined): string 
     : null
 }
 
-export type PublishRequirement = 'login' | 'email' | 'images'
+type PublishRequirement = 'login' | 'email' | 'images'
 
 /** What is still missing before a collection can be published. */
 export function publishRequirements({

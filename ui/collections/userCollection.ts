@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
 
-export type MissingFromAccount = 'deleted' | 'unknown'
+type MissingFromAccount = 'deleted' | 'unknown'
 
 /** One of the user's collections: the account's rows and this computer's files in one record. */
 export interface UserCollection extends Partial<Publication> {

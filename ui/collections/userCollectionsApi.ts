@@ -30,14 +30,14 @@ export interface ShareAnswer {
   shareUrl?: string | null
 }
 
-export interface VariantThumbnail {
+interface VariantThumbnail {
   imageBase64: string
   source: string | null
   imageId: string | number | null
   variantKey: string
 }
 
-export interface CollectionRows {
+interface CollectionRows {
   rows: AccountCollectionImage[]
   /** False when a row may be missing: then nothing may be concluded from its absence. */
   isComplete: boolean

@@ -3,7 +3,7 @@ import { classes } from './classes'
 import { Spinner } from './Spinner'
 import styles from './Button.module.css'
 
-export interface ButtonProps extends ComponentProps<'button'> {
+interface ButtonProps extends ComponentProps<'button'> {
   /** "primary" once a screen at most; "quiet" has no surface until it is touched. */
   variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   small?: boolean

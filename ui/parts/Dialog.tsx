@@ -7,7 +7,7 @@ import { useLingering } from './useLingering'
 import { useModalFocus } from './useModalFocus'
 import styles from './Dialog.module.css'
 
-export interface DialogProps {
+interface DialogProps {
   isOpen: boolean
   title: string
   /** Called by the close button, the backdrop and Escape. The dialog never closes itself. */

@@ -3,7 +3,7 @@ import { classes } from './classes'
 import { tooltip } from './Tooltip'
 import styles from './IconButton.module.css'
 
-export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   /** What it does: the label of a button without text, and its tooltip. */
   label: string
   icon: ReactNode

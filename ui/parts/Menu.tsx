@@ -30,7 +30,7 @@ export interface MenuItem {
   tooltip?: string
 }
 
-export interface MenuProps {
+interface MenuProps {
   isOpen: boolean
   /** The button that it belongs to, or the point of a right click. */
   anchor: RefObject<HTMLElement | null> | { x: number; y: number }

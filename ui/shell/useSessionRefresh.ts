@@ -5,7 +5,7 @@ const shortestDelay = 60_000
 const longestDelay = 360 * 60_000
 
 /** What keeps the access token. */
-export interface SessionTokens {
+interface SessionTokens {
   /** Milliseconds since the epoch; null for a token that doesn't say. */
   getTokenExpiry(): number | null
   /** Whether it ends within so many milliseconds. */

@@ -1,6 +1,6 @@
 import type { TvConnectionState } from '../../shared/bridge/tv'
 
-export interface ConnectionLook {
+interface ConnectionLook {
   tone: 'on' | 'pending' | 'off'
   label?: string
 }

@@ -5,7 +5,7 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { couldNotConnectMessage, getSendTargetStatus } from './sendTarget'
 
-export type EnsuredTv =
+type EnsuredTv =
   | { tv: WindowTv; error?: undefined }
   | { tv: WindowTv; error: 'connect-failed' }
   | { tv: null; error: 'no-tv' }

@@ -21,7 +21,7 @@ export function resolveSendTargetTv(
   return at(chosenIp) ?? at(connectedIp) ?? tvs[0] ?? null
 }
 
-export interface SendTargetStatus {
+interface SendTargetStatus {
   tv: WindowTv | null
   /** The main connection can send to this very TV. */
   isAuthorized: boolean

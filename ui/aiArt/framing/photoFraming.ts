@@ -44,7 +44,7 @@ export function zoomFramingAt(
   })
 }
 
-export interface UploadCrop {
+interface UploadCrop {
   sx: number
   sy: number
   sw: number

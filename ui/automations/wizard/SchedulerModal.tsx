@@ -19,7 +19,7 @@ import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './SchedulerModal.module.css'
 
-export interface SchedulerModalProps {
+interface SchedulerModalProps {
   isOpen: boolean
   /** The one that is edited; null for a new one. */
   schedule: Schedule | null

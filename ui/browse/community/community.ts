@@ -6,7 +6,7 @@ import { normalizeCommunityCard, type CommunityCard } from './communityRecords'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { StoreModel } from '../../window/store/storeModel'
 
-export type CommunityListName = 'staff' | 'trending' | 'search'
+type CommunityListName = 'staff' | 'trending' | 'search'
 
 export interface CommunityList {
   items: CommunityCard[]

@@ -48,7 +48,7 @@ export interface CommunityRow {
   community_url?: string | null
 }
 
-export interface CommunityImageRow {
+interface CommunityImageRow {
   id?: Id | null
   image_id?: Id | null
   image_source?: string | null

@@ -11,7 +11,7 @@ import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './tileTexts'
 import { TvScreenIcon } from './TvScreenIcon'
 import styles from './ImageWithLoader.module.css'
 
-export interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
+interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   src?: string | null
   /** A smaller copy, shown until `src` has arrived. */
   preview?: string | null

@@ -3,7 +3,7 @@ import { normalizeColumns, type ReportedLayout } from './gridColumns'
 const storageKey = 'artGrid.columns'
 
 /** The thumbnail size that all art grids of the window share. It outlives a restart. */
-export class GridColumnStore {
+class GridColumnStore {
   private columns = readStored()
   private layout: ReportedLayout = { autoColumns: null, gridWidth: null }
   private readonly subscribers = new Set<() => void>()

@@ -12,7 +12,7 @@ export interface PopularListFilters {
 }
 
 /** What the user has already. */
-export interface Possessions {
+interface Possessions {
   downloaded: ReadonlySet<string>
   /** None while signed out. */
   collected: CollectionMembershipIndex | null

@@ -14,7 +14,7 @@ import { wikimediaApi } from '../../window/clients/wikimediaApi'
 
 export type ArtSource = 'wikimedia' | 'unsplash' | 'artic' | 'cleveland' | 'smithsonian' | 'met'
 
-export interface FoundPage {
+interface FoundPage {
   images: Artwork[]
   /** Where the next page begins; null after the last one. */
   next: number | null

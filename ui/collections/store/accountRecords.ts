@@ -15,7 +15,7 @@ export const isOnAccount = (collection: UserCollection): boolean =>
 /** So many collections are read at once: with all of them in the browser's queue, the last would time out there. */
 export const collectionsAtOnce = 8
 
-export interface AccountRows {
+interface AccountRows {
   images: Artwork[]
   /** Milliseconds: when reading them began. Null when one may be missing. */
   readAt: number | null

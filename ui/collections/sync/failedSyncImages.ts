@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { SyncStatusItem, TvSyncStatus } from '../../../shared/bridge/library'
 
-export interface FailedSyncImage {
+interface FailedSyncImage {
   key: string
   label: string
   thumbnail: string | null

@@ -4,7 +4,7 @@ import { appStore } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { ActiveSync } from './collectionSync'
 
-export interface SyncWish {
+interface SyncWish {
   collectionId: string
   /** The TV that its user was asked about. */
   tvKey?: SyncTarget['tvKey'] | null

@@ -1,6 +1,6 @@
 /** How a trackpad pinch turns into a size of thumbnails, and that into a whole number of columns. */
 
-export interface ColumnLimits {
+interface ColumnLimits {
   startColumns: number
   minColumns: number
   maxColumns: number

@@ -14,7 +14,7 @@ import {
 import { countColumns, gridSelector, itemSelector, setZoomAnchor } from './grids'
 import { columnsAfterPinch, pinch } from './pinch'
 
-export interface PinchZoomOptions {
+interface PinchZoomOptions {
   /** None while the grid chooses their number by itself. */
   columns?: number | null
   minColumns: number

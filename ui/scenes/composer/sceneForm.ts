@@ -105,7 +105,7 @@ export function buildSceneItemSource(
   return url ? { kind: 'remote', url, recipe, title, artwork } : null
 }
 
-export interface SceneForm {
+interface SceneForm {
   /** Null for a new scene. */
   id: string | null
   name: string

@@ -83,7 +83,7 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   return { ...next, slots: fillSlots(slots, count), selected: Math.min(selected, count - 1) }
 }
 
-export const selectSlot = (collage: Collage, place: number): Collage => ({ ...collage, selected: place })
+const selectSlot = (collage: Collage, place: number): Collage => ({ ...collage, selected: place })
 
 const withSlot = (collage: Collage, place: number, slot: CollageSlot | null): Collage => ({
   ...collage,

@@ -31,7 +31,7 @@ export interface SavedCollage {
   image: Artwork
 }
 
-export interface OpenedCollage {
+interface OpenedCollage {
   collage: Collage
   /** To be spread as soon as it has been measured. */
   toSpread: Artwork | null

@@ -132,7 +132,7 @@ export function useCollageWork(
 }
 
 /** Back to where the editor was opened from, unless its user has gone elsewhere already. */
-export function useLeave() {
+function useLeave() {
   const navigate = useNavigate()
   const { key } = useLocation()
   const mounted = useRef(true)

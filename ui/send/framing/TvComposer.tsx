@@ -25,7 +25,7 @@ import { useBoxSize } from './useBoxSize'
 import { useWheelZoom } from './useWheelZoom'
 import styles from './TvComposer.module.css'
 
-export interface TvComposerProps {
+interface TvComposerProps {
   orientationMode: Orientation
   matSettings?: MatSettings | null
   /** The picture covers the whole opening. */

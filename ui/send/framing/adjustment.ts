@@ -116,7 +116,7 @@ export const isOnlyFitted = (adjustment: ImageAdjustment): boolean => {
   )
 }
 
-export interface ResolvedAdjustment {
+interface ResolvedAdjustment {
   cropPct: CropPct
   matOn: boolean
   background: ArtworkBackground | null

@@ -39,7 +39,7 @@ export const CROP_SHAPES: readonly ShapeChoice[] = [
 ]
 
 /** A picture, and what is asked of it. Its size is 0 or missing until it has been measured. */
-export interface ShapeQuestion extends Partial<Size> {
+interface ShapeQuestion extends Partial<Size> {
   /** Width by height of the part of the screen that the art fills. */
   roomAspect: number
   customPct?: CropPct | null

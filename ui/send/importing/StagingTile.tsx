@@ -15,7 +15,7 @@ import type { PhotoReview } from './reviews'
 import type { StagedFile } from './stagedFiles'
 import styles from './StagingTile.module.css'
 
-export interface StagingTileProps {
+interface StagingTileProps {
   file: StagedFile
   index: number
   /** None while the photo is being measured. */

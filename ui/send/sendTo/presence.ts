@@ -10,7 +10,7 @@ export type Presences = ReadonlyMap<HostTvKey, TvPresence>
 export const nowhere: Presences = new Map()
 
 /** A TV that doesn't answer the host holds up nobody for longer. */
-export const lookupLimitMs = 3000
+const lookupLimitMs = 3000
 
 /** Of a single artwork. What can't be found out counts as not there: then it is simply sent. */
 export async function lookUpPresence(images: readonly Artwork[]): Promise<Presences> {

@@ -13,7 +13,7 @@ import { uploadTo } from './uploadTo'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 
-export interface Delivery {
+interface Delivery {
   /** The picture as it came, without the recipe of its render. */
   source: Artwork
   /** The TV that it was made for; null when it is only saved. */

@@ -5,7 +5,7 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import { fetchOriginal, resizeToScreen } from '../framing/pictureSteps'
 
-export interface PreparingStep {
+interface PreparingStep {
   phase: 'fetching' | 'fitting'
   currentStep: string
 }

@@ -19,7 +19,7 @@ import { processBatch, type BatchResult } from './processBatch'
 import { SendCard } from './sendCard'
 import { announceBatchResult } from './sendResults'
 
-export interface BatchWish {
+interface BatchWish {
   images: readonly Artwork[]
   sendToTv?: boolean
   /** Gets the saved pictures. */

@@ -5,7 +5,7 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
 import type { BatchResult } from './processBatch'
 
-export interface SentUpload extends Partial<UploadResult> {
+interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
   /** The user has read the result on a card. */
   announcedOnCard?: boolean

@@ -3,7 +3,7 @@ import { jsonStorage } from '../../window/jsonStorage'
 
 const key = 'sidebar.collapsedSections'
 
-export type SectionId = 'tvs' | 'walls' | 'collections' | 'connections'
+type SectionId = 'tvs' | 'walls' | 'collections' | 'connections'
 
 export function readCollapsedSections(): Set<string> {
   const ids = jsonStorage.get<unknown>(key, [])

@@ -2,7 +2,7 @@ import type { Box } from '../../parts/grid/geometry'
 import { TV_GRID_GAP } from './gridColumns'
 
 /** Where every tile of the grid lies, drawn or not, in pixels from the grid's top left corner. */
-export interface GridLayout {
+interface GridLayout {
   count: number
   columns: number
   tileWidth: number
@@ -21,7 +21,7 @@ export function layOutGrid(width: number, columns: number, aspect: number, count
 }
 
 export const rowHeight = ({ tileHeight }: GridLayout) => tileHeight + TV_GRID_GAP
-export const rowCount = ({ count, columns }: GridLayout) => Math.ceil(count / columns)
+const rowCount = ({ count, columns }: GridLayout) => Math.ceil(count / columns)
 export const gridHeight = (layout: GridLayout) =>
   Math.max(0, rowCount(layout) * rowHeight(layout) - TV_GRID_GAP)
 

@@ -38,7 +38,7 @@ export const FALLBACK_MATTE_COLORS = (
 /** For a mat that is chosen without a colour. */
 export const DEFAULT_MATTE_COLOR_ID = 'polar'
 
-export const matteColorId = (color: MatteColor): string | null =>
+const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
 export function findMatteColor(

@@ -5,7 +5,7 @@ import { isFullFrameArtItem, isOwnPhoto, matteIdOf, withMatteForIds } from './ar
 import type { ArtItemSettingsEntry, LibraryItem, SettingsMap } from './artTypes'
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
-export interface ItemSettingsState {
+interface ItemSettingsState {
   /** Of the pieces in scope, for filters and their counts. */
   library: SettingsMap
   libraryStatus: 'idle' | 'loading' | 'success' | 'error'

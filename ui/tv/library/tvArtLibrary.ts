@@ -17,9 +17,9 @@ import { getTvArtDisplayTitle } from './tvArtDisplay'
 import { TvArtItemSettings } from './tvArtItemSettings'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
-export type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string, unknown>
+type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string, unknown>
 
-export interface TvArtLibraryState {
+interface TvArtLibraryState {
   artList: readonly LibraryItem[]
   /** The piece that the TV shows. */
   currentArt: CurrentArt | null

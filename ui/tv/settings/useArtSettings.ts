@@ -6,7 +6,7 @@ import { availabilityOf, useMainConnection } from '../mainConnection'
 import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
 
 /** Minutes and levels are texts, as the TV has them. */
-export interface ArtSettingsValues {
+interface ArtSettingsValues {
   brightness: number
   colorTone: number
   motionSensitivity: string

@@ -19,7 +19,7 @@ import type { SendStatus } from './useWallSend'
 import { append, stagedById, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
-export interface HangingTvProps {
+interface HangingTvProps {
   panel: WallPanel
   panels: readonly WallPanel[]
   tv: WindowTv | undefined

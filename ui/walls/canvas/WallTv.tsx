@@ -9,7 +9,7 @@ import { TvLabel } from '../../tv/TvLabel'
 import { connectionLook } from '../../tv/connectionLook'
 import styles from './WallCanvas.module.css'
 
-export interface WallTvProps extends ComponentProps<'button'> {
+interface WallTvProps extends ComponentProps<'button'> {
   panel: WallPanel
   /** Undefined once the TV isn't saved any more. */
   tv: WindowTv | undefined

@@ -3,7 +3,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
 
 /** How the user has moved the wall: a factor, and pixels. */
-export interface Viewpoint {
+interface Viewpoint {
   zoom: number
   x: number
   y: number

@@ -4,7 +4,7 @@ import { isWebPage, RequestFailure, serverText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
 import { sessionStore, type SessionStore } from './sessionStore'
 
-export interface ApiAnswer<Body> {
+interface ApiAnswer<Body> {
   status: number
   body: Body
 }

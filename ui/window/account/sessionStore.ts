@@ -11,7 +11,7 @@ export interface Session {
   savedAt: number
 }
 
-export type SessionChanges = Partial<Omit<Session, 'savedAt'>>
+type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 
 /** How the window's copy and the one on disk were brought together at a start. */
 export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'

@@ -2,14 +2,14 @@ import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import type { CommunityAnswer, CommunityRow } from '../../browse/community/communityRecords'
 
-export interface CommunityQuery {
+interface CommunityQuery {
   sort?: string
   limit?: number
   offset?: number
   q?: string | null
 }
 
-export interface CommunityPage {
+interface CommunityPage {
   collections?: CommunityRow[] | null
   pagination?: { total?: unknown; hasMore?: unknown } | null
 }

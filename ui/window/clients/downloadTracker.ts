@@ -1,7 +1,7 @@
 import { apiClient } from '../account/apiClient'
 
 /** A catalogue picture that was saved or sent; the charts count them. */
-export interface DownloadRecord {
+interface DownloadRecord {
   image_id?: string | number | null
   isLocal?: boolean
   client_source?: string | null

@@ -2,7 +2,7 @@ import { apiClient } from '../account/apiClient'
 import { logged } from '../account/logged'
 import type { ArtPage } from './answers'
 
-export interface WikimediaPage extends ArtPage {
+interface WikimediaPage extends ArtPage {
   /** Where the next page starts; missing on the last one. */
   continueWikimedia?: { gsroffset?: number | string | null } | null
 }

@@ -20,7 +20,7 @@ import { matTypeLabels } from './matTypeLabels'
 import { useSuggestedMatColors } from './suggestMatColors'
 import styles from './MatBuilder.module.css'
 
-export interface MatBuilderProps {
+interface MatBuilderProps {
   matSettings: MatSettings
   /** Gets a function that makes the next settings from the current ones. */
   onChange(change: (current: MatSettings) => MatSettings): void
