@@ -80,10 +80,13 @@ export function buildAuthorizationPromptPayload(
 export class AllowPrompt {
   /** The prompt last sent and not withdrawn yet. */
   outstanding: TvAuthorizationPrompt | null = null
+  /** By address, newer TVs that have asked their viewers: several may do so at once. */
+  private readonly asking = new Map<string, TvRecord>()
 
   constructor(
     private readonly currentTv: () => TvRecord | null,
     private readonly send: (prompt: TvAuthorizationPrompt) => void,
+    private readonly stillAsks: (tv: TvRecord) => boolean = () => true,
   ) {}
 
   emitAuthorizationPrompt(request: PromptRequest): void {
@@ -98,6 +101,14 @@ export class AllowPrompt {
     this.emitAuthorizationPrompt({ phase: 'authorization_complete' })
   }
 
+  /** The next prompt is that of another TV that still asks. */
+  answered(): void {
+    if (!this.outstanding) return
+    const tv = [...this.asking.values()].findLast(this.stillAsks)
+    const phase = tv ? 'token_waiting_for_approval' : 'authorization_complete'
+    this.emitAuthorizationPrompt({ phase, tv, ...(tv && { is2024OrNewer: true }) })
+  }
+
   /** What went wrong stays to be read; only a prompt that still asks for something goes. */
   clearWaitingAuthorizationPrompt(): void {
     if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
@@ -105,6 +116,8 @@ export class AllowPrompt {
 
   /** `isOwn` when the connection itself waits for the token, and will tell how it goes on with the TV. */
   handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent, isOwn = true): void {
+    if (type === 'token_waiting_for_approval') this.asking.set(tv.ip, tv)
+    else this.asking.delete(tv.ip)
     const phase = {
       token_waiting_for_approval: 'token_waiting_for_approval',
       token_acquisition_timed_out: 'authorization_timed_out',
@@ -114,7 +127,7 @@ export class AllowPrompt {
     if (phase) return this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
     const asked = this.outstanding
     const isAnswered = asked?.phase === 'token_waiting_for_approval' && asked.tv?.ip === tv.ip
-    if (isAnswered && !isOwn) this.clearAuthorizationPrompt()
+    if (isAnswered && !isOwn) this.answered()
   }
 
   private isOutstanding(prompt: TvAuthorizationPrompt): boolean {

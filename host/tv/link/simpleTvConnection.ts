@@ -119,6 +119,7 @@ export class SimpleTvConnection {
     this.prompt = new AllowPrompt(
       () => this.currentTv,
       (prompt) => this.emit('authorization-prompt', prompt),
+      (tv) => services.tokens.isAcquiring(tv),
     )
     const { tokens, transfers, now } = this.services
     const line = {
@@ -588,7 +589,7 @@ export class SimpleTvConnection {
     this.connectionState = state
     if (state === 'awaiting_authorization') {
       this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
-    } else if (state === 'authorized') this.prompt.clearAuthorizationPrompt()
+    } else if (state === 'authorized') this.prompt.answered()
     else if (state === 'disconnected' || state === 'error') this.prompt.clearWaitingAuthorizationPrompt()
     this.reportConnection()
   }
