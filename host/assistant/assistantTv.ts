@@ -59,11 +59,13 @@ export class AssistantTv {
   stateOf(tv: TvRecord | null = this.choice): TvConnectionState {
     const { connection } = this
     if (!connection || (tv && !isSameTv(connection.currentTv, tv))) return 'disconnected'
+    const { connectionState, currentTv, authorizationPromptState: prompt } = connection
     // Newer TVs ask their viewer before they open the channel.
-    const prompt = connection.authorizationPromptState
     const asksForToken =
-      prompt?.phase === 'token_waiting_for_approval' && prompt.tv?.ip === connection.currentTv?.ip
-    return asksForToken ? 'awaiting_authorization' : connection.connectionState
+      connectionState === 'pre-check' &&
+      prompt?.phase === 'token_waiting_for_approval' &&
+      prompt.tv?.ip === currentTv?.ip
+    return asksForToken ? 'awaiting_authorization' : connectionState
   }
 
   /** Where the next picture would go. Fails for the assistant when there is no such TV. */
