@@ -46,3 +46,29 @@ it('the keys of the menu work while the cursor is in a text field', async () => 
   await page.keyboard.press('Control+u')
   await eventually(async () => expect(await page.title()).toMatch(/ settings upload$/))
 })
+
+it('a page with work under way is not loaded anew, by menu or key', async () => {
+  const { page } = orvella
+  await page.keyboard.press('Escape')
+  // The host answers it.
+  page.on('dialog', () => {})
+  const asked = () => page.evaluate(() => Number(document.documentElement.dataset.asked ?? 0))
+  await page.evaluate(() => {
+    addEventListener('beforeunload', (event) => {
+      const { dataset } = document.documentElement
+      dataset.asked = String(Number(dataset.asked ?? 0) + 1)
+      if (Number(dataset.asked) < 3) event.preventDefault()
+    })
+  })
+  await page.locator('#from').click()
+  await page.keyboard.press('Control+r')
+  await eventually(async () => expect(await asked()).toBe(1))
+  await page.getByRole('button', { name: 'Menu', exact: true }).click()
+  await page.getByRole('menuitem', { name: 'View' }).click()
+  await page.getByRole('menuitem', { name: 'Reload' }).click()
+  await eventually(async () => expect(await asked()).toBe(2))
+  expect(await page.locator('#from').count()).toBe(1)
+  expect(orvella.desktop.windows()[0]!.minimized).toBe(false)
+  await page.keyboard.press('Control+r')
+  await eventually(async () => expect(await page.locator('#from').count()).toBe(0))
+})

@@ -42,6 +42,7 @@ export class BrowserProcess {
   private readonly targets = new Map<string, TargetInfo>()
   private readonly awaited = new Set<(target: TargetInfo) => void>()
   private readonly leaving = new Set<string>()
+  private readonly reloading = new Set<string>()
   private readonly exited: Promise<void>
   private ending = false
 
@@ -182,6 +183,12 @@ export class BrowserProcess {
     return this.tools.send('Target.openDevTools', { targetId: tab.targetId })
   }
 
+  /** Reloads a page unless it would rather stay. */
+  async askToReload(tab: Tab): Promise<void> {
+    this.reloading.add(tab.sessionId)
+    await this.command(tab, 'Page.reload')
+  }
+
   /** Reloads whether the page likes it or not. */
   async reload(tab: Tab): Promise<void> {
     this.leaving.add(tab.sessionId)
@@ -240,10 +247,13 @@ export class BrowserProcess {
     this.onTab('Page.javascriptDialogOpening', (tab, { type }) => {
       const accept = type !== 'beforeunload' || this.leaving.delete(tab.sessionId)
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
-      if (!accept) this.events.onLeavingRefused(tab)
+      if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
     // The next page of the same tab is asked again.
-    this.onTab('Page.frameNavigated', (tab) => this.leaving.delete(tab.sessionId))
+    this.onTab('Page.frameNavigated', (tab) => {
+      this.leaving.delete(tab.sessionId)
+      this.reloading.delete(tab.sessionId)
+    })
     this.onTab('Fetch.requestPaused', (tab, { requestId, request }) => {
       const { url } = request as { url: string }
       const isOwn = url.startsWith(`${this.origin}/`)

@@ -482,6 +482,7 @@ export class ChromiumDesktop implements Desktop {
       case 'delete':
         return this.stage.edit(window, role)
       case 'reload':
+        return this.stage.askToReload(window)
       case 'forceReload':
         return window.reload()
       case 'toggleDevTools':
@@ -493,7 +494,7 @@ export class ChromiumDesktop implements Desktop {
       case 'zoom':
         return window.maximized ? window.unmaximize() : window.maximize()
       case 'close':
-        return window.close()
+        return this.stage.askToClose(window)
       case 'quit':
         return this.quit()
       case 'about': {

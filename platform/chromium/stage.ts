@@ -133,6 +133,17 @@ export class ChromiumStage implements WindowStage {
     this.withTab(window, (browser, tab) => browser.reload(tab))
   }
 
+  /** As its user does it: a page with work under way stays. */
+  askToReload(window: ChromiumWindow): void {
+    this.withTab(window, (browser, tab) => browser.askToReload(tab))
+  }
+
+  /** As its user does it: a page with work under way stays, out of the way. */
+  askToClose(window: ChromiumWindow): void {
+    if (!this.browser || !window.tab) return window.close()
+    this.withTab(window, (browser, tab) => browser.command(tab, 'Page.close'))
+  }
+
   async pathOfFile(window: ChromiumWindow, held: number): Promise<string | null> {
     return this.browser && window.tab ? this.browser.pathOfFile(window.tab, held) : null
   }

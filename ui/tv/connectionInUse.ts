@@ -1,3 +1,4 @@
+import { withWorkUnderWay } from '../window/workUnderWay'
 import { useWatched, Watched } from './watched'
 
 const works = new Watched(0)
@@ -10,7 +11,7 @@ const works = new Watched(0)
 export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
   try {
-    return await work()
+    return await withWorkUnderWay(work)
   } finally {
     works.set(works.get() - 1)
   }

@@ -128,6 +128,20 @@ test('once its TV has gone, a batch saves the rest without trying to connect aga
   expect(said).toEqual(['2 images sent to Hall', "4 of 6 images couldn't be sent to Hall"])
 })
 
+test('the page stays until a batch is done', async () => {
+  let goOn = () => {}
+  const waits = new Promise<void>((resolve) => (goOn = resolve))
+  installHost({
+    image: { upload: () => waits.then(() => ({ success: true, skippedDuplicate: false }) as never) },
+  })
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const batch = runBatch({ images: works(2), sendToTv: true })
+  await waitFor(() => expect(mayLeave()).toBe(false))
+  goOn()
+  await batch
+  expect(mayLeave()).toBe(true)
+})
+
 test('what is only saved goes to a connected TV as well, but never connects one', async () => {
   const connected = installHost({ on: salon })
   await runBatch({ images: works(1) })

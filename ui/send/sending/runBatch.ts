@@ -15,6 +15,7 @@ import {
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
+import { withWorkUnderWay } from '../../window/workUnderWay'
 import { processBatch, type BatchResult } from './processBatch'
 import { SendCard } from './sendCard'
 import { announceBatchResult } from './sendResults'
@@ -50,7 +51,7 @@ export async function runBatch({
   // Now, since somebody may choose another TV for the next picture while this batch waits for its turn.
   const chosen = sendToTv ? (await getSendTargetStatus(tvs)).tv : null
   if (batches.size > 0) toast('These pictures follow as soon as the others are done.')
-  return batches.run(async () => {
+  const run = async () => {
     await cardIsFree
     const { imageProgress } = appStore.getActions()
     SendCard.takeForBatch({ totalImages: images.length, tvName: chosen && tvNameOf(chosen) })
@@ -78,7 +79,8 @@ export async function runBatch({
       imageProgress.reset(),
     )
     return result
-  })
+  }
+  return withWorkUnderWay(() => batches.run(run))
 }
 
 /** Until then the last batch is still being read. */
