@@ -7,7 +7,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { assertImageWithinLimits, type ImageLibraryService } from '../../images/imageLibraryService'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
-import { SentDates, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
+import { SentDates, tvAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads } from './unconfirmedUploads'
@@ -78,7 +78,7 @@ export class ImageTransferService {
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
-  /** Addresses of TVs that have named an upload in its confirmation. */
+  /** TVs that have named an upload in its confirmation: any other one is somebody else's there. */
   private readonly naming = new Set<string>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
@@ -119,8 +119,8 @@ export class ImageTransferService {
   /**
    * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may: where the
    * TV lists pictures under their dates, its list tells, else the only upload that waits for this TV on this connection
-   * is meant. Where ours may still be told apart from a phone's, that is given some time. Answers whether the picture
-   * is known as ours.
+   * is meant. While it isn't known yet whether the list tells, that is given some time. Answers whether the picture is
+   * known as ours.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -134,7 +134,7 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     if (named) {
-      this.naming.add(named.tvIp)
+      this.naming.add(tvAt(named.tvIp))
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
@@ -145,11 +145,11 @@ export class ImageTransferService {
       return this.ended.has(artUuid ?? '')
     }
     const [upload] = waiting
-    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) {
+    const isNaming = this.naming.has(tvAt(tvIp))
+    if (!upload || waiting.length > 1 || isNaming || !this.mayMean(artUuid, upload)) {
       return this.ended.has(artUuid ?? '')
     }
-    const mayBeListed = upload.date !== null && this.dates.areListedBy(tvIp) === null
-    if (mayBeListed || this.naming.has(tvIp)) {
+    if (upload.date !== null && this.dates.areListedBy(tvIp) === null) {
       this.suppose(upload, { ...confirmation, isCertain: false })
       return false
     }

@@ -35,6 +35,9 @@ const AHEAD_MS = 60_000
 
 const MOST_DOUBTS = 2
 
+/** The TV's own id: two TVs may exchange their addresses. */
+export const tvAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
+
 /**
  * The dates that go with pictures. Most TVs list a piece under the date that came with it, so that this names the
  * piece for good. Some list none, or one of their own clock. Which kind a TV is shows with its first picture in a run.
@@ -79,9 +82,8 @@ export class SentDates {
     return pieces.find(isConfirmed) ?? pieces[0] ?? null
   }
 
-  /** By the TV's own id: two TVs may exchange their addresses. */
   private datesOf(tvIp: string): TvDates {
-    const tv = deviceIdForIp(tvIp) ?? tvIp
+    const tv = tvAt(tvIp)
     const known = this.tvs.get(tv) ?? { areListed: null, doubts: 0, lastSentAt: 0 }
     this.tvs.set(tv, known)
     return known
