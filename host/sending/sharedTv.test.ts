@@ -91,15 +91,34 @@ test.each<TvOptions>([
   }
 })
 
-test.each<TvOptions>([{ dates: 'none' }, { dates: 'own clock', clockOffBySeconds: 3 * 3600 }])(
-  'a TV that lists no date of ours gets each picture once, and is asked for its list once: %o',
-  async (behaviour) => {
+test.each([
+  { dates: 'none', reads: 1 },
+  // Each time for the date that names the picture there.
+  { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 11 },
+] as const)(
+  'a TV that lists no date of ours gets each picture once, and its list is read no more than needed: %o',
+  async ({ reads, ...behaviour }) => {
     const { tv, send, picturesOnTv } = await openWindow(behaviour)
     const pictures = Array.from({ length: 10 }, newPhoto)
     for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
-    expect(tv.requests('get_content_list')).toHaveLength(1)
+    expect(tv.requests('get_content_list')).toHaveLength(reads)
     for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: true })
     expect(await picturesOnTv()).toEqual(pictures)
+  },
+)
+
+test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
+  'a phone’s photo under the id of a deleted piece is known from it by the TV’s own date: %o',
+  async (behaviour) => {
+    const { tv, ask, send, picturesOnTv } = await openWindow(behaviour)
+    const [picture, photo] = [newPhoto(), newPhoto()]
+    const { content_id: id, version } = await send(picture)
+    tv.deletePiece(id!)
+    tv.behaviour.clockOffBySeconds += 60
+    expect(await tv.receivePicture(photo)).toMatchObject({ contentId: id })
+    expect(await ask('tvArt.deleteArtList', [id], { [id!]: version })).toMatchObject({ gone: [id] })
+    expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
+    expect(await picturesOnTv()).toEqual([photo, picture])
   },
 )
 

@@ -219,19 +219,19 @@ test('a TV that refuses a picture ends its upload at once', async () => {
 })
 
 test.each([
-  { dates: 'as sent', names: true },
-  { dates: 'none', names: false },
-  { dates: 'own clock', names: false },
-  { dates: 'own clock', clockOffBySeconds: 3 * 3600, names: false },
+  { dates: 'as sent', reads: 1 },
+  { dates: 'none', reads: 1 },
+  { dates: 'own clock', reads: 4 },
+  { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 4 },
 ] as const)(
-  'by its first picture a TV shows whether dates name pieces there: %o',
-  async ({ names, ...behaviour }) => {
+  'by its first picture a TV shows which dates name pieces there: %o',
+  async ({ reads, ...behaviour }) => {
     const { tv, send } = await pair({ kind: 'frame-2022', ...behaviour })
     for (let i = 0; i < 3; i++) {
-      const { image_date, version } = await send((await pictureFile()).path)
-      expect(version).toBe(names ? image_date : null)
+      const { content_id, version } = await send((await pictureFile()).path)
+      expect(version).toBe(tv.gallery.find(content_id)!.imageDate || null)
     }
-    expect(tv.requests('get_content_list')).toHaveLength(1)
+    expect(tv.requests('get_content_list')).toHaveLength(reads)
   },
 )
 

@@ -51,7 +51,9 @@ interface PendingUpload extends SentPicture {
   sideTransfer: AbortController
   /** All of it. Before, the TV can't have the picture. */
   hasLeft: boolean
-  /** The TV has told of a picture since the last look into its list. */
+  /** The ids of all pictures that the TV has told of since. */
+  announced: Set<string | undefined>
+  /** The TV has told of one since the last look into its list. */
   isHinted: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
@@ -117,10 +119,10 @@ export class ImageTransferService {
   }
 
   /**
-   * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may: where the
-   * TV lists pictures under their dates, its list tells, else the only upload that waits for this TV on this connection
-   * is meant. While it isn't known yet whether the list tells, that is given some time. Answers whether the picture is
-   * known as ours.
+   * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may, unless the
+   * TV is known to name uploads: where it lists pictures under their dates, its list tells, else the only upload that
+   * waits for it on this connection is meant. While it isn't known yet whether the list tells, that is given some time.
+   * Answers whether the picture is known as ours.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -138,15 +140,17 @@ export class ImageTransferService {
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    const waiting = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp && upload.hasLeft)
+    if (this.naming.has(tvAt(tvIp))) return this.ended.has(artUuid ?? '')
+    const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
+    for (const upload of pending) upload.announced.add(confirmation.contentId)
+    const waiting = pending.filter((upload) => upload.hasLeft)
     if (this.dates.areListedBy(tvIp)) {
       // The connection first has to learn that its list is out of date.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return this.ended.has(artUuid ?? '')
     }
     const [upload] = waiting
-    const isNaming = this.naming.has(tvAt(tvIp))
-    if (!upload || waiting.length > 1 || isNaming || !this.mayMean(artUuid, upload)) {
+    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) {
       return this.ended.has(artUuid ?? '')
     }
     if (upload.date !== null && this.dates.areListedBy(tvIp) === null) {
@@ -215,6 +219,7 @@ export class ImageTransferService {
         isTransferring: false,
         sideTransfer: new AbortController(),
         hasLeft: false,
+        announced: new Set(),
         isHinted: false,
         isLooking: false,
         timer: setTimeout(() => {
@@ -251,13 +256,17 @@ export class ImageTransferService {
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const areListed = this.dates.areListedBy(sent.tvIp)
     const listed =
-      areListed === null ? await this.dates.findListed(sent, connection, { contentId, isCertain }) : null
+      areListed === null
+        ? await this.dates.findListed(sent, connection, { confirmation: { contentId, isCertain } })
+        : null
+    const id = listed?.content_id ?? contentId
+    const version = areListed || listed ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
     return {
       success: true,
-      content_id: listed?.content_id ?? contentId,
+      content_id: id,
       category_id: listed?.category_id ?? categoryId,
       image_date: sent.date,
-      version: areListed || listed ? sent.date : null,
+      version,
     }
   }
 
@@ -323,7 +332,8 @@ export class ImageTransferService {
     clearTimeout(upload.lookTimer)
     while (upload.isHinted && this.isPending(upload)) {
       upload.isHinted = false
-      const listed = await this.dates.findListed(upload, upload.connection)
+      // Another computer's may have the same date.
+      const listed = await this.dates.findListed(upload, upload.connection, { among: upload.announced })
       if (listed) this.confirmListed(upload, listed)
     }
     upload.isLooking = false

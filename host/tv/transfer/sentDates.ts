@@ -23,6 +23,8 @@ export interface Confirmation {
 interface TvDates {
   /** Null until a picture has shown it. */
   areListed: boolean | null
+  /** It lists own pictures without any. */
+  hasNone: boolean
   doubts: number
   lastSentAt: number
 }
@@ -61,30 +63,43 @@ export class SentDates {
 
   /**
    * The piece that the TV lists under exactly the date of this picture, by its list as it is now. Null also when that
-   * can't be read, or tells nothing. A confirmation shows besides whether it does.
+   * can't be read, or tells nothing. A confirmation shows besides whether it does. `among` are the only ids that count,
+   * where the TV has told any.
    */
   async findListed(
     { tvIp, date }: SentPicture,
     connection: ArtLister,
-    confirmation?: Confirmation,
+    { confirmation, among }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined> } = {},
   ): Promise<TvArtItem | null> {
     const dates = this.datesOf(tvIp)
     if (!date || dates.areListed === false || connection.currentTv?.ip !== tvIp) return null
     const artList = await readAnew(connection)
     if (!artList) return null
-    const pieces = artList.filter(({ image_date }) => image_date === date)
+    const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
+    const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
     if (pieces.length > 0) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
-      const isProof = confirmation.isCertain && artList.some(isConfirmed)
+      const confirmed = artList.find(isConfirmed)
+      const isProof = confirmation.isCertain && confirmed !== undefined
       if (isProof || ++dates.doubts >= MOST_DOUBTS) dates.areListed = false
+      dates.hasNone = isProof && !confirmed.image_date
     }
-    return pieces.find(isConfirmed) ?? pieces[0] ?? null
+    return pieces.find(isConfirmed) ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
+  }
+
+  /** What names a piece on a TV that dates pictures by its own clock. */
+  async dateByTv(tvIp: string, contentId: string | undefined, connection: ArtLister): Promise<string | null> {
+    const dates = this.datesOf(tvIp)
+    if (dates.hasNone || !contentId || connection.currentTv?.ip !== tvIp) return null
+    const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)
+    dates.hasNone = piece !== undefined && !piece.image_date
+    return piece?.image_date || null
   }
 
   private datesOf(tvIp: string): TvDates {
     const tv = tvAt(tvIp)
-    const known = this.tvs.get(tv) ?? { areListed: null, doubts: 0, lastSentAt: 0 }
+    const known = this.tvs.get(tv) ?? { areListed: null, hasNone: false, doubts: 0, lastSentAt: 0 }
     this.tvs.set(tv, known)
     return known
   }
