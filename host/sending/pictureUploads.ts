@@ -6,6 +6,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { WindowServices } from '../desktop/windowServices'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
+import { isSameTv } from '../tv/identity'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
@@ -88,8 +89,7 @@ export class PictureUploads {
       for (let attempt = 1; attempt <= maxAttempts; attempt++) {
         if (shouldAbort?.()) throw cancelled(failure)
         // Once the connection serves another TV, it isn't ours to bring back.
-        const isOnTv = connection.currentTv?.ip === tv.ip
-        if (!isOnTv || (attempt > 1 && !(await connection.reconnectAndWait()))) break
+        if (!isOn(tv, connection) || (attempt > 1 && !(await connection.reconnectAndWait()))) break
         try {
           return await this.uploadImagePathToTv(imagePath, tv, artwork)
         } catch (error) {
@@ -212,9 +212,13 @@ export class PictureUploads {
   }
 }
 
+/** While a picture has waited, the router may have given the TV's address to another one. */
+const isOn = (tv: TvRecord, { currentTv }: SimpleTvConnection): boolean =>
+  currentTv?.ip === tv.ip && isSameTv(currentTv, tv)
+
 /** Content ids repeat from TV to TV, and another TV's viewer didn't ask for this picture. */
-function assertConnectedTo(tv: TvRecord, { currentTv }: SimpleTvConnection): void {
-  if (currentTv?.ip !== tv.ip) throw notConnectedError()
+function assertConnectedTo(tv: TvRecord, connection: SimpleTvConnection): void {
+  if (!isOn(tv, connection)) throw notConnectedError()
 }
 
 /** Without the TV's list, nobody knows whether it holds the picture. Any other failure only costs a transfer. */

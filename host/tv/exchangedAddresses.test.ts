@@ -91,6 +91,19 @@ test('what is meant for a TV hangs there, whatever address the router has given 
   expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
 })
 
+test('a picture that has waited does not follow its TV’s old address to another one', async () => {
+  const { first, second, livingRoom, bedroom, host, connect, exchangeAddresses } = await start()
+  exchangeAddresses()
+  await connect(second)
+  const connection = host.ofWindow.mainConnection!
+  expect(connection.currentTv?.ip).toBe(first.ip)
+  const send = async () => host.uploads.uploadImagePathToTvWithRetry(await pictureFile('#345'), first)
+  await expect(send()).rejects.toThrow('Not connected to TV')
+  expect(bedroom.gallery.pieces).toHaveLength(2)
+  await connection.connect(first)
+  expect(connection.currentTv?.ip).toBe(livingRoom.ip)
+})
+
 test('what is known of each TV goes along when another computer has found out first', async () => {
   const { ada, first, second, host, ask, heard, connect, exchangeAddresses } = await start()
   const path = await pictureFile('#345')

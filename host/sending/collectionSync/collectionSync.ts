@@ -10,7 +10,7 @@ import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
 import { versionsOf } from '../../tv/art/samePiece'
-import { getTvDisplayName } from '../../tv/identity'
+import { getTvDisplayName, isSameTv } from '../../tv/identity'
 import type { SimpleTvConnection } from '../../tv/link/simpleTvConnection'
 import { isListed } from '../heldPictures'
 import type { DedupEntry } from '../tvUploadDeduplicationService'
@@ -316,7 +316,8 @@ class CollectionSync {
   /** Somebody may have turned the connection to another TV: for this run that is a lost one. */
   private assertOnTv(): void {
     const { connection, tv, counts, target } = this
-    if (connection.isConnected() && connection.currentTv?.ip === tv.ip) return
+    const isOnTv = connection.currentTv?.ip === tv.ip && isSameTv(connection.currentTv, tv)
+    if (connection.isConnected() && isOnTv) return
     const left = this.uploadTotalItems - this.processed
     throw new Ended(
       'interrupted',

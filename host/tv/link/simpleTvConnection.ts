@@ -25,6 +25,7 @@ import { ArtSocket, type SocketState } from './artSocket'
 import { openChannel } from './channel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
+import { isSameTv } from '../identity'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import type { IncomingFrame } from './incomingFrame'
 import { InUseMark, type UseOptions } from './inUseMark'
@@ -208,7 +209,8 @@ export class SimpleTvConnection {
   /** Resolves when the channel is open. The TV may still be asking its viewer for the approval then. */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
-    if (this.currentTv?.ip !== tv.ip) {
+    // The router may have given this address to the TV since.
+    if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.isLost = false
       this.cleanup()
       this.failUploads()
@@ -233,7 +235,7 @@ export class SimpleTvConnection {
 
   /** Another connection has reached this TV: one that was lost comes back to it. */
   returnTo(tv: TvRecord): void {
-    if (!this.isLost || this.isReady || this.currentTv?.ip !== tv.ip || this.hasRefused(tv)) return
+    if (!this.isLost || this.isReady || !isSameTv(this.currentTv, tv) || this.hasRefused(tv)) return
     this.connect(tv).catch((error: unknown) =>
       console.warn(`[Simple] Could not return to ${tv.ip}: ${messageOf(error)}`),
     )
