@@ -51,6 +51,9 @@ const notice = { id: 'dropped-photos' }
 
 async function importDropped(dropped: File[]): Promise<void> {
   const photos = dropped.filter(({ name }) => isImportableImage(name))
+  if (photos.length === 0) {
+    return void toast.error('Orvella opens JPEG, PNG, WebP, HEIC and TIFF photos.', notice)
+  }
   const files: StagedFile[] = []
   let place = 1
   const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
