@@ -1,4 +1,4 @@
-import { useState, type CSSProperties, type SyntheticEvent } from 'react'
+import { useEffect, useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
 import { classes } from './classes'
 import { pictureAddress, pictureSizes } from './pictureAddress'
@@ -20,10 +20,19 @@ interface PictureProps {
   style?: CSSProperties
 }
 
+/** A drive or a network that was away may be back by then. */
+const restMs = 10_000
+
 /** Takes its final place before anything has loaded, then lets the picture appear. */
 export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
-  const [failed, setFailed] = useState<string | null>(null)
-  const hasFailed = Boolean(src) && failed === src
+  const [failed, setFailed] = useState<{ src: string; isResting: boolean } | null>(null)
+  const hasFailed = Boolean(src) && failed?.src === src
+  const isResting = hasFailed && failed!.isResting
+  useEffect(() => {
+    if (!isResting) return
+    const timer = setTimeout(() => setFailed((now) => now && { ...now, isResting: false }), restMs)
+    return () => clearTimeout(timer)
+  }, [isResting])
   // Only of a picture that loads when it comes near does the browser know how large its place is.
   const copies = src && !eager ? pictureSizes(src) : undefined
   const hasPreview = Boolean(preview) && preview !== src
@@ -33,7 +42,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* Below a preview, which may have come. */}
+      {/* Below what may have come, or may still come. */}
       {hasFailed && <ImageOff className={styles.missing} role="img" aria-label={alt} />}
       {hasPreview && (
         <img
@@ -45,7 +54,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           onLoad={fadeIn}
         />
       )}
-      {src && !hasFailed && (
+      {src && !isResting && (
         <img
           {...shared}
           key={src}
@@ -55,7 +64,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           src={pictureAddress(src)}
           alt={alt}
           onLoad={hasPreview ? replacePreview : fadeIn}
-          onError={() => setFailed(src)}
+          onError={() => setFailed({ src, isResting: true })}
         />
       )}
     </span>

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, test } from 'vitest'
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
 import { Picture } from './Picture'
 
 test('a large picture covers its preview once it has been decoded, not before', async () => {
@@ -15,8 +15,13 @@ test('a large picture covers its preview once it has been decoded, not before', 
   await waitFor(() => expect(large.dataset.state).toBe('loaded'))
 })
 
-test('a picture that never comes says so, also when its preview may not come either', () => {
-  render(<Picture src="/gone.jpg" preview="/small.jpg" alt="Breakwater" />)
+test('a picture that fails says so, also below its preview, and is asked for again', () => {
+  vi.useFakeTimers()
+  render(<Picture src="/away.jpg" preview="/small.jpg" alt="Breakwater" />)
   fireEvent.error(screen.getByAltText('Breakwater'))
   expect(screen.getByRole('img', { name: 'Breakwater' }).tagName).toBe('svg')
+  expect(screen.queryByAltText('Breakwater')).toBeNull()
+  act(() => void vi.runOnlyPendingTimers())
+  expect(screen.getByAltText('Breakwater')).toBeTruthy()
+  vi.useRealTimers()
 })
