@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { NameField } from '../parts/NameField'
 import { tooltip } from '../parts/Tooltip'
+import { useRenaming } from '../parts/useRenaming'
 import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
@@ -21,14 +21,11 @@ export function SceneNameEditor({
   name,
   emoji,
   label = 'Scene name',
-  renameRequest = 0,
+  renameRequest,
   onRename,
   onClick,
 }: SceneNameEditorProps) {
-  const [isEditing, setEditing] = useState(false)
-  useEffect(() => {
-    if (renameRequest) setEditing(true)
-  }, [renameRequest])
+  const [isEditing, setEditing] = useRenaming(renameRequest)
 
   return (
     <span className={styles.name}>

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react'
 import { NameField } from '../parts/NameField'
 import { tooltip } from '../parts/Tooltip'
+import { useRenaming } from '../parts/useRenaming'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../window/store/appStore'
 import title from '../parts/Title.module.css'
@@ -8,17 +8,14 @@ import title from '../parts/Title.module.css'
 interface TvNameInlineProps {
   tv: WindowTv | undefined
   displayName: string
-  /** Each new number opens the name for editing. */
+  /** A new time opens the name for editing. */
   startEditing?: number
 }
 
 /** A TV's name as a title, which a click turns into a field. */
-export function TvNameInline({ tv, displayName, startEditing = 0 }: TvNameInlineProps) {
+export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProps) {
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
-  const [isEditing, setEditing] = useState(false)
-  useEffect(() => {
-    if (startEditing) setEditing(true)
-  }, [startEditing])
+  const [isEditing, setEditing] = useRenaming(startEditing)
 
   if (!tv || !isEditing) {
     return (

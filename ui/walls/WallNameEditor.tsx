@@ -1,23 +1,20 @@
-import { useEffect, useState } from 'react'
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
+import { useRenaming } from '../parts/useRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
 interface WallNameEditorProps {
   name: string
-  /** Each new value opens the name for editing. */
-  startEditing?: unknown
+  /** A new time opens the name for editing. */
+  startEditing?: number
   onRename(name: string): void
 }
 
 /** A wall's name as a title that can be changed. */
 export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
-  const [isEditing, setEditing] = useState(false)
-  useEffect(() => {
-    if (startEditing) setEditing(true)
-  }, [startEditing])
+  const [isEditing, setEditing] = useRenaming(startEditing)
 
   if (isEditing) {
     return (

@@ -161,7 +161,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
   const { art, change, preparing } = openArt
   const { statuses, send } = sending
   const navigate = useNavigate()
-  const { state } = useLocation() as { state: { renameWall?: unknown } | null }
+  const { state } = useLocation() as { state: { renameWall?: number } | null }
   const dragging = useWallDrag(change)
   const latestSend = useRef(send)
   useEffect(() => {

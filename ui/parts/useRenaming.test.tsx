@@ -1,0 +1,14 @@
+// @vitest-environment jsdom
+import { renderHook } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import { useRenaming } from './useRenaming'
+
+test('a request to rename is answered once, also when its user comes back to where it led', () => {
+  const isOpenAfter = (requestedAt: number) => {
+    const { result, unmount } = renderHook(() => useRenaming(requestedAt))
+    const [isEditing] = result.current
+    unmount()
+    return isEditing
+  }
+  expect([1000, 1000, 2000, 1000].map(isOpenAfter)).toEqual([true, false, true, false])
+})
