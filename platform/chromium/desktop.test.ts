@@ -121,6 +121,18 @@ describe('a window', () => {
     expect(await page.evaluate('document.activeElement.tagName')).toBe('INPUT')
   })
 
+  it('asks once who has double-clicked, and takes neither click for an answer', async () => {
+    const question = { message: 'Delete 2 images?', buttons: ['Cancel', 'Delete'] }
+    const [answer, again] = [1, 2].map(() => opened.desktop.showMessageBox(question))
+    expect(await again).toEqual({ response: 0 })
+    const remove = page.getByRole('button', { name: 'Delete' })
+    await remove.dispatchEvent('click', { detail: 2 })
+    expect(await remove.count()).toBe(1)
+    await remove.click()
+    expect(await answer).toEqual({ response: 1 })
+    expect(await remove.count()).toBe(0)
+  })
+
   it('keeps an open question through a reload', async () => {
     const answer = opened.desktop.showMessageBox({ message: 'Still there?', buttons: ['No', 'Yes'] })
     await page.getByRole('alertdialog').waitFor()

@@ -77,6 +77,7 @@ export class ChromiumDesktop implements Desktop {
   private readonly server: PageServer
   private readonly desk: LayerDesk
   private readonly open: ChromiumWindow[] = []
+  private readonly asked = new Set<string>()
   private stage!: ChromiumStage
   /** For questions that no open window can show. The pages of hidden windows live on beside them. */
   private questions!: ChromiumStage
@@ -424,8 +425,24 @@ export class ChromiumDesktop implements Desktop {
     return this.questions.windows.includes(window) ? this.questions : this.stage
   }
 
+  /** Whoever double-clicks a button is asked once; the second time counts as turned away. */
+  private async ask(question: Question, title?: string, owner?: DesktopWindow | null): Promise<unknown> {
+    const text = JSON.stringify(question)
+    if (this.asked.has(text)) return null
+    this.asked.add(text)
+    try {
+      return await this.askOnce(question, title, owner)
+    } finally {
+      this.asked.delete(text)
+    }
+  }
+
   /** In the window that asks, else in one that can be seen, else in a small one of its own. */
-  private async ask(question: Question, title = 'Orvella', owner?: DesktopWindow | null): Promise<unknown> {
+  private async askOnce(
+    question: Question,
+    title = 'Orvella',
+    owner?: DesktopWindow | null,
+  ): Promise<unknown> {
     const window = [owner as ChromiumWindow | undefined, ...this.open].find((candidate) => candidate?.visible)
     if (window) {
       if (window.minimized) window.focus()

@@ -28,6 +28,16 @@ export function present(dialog: HTMLDialogElement, onEscape: () => void): () => 
   })
   // Keys that are meant for the dialog are none of the page's business.
   dialog.addEventListener('keydown', (event) => event.stopPropagation())
+  // Whoever has double-clicked what opened it has answered nothing yet.
+  let isUsed = false
+  const onPress = (event: MouseEvent) => {
+    isUsed ||= event.detail < 2
+    if (isUsed) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  dialog.addEventListener('mousedown', onPress, true)
+  dialog.addEventListener('click', onPress, true)
   surface.append(dialog)
   dialog.showModal()
   return () => {
