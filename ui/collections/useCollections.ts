@@ -11,10 +11,11 @@ export function useCollections(isShown = true) {
   )
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const hasFailed = !hasLoaded && lastLoadFailureAt !== null
   const isWanted = isShown && hasResolvedSession && !isLoading && !hasLoaded
   useEffect(() => {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
-  }, [isWanted, load])
-  const hasFailed = !hasLoaded && lastLoadFailureAt !== null
-  return { collections, isLoading, hasFailed, isReady: !isLoading && (hasLoaded || hasFailed) }
+    // `hasFailed`: after a failed load, another user's arrival changes nothing else here.
+  }, [isWanted, hasFailed, load])
+  return { collections, isLoading, hasLoaded, hasFailed, isReady: !isLoading && (hasLoaded || hasFailed) }
 }

@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, useState } from 'react'
+import { memo, useMemo, useState } from 'react'
 import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
@@ -7,6 +7,7 @@ import { collectionTint } from '../../collections/form/collectionLook'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
+import { useCollections } from '../../collections/useCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
@@ -21,22 +22,13 @@ import styles from './Sidebar.module.css'
 
 export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const isResolved = useStoreState((state) => state.auth.hasResolvedSession)
   const mayCreate = useStoreState(canUseCollections)
-  const { collections, hasLoaded, isLoading, lastLoadFailureAt } = useStoreState(
-    (state) => state.userCollections,
-  )
+  const { collections, hasLoaded, hasFailed, isLoading } = useCollections()
   const { loadUserCollections, saveCollection } = useStoreActions((actions) => actions.userCollections)
   const go = useGo()
   const [isCollapsed, toggle] = useCollapsed('collections')
   const [isCreating, setCreating] = useState(false)
   const listed = useMemo(() => inOrder(filterPickableCollections(collections)), [collections])
-  const hasFailed = !hasLoaded && lastLoadFailureAt !== null
-
-  useEffect(() => {
-    if (isResolved && !hasLoaded && !isLoading) void loadUserCollections()
-    // A user whose session is refused after a failure leaves nothing behind but that it is forgotten.
-  }, [isResolved, hasLoaded, hasFailed, isLoading, loadUserCollections])
 
   const create = () => (mayCreate ? setCreating(true) : go('/auth'))
 
