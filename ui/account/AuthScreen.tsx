@@ -5,6 +5,7 @@ import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { TextField } from '../parts/TextField'
 import { ProfilePicture } from './ProfilePicture'
+import { useReadPlace } from '../window/place'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { initialsOf } from './UserAvatar'
 import { signedInName } from './profile'
@@ -15,7 +16,9 @@ import styles from './AuthScreen.module.css'
 /** Signs in or up, and shows who is signed in. */
 export function AuthScreen() {
   const navigate = useNavigate()
-  const returnTo: unknown = useLocation().state?.returnTo
+  const { key, state } = useLocation()
+  const returnTo: unknown = state?.returnTo
+  const readPlace = useReadPlace()
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
@@ -23,6 +26,8 @@ export function AuthScreen() {
 
   const finish = () => {
     toast.success('Signed in successfully!')
+    // The answer takes a while; its user may have gone elsewhere.
+    if (readPlace().key !== key) return
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
   const startWith = useProviderSignIn(finish)

@@ -5,6 +5,7 @@ import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
+import { useGoOn } from '../window/place'
 import { serverText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeForm.module.css'
@@ -27,19 +28,20 @@ interface ChangeFormProps {
 export function ChangeForm(props: ChangeFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()
+  const leadOn = useGoOn()
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
-  const leave = () => void navigate('/account')
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
     if (!isReady || isSending) return
     setSending(true)
     setError('')
+    const goOn = leadOn()
     try {
       await send()
       toast.success(success)
-      leave()
+      goOn('/account')
     } catch (failure) {
       const text = serverText(failure) ?? toUserMessage(failure, fallback)
       setError(text)
@@ -49,7 +51,12 @@ export function ChangeForm(props: ChangeFormProps) {
   }
 
   return (
-    <Screen narrow title={title} subtitle={subtitle} leading={<BackButton onClick={leave} />}>
+    <Screen
+      narrow
+      title={title}
+      subtitle={subtitle}
+      leading={<BackButton onClick={() => void navigate('/account')} />}
+    >
       {/* Whoever corrects something has read what was wrong. */}
       <form className={styles.form} noValidate onSubmit={submit} onInput={() => setError('')}>
         {children}

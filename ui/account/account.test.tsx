@@ -2,6 +2,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import { StrictMode } from 'react'
 import toast from 'react-hot-toast'
+import { Link, Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { FakeAnswers } from '../../shared/bridge/fake'
 import { authService } from '../window/account/authService'
@@ -107,4 +108,24 @@ test('a sign-in with Google is completed once, and a refused one is told', async
   )
   expect(complete).toHaveBeenCalledOnce()
   await waitFor(() => expect(place().path).toBe('/'))
+})
+
+test('whoever has gone elsewhere before a sign-in is answered stays there', async () => {
+  let answer = (_: { user: AccountUser }) => {}
+  vi.spyOn(authService, 'handleOAuthCallback').mockReturnValue(new Promise((resolve) => (answer = resolve)))
+  const { fire, place, store } = openTestWindow(
+    <>
+      <Link to="/popular">Popular</Link>
+      <Routes>
+        <Route path="/auth" element={<AuthScreen />} />
+        <Route path="*" element={null} />
+      </Routes>
+    </>,
+    { bridge, at: '/auth' },
+  )
+  fire('auth.onOAuthCallback', { provider: 'google', accessToken: 'a', refreshToken: 'r' })
+  fireEvent.click(screen.getByText('Popular'))
+  await act(async () => answer({ user: anna }))
+  await waitFor(() => expect(store.getState().auth.user).toEqual(anna))
+  expect(place().path).toBe('/popular')
 })

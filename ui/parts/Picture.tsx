@@ -43,7 +43,9 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       style={{ aspectRatio: aspect, ...style }}
     >
       {/* Below what may have come, or may still come. */}
-      {hasFailed && <ImageOff className={styles.missing} role="img" aria-label={alt} />}
+      {hasFailed && (
+        <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
+      )}
       {hasPreview && (
         <img
           {...shared}
