@@ -235,6 +235,16 @@ test.each([
   },
 )
 
+test('on a TV that lists pictures late, dates name them all the same', async () => {
+  const { tv, send } = await pair({ kind: 'frame-2022', listAfterMs: 200 })
+  await send((await pictureFile()).path)
+  await soon(() => expect(tv.gallery.entries(Date.now())).toHaveLength(2))
+  for (let i = 0; i < 2; i++) {
+    const { image_date, version } = await send((await pictureFile()).path)
+    expect(version).toBe(image_date)
+  }
+})
+
 test('a picture does not follow a connection to another TV, nor does its confirmation', async () => {
   const { connection, tv, otherTv, send } = await pair(
     { kind: 'frame-2022', answers: { api_version: { delayMs: 100 } } },

@@ -254,13 +254,14 @@ export class ImageTransferService {
     { contentId, categoryId, isCertain }: Confirmation,
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
-    const areListed = this.dates.areListedBy(sent.tvIp)
     const listed =
-      areListed === null
+      this.dates.areListedBy(sent.tvIp) === null
         ? await this.dates.findListed(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
-    const version = areListed || listed ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
+    const version = this.dates.areListedBy(sent.tvIp)
+      ? sent.date
+      : await this.dates.dateByTv(sent.tvIp, id, connection)
     return {
       success: true,
       content_id: id,

@@ -27,6 +27,8 @@ interface TvDates {
   hasNone: boolean
   doubts: number
   lastSentAt: number
+  /** Of this run. */
+  sent: Set<string | null | undefined>
 }
 
 /**
@@ -54,7 +56,9 @@ export class SentDates {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatDate(new Date(this.now()))
     dates.lastSentAt = Math.max(this.now() + AHEAD_MS, dates.lastSentAt + 1000)
-    return formatDate(new Date(dates.lastSentAt))
+    const date = formatDate(new Date(dates.lastSentAt))
+    dates.sent.add(date)
+    return date
   }
 
   areListedBy(tvIp: string): boolean | null {
@@ -78,7 +82,9 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    if (pieces.length > 0) dates.areListed = true
+    // A TV may list this one only later, and the one before it by now.
+    const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
+    if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
       const confirmed = artList.find(isConfirmed)
       const isProof = confirmation.isCertain && confirmed !== undefined
@@ -99,7 +105,13 @@ export class SentDates {
 
   private datesOf(tvIp: string): TvDates {
     const tv = tvAt(tvIp)
-    const known = this.tvs.get(tv) ?? { areListed: null, hasNone: false, doubts: 0, lastSentAt: 0 }
+    const known = this.tvs.get(tv) ?? {
+      areListed: null,
+      hasNone: false,
+      doubts: 0,
+      lastSentAt: 0,
+      sent: new Set(),
+    }
     this.tvs.set(tv, known)
     return known
   }
