@@ -40,7 +40,9 @@ export const tvConnectionHandlers = (host: Host): Handlers => ({
     const connection = mainConnectionOf(host)
     const { connectionState: state, currentTv: tv, inUse, neededFor } = connection
     const tvName = tv && getTvDisplayName(tv)
-    return { state, ip: tv?.ip ?? null, tvKey: connection.getTvKey(), tvName, inUse, neededFor }
+    // An address that the router has given away since would stand for another TV.
+    const isAt = tv && asSavedTv(tv, host.settings.current().tv.selectedTVs).ip === tv.ip
+    return { state, ip: isAt ? tv.ip : null, tvKey: connection.getTvKey(), tvName, inUse, neededFor }
   },
   'tvConnection.sendCommand': (_context, command) => mainConnectionOf(host).sendCommand(command),
   'tvConnection.setAutoReconnect': (_context, enabled) =>

@@ -104,6 +104,20 @@ test('a picture that has waited does not follow its TV’s old address to anothe
   expect(connection.currentTv?.ip).toBe(livingRoom.ip)
 })
 
+test('a connection whose TV has moved away does not pass for one to the TV at that address', async () => {
+  const { first, second, livingRoom, bedroom, host, ask, connect, savedTvs } = await start()
+  await connect(first)
+  livingRoom.moveTo(second.ip)
+  bedroom.moveTo(first.ip)
+  await ask('walls.connectTvs', [{ tvKey: 'bedroom', tv: second }])
+  await soon(() => expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip]))
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: null })
+  await expect(ask('image.upload', await pictureFile('#345'), second)).rejects.toThrow('Not connected to TV')
+  await connect(second)
+  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: bedroom.ip })
+})
+
 test('what is known of each TV goes along when another computer has found out first', async () => {
   const { ada, first, second, host, ask, heard, connect, exchangeAddresses } = await start()
   const path = await pictureFile('#345')
