@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 
 interface NameFieldProps {
   name: string
@@ -19,6 +20,12 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
     const typed = text.trim()
     onDone(isWanted && typed && typed !== name ? typed : null)
   }
+  /** By key, the focus goes on to the name that takes the field's place. */
+  const leave = (field: HTMLElement, isWanted: boolean) => {
+    const place = field.parentElement
+    flushSync(() => finish(isWanted))
+    place?.querySelector('button')?.focus()
+  }
   return (
     <input
       aria-label={label}
@@ -31,8 +38,8 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
       onKeyDown={(event) => {
         // These keys then belong to a Japanese or Chinese word that isn't finished.
         if (event.nativeEvent.isComposing) return
-        if (event.key === 'Enter') finish(true)
-        if (event.key === 'Escape') finish(false)
+        if (event.key === 'Enter') leave(event.currentTarget, true)
+        if (event.key === 'Escape') leave(event.currentTarget, false)
       }}
     />
   )

@@ -77,6 +77,7 @@ test('a name is saved once, trimmed, and only when it is another', async () => {
     fireEvent.change(field, { target: { value: text } })
     fireEvent.keyDown(field, { key })
     await act(() => vi.advanceTimersByTimeAsync(0))
+    expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Hallway' }))
     return callsTo('settings.updateTvPreferences').length
   }
   expect(await rename('Kitchen', 'Escape')).toBe(0)
