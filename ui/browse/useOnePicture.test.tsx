@@ -28,28 +28,34 @@ afterEach(() => {
 const sea: Artwork = { id: 1, source: 'met', title: 'Sea' }
 const hills: Artwork = { id: 2, source: 'met', title: 'Hills' }
 
-test('a picture on its way keeps its own collection, and closes no dialog of another', async () => {
+let road: ReturnType<typeof useOnePicture>
+
+function open() {
   vi.spyOn(toast, 'success').mockReturnValue('')
   vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue({} as never)
-  let road: ReturnType<typeof useOnePicture>
   const Road = () => (road = useOnePicture()).dialogs
-  const { callsTo } = openTestWindow(<Road />, {
+  return openTestWindow(<Road />, {
     bridge: { collections: { appendToLocal: () => ({}) as never, getDesktopStates: () => ({}) } },
     prepare(store) {
+      const images = [{ image_id: 1, variantKey: 'cropped' }]
       const collections = ['Shore', 'Land'].map(
-        (id) => ({ id, name: id, images: [] }) as unknown as UserCollection,
+        (id) => ({ id, name: id, images }) as unknown as UserCollection,
       )
       store.getActions().userCollections.setCollections(collections)
     },
   })
-  const adjust = (image: Artwork, id: string) => {
-    act(() => road.download(image))
-    expect(chooser).toMatchObject({ isOpen: true, actionIntent: 'download' })
-    const collection = { id, name: id, type: 'remote' } as const
-    act(() => chooser.onSelectManual({ sendToTv: false, addToCollection: true, collection }))
-    expect(editor).toMatchObject({ isOpen: true, image, saveToCollection: true })
-  }
+}
 
+function adjust(image: Artwork, id: string) {
+  act(() => road.download(image))
+  expect(chooser).toMatchObject({ isOpen: true, actionIntent: 'download' })
+  const collection = { id, name: id, type: 'remote' } as const
+  act(() => chooser.onSelectManual({ sendToTv: false, addToCollection: true, collection }))
+  expect(editor).toMatchObject({ isOpen: true, image, saveToCollection: true })
+}
+
+test('a picture on its way keeps its own collection, and closes no dialog of another', async () => {
+  const { callsTo } = open()
   adjust(sea, 'Shore')
   const seaOnItsWay = editor
   act(() => editor.onClose())
@@ -70,4 +76,15 @@ test('a picture on its way keeps its own collection, and closes no dialog of ano
     { collectionId: 'Shore', localInputs: [{ localPath: '/sea.jpg', remoteImageId: '1' }] },
     { collectionId: 'Land', localInputs: [{ localPath: '/hills.jpg', title: 'Hills' }] },
   ])
+})
+
+test('a picture that was made again in the same way is in its collection once', async () => {
+  const { callsTo } = open()
+  for (const variantKey of ['cropped', 'matted']) {
+    adjust(sea, 'Shore')
+    act(() => editor.onComplete?.('/sea.jpg', { ...sea, variantKey }))
+  }
+  await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
+  const kept = callsTo('collections.appendToLocal').map(([request]) => request)
+  expect(kept).toMatchObject([{ localInputs: [{ variantKey: 'matted' }] }])
 })

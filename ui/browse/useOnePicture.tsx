@@ -1,13 +1,14 @@
 import { useCallback, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
+import { hasRender } from '../collections/store/references'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
 import { makeSavedImageRecord } from '../send/savedImageRecord'
 import { announceSendResults } from '../send/sending/sendResults'
 import { useSingleSend } from '../send/sending/useSingleSend'
-import { appStore, useStoreActions } from '../window/store/appStore'
+import { appStore, useStore, useStoreActions } from '../window/store/appStore'
 
 interface Picked {
   image: Artwork
@@ -27,7 +28,10 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
   /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
   const { sendImageToTV } = useSingleSend()
-  const addImages = useStoreActions((actions) => actions.userCollections.addImagesBulkThunk)
+  const { addImagesBulkThunk: addImages, loadUserCollections: load } = useStoreActions(
+    (actions) => actions.userCollections,
+  )
+  const { getState } = useStore()
 
   const [picked] = waiting
   const { image = null, intent, decision } = picked ?? {}
@@ -50,8 +54,12 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
   }
 
   const keepIn = async ({ id, name }: CollectionReference, saved: Artwork) => {
+    const isThere = () =>
+      getState().userCollections.collections.some((one) => one.id === id && hasRender(one, saved))
     try {
-      await addImages({ collectionId: id, imagesArray: [saved] })
+      // Whoever sends a picture to a second TV wants it in the collection once. Another device may have removed it.
+      if (isThere()) await load()
+      if (!isThere()) await addImages({ collectionId: id, imagesArray: [saved] })
       toast.success(`Saved to ${name}`)
     } catch (error) {
       console.error('Failed to add the saved image to its collection:', error)

@@ -8,13 +8,20 @@ import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage, toReproducibleReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
-import { rowsOf } from '../userCollection'
+import { rowsOf, type UserCollection } from '../userCollection'
 import { syncRecord } from './artifactSync'
 
 const thumbnailSize = 480
 
 /** Two renders of one catalogue picture are two pictures. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
+
+/** Whether a collection has this very render: the same picture, cut and framed in the same way. */
+export const hasRender = (collection: UserCollection, { variantKey, remoteImageId }: Artwork): boolean =>
+  Boolean(variantKey) && rendersOf(collection).has(variantOf(variantKey, remoteImageId))
+
+const rendersOf = (collection: UserCollection) =>
+  new Set(rowsOf(collection).map((row) => variantOf(row.variantKey, row.remoteImageId || row.image_id)))
 
 /**
  * Tells the account how this computer's renders were made, so that other devices can make them too. The pictures
@@ -23,9 +30,7 @@ const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => 
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }) => {
     if (isLocalOnlyCollection(collection) || !collection.userId) return 0
-    const known = new Set(
-      rowsOf(collection).map((row) => variantOf(row.variantKey, row.remoteImageId || row.image_id)),
-    )
+    const known = rendersOf(collection)
     const wanted = images
       .map((image) => ({ image, reference: toReproducibleReference(image) }))
       .filter((one): one is Rendered => one.reference !== null)
