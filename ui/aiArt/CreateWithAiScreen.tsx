@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { CloudOff } from 'lucide-react'
+import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
@@ -16,7 +17,8 @@ export function CreateWithAiScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const [options, setOptions] = useState<AiOptions | null>(null)
   const [usage, setUsage] = useState<AiUsage | null>(null)
-  const [message, setMessage] = useState<string | null>(null)
+  const [failure, setFailure] = useState<{ error: unknown } | null>(null)
+  const [attempt, setAttempt] = useState(0)
   const { sendToTv, addToCollection, modals } = useAiArtActions()
   useSignInFirst('/create')
 
@@ -27,14 +29,18 @@ export function CreateWithAiScreen() {
         if (!isWanted) return
         setOptions(read)
         setUsage(read.usage ?? null)
-        setMessage(null)
+        setFailure(null)
       },
       (error: unknown) => {
-        if (isWanted) setMessage(unavailableText(error))
+        if (isWanted) setFailure({ error })
       },
     )
     return () => void (isWanted = false)
-  }, [isSignedIn])
+  }, [isSignedIn, attempt])
+  const tryAgain = () => {
+    setFailure(null)
+    setAttempt((count) => count + 1)
+  }
 
   return (
     <>
@@ -49,8 +55,12 @@ export function CreateWithAiScreen() {
         />
       ) : (
         <Screen title="Create with AI">
-          {message ? (
-            <EmptyState icon={<CloudOff />} title={message} />
+          {failure ? (
+            <EmptyState
+              icon={<CloudOff />}
+              title={failureText(failure.error)}
+              action={!isUnavailable(failure.error) && <Button onClick={tryAgain}>Try again</Button>}
+            />
           ) : (
             <EmptyState icon={<Spinner size={32} />} title="Loading…" />
           )}
@@ -61,7 +71,10 @@ export function CreateWithAiScreen() {
   )
 }
 
-const unavailableText = (error: unknown) =>
+const isUnavailable = (error: unknown) =>
   error instanceof RequestFailure && (error.status === 404 || error.status === 403)
+
+const failureText = (error: unknown) =>
+  isUnavailable(error)
     ? "Create with AI isn't available yet."
     : toUserMessage(error, "Couldn't load Create with AI. Check your connection.")
