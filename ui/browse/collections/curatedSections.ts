@@ -1,4 +1,4 @@
-import type { FeaturedCollection } from '../featuredCollections'
+import type { FeaturedCollection } from '../../collections/featuredCollections'
 
 interface Section {
   title: string

@@ -3,9 +3,9 @@ import { ConfirmModal } from '../../parts/ConfirmModal'
 import { useGoOn } from '../../window/place'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
-import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
-import { isMissingFromAccount } from '../missingFromAccount'
-import type { UserCollection } from '../userCollection'
+import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
+import { isMissingFromAccount } from '../../collections/missingFromAccount'
+import type { UserCollection } from '../../collections/userCollection'
 
 interface DeleteCollectionModalProps {
   isOpen: boolean
