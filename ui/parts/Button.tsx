@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react'
+import type { ComponentProps, MouseEvent, ReactNode } from 'react'
 import { classes } from './classes'
 import { Spinner } from './Spinner'
 import styles from './Button.module.css'
@@ -8,7 +8,7 @@ interface ButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   small?: boolean
   icon?: ReactNode
-  /** Work that this button started is under way: it turns and takes no clicks. */
+  /** Work that this button started is under way: it turns and takes no clicks, but keeps the focus. */
   busy?: boolean
 }
 
@@ -18,6 +18,7 @@ export function Button({
   icon,
   busy,
   disabled,
+  onClick,
   className,
   children,
   ...rest
@@ -27,11 +28,16 @@ export function Button({
       type="button"
       {...rest}
       className={classes(styles.button, styles[variant], small && styles.small, className)}
-      disabled={disabled || busy}
+      disabled={disabled && !busy}
+      aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
+      onClick={busy ? ignore : onClick}
     >
       {busy ? <Spinner /> : icon}
       {children}
     </button>
   )
 }
+
+/** A form isn't sent either. */
+const ignore = (event: MouseEvent) => event.preventDefault()
