@@ -21,7 +21,8 @@ export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => tru
       })
       if (!isSure) return
       await remove(tv)
-      if (hasScreenOpen(tv)) await navigate('/')
+      // Going back leads past it.
+      if (hasScreenOpen(tv)) await navigate('/', { replace: true })
     } catch (error) {
       console.error('Failed to remove TV:', error)
       toast.error('Failed to remove TV')
