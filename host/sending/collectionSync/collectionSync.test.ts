@@ -30,7 +30,7 @@ async function start(tv: TvOptions = {}) {
     home.stop()
     await art.close()
   })
-  const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name }))
+  const selectedTVs = home.tvs.map(({ ip, name, id }) => ({ ip, name, deviceKey: id }))
   await ask('settings.updateTvPreferences', { selectedTVs, primaryTvIp: first })
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const localInputs = await Promise.all(
@@ -189,4 +189,17 @@ test('A collection that is deleted meanwhile ends its sync and leaves no status'
   await ask('collections.deleteDesktopState', 'sea')
   expect(await running).toMatchObject({ state: 'cancelled' })
   expect(await host.library.listTvSyncStatuses()).toEqual([])
+})
+
+test('A sync that a power cut has ended is told of its own TV, whatever address that has now', async () => {
+  const { sync, sent, host, home } = await start({ confirmAfterMs: 150 })
+  const running = sync()
+  await soon(() => expect(sent()[0]).toBe(1))
+  const [one, other] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
+  one.moveTo(second)
+  other.moveTo(first)
+  await host.exchangedAddresses.whereIs(host.settings.current().tv.selectedTVs[0]!, other.id)
+  one.servers.cutAll()
+  expect(await running).toMatchObject({ state: 'interrupted', tvName: one.name })
+  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: second, state: 'interrupted' }])
 })

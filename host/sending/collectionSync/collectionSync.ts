@@ -10,7 +10,7 @@ import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
 import { versionsOf } from '../../tv/art/samePiece'
-import { getTvDisplayName, isSameTv } from '../../tv/identity'
+import { asSavedTv, getTvDisplayName, isSameTv } from '../../tv/identity'
 import type { SimpleTvConnection } from '../../tv/link/simpleTvConnection'
 import { isListed } from '../heldPictures'
 import type { DedupEntry } from '../tvUploadDeduplicationService'
@@ -339,8 +339,10 @@ class CollectionSync {
 
   /** A collection that was deleted meanwhile gets no status back. */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
-    const { collectionId, tvKey } = this.target
-    const status = await this.host.library.continueTvSyncStatus(collectionId, tvKey, patch)
+    const { host, tv, target } = this
+    // A power cut ends a sync, and may leave the TV with another address: its records lie under that one now.
+    const tvKey = host.ledger.getTvKey(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
+    const status = await host.library.continueTvSyncStatus(target.collectionId, tvKey, patch)
     if (!status) {
       this.isStored = false
       throw new Ended('cancelled')
