@@ -84,7 +84,8 @@ test.each([
   const one = vi.spyOn(userCollectionsApi, 'addImageToCollection').mockImplementation(reply)
   const many = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockImplementation(reply)
   const { onClose, onSuccess } = open({ imageData })
-  fireEvent.click(screen.getByText('Trips'))
+  // Double-clicked.
+  for (const detail of [1, 2]) fireEvent.click(screen.getByText('Trips'), { detail })
   await waitFor(() => expect([...one.mock.results, ...many.mock.results]).toHaveLength(1))
   await waitFor(() => expect(screen.getByText('Trips').closest('button')!.ariaBusy).toBe('false'))
   expect(told).toEqual(texts)

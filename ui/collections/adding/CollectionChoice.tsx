@@ -46,7 +46,8 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       aria-busy={running > 0}
       className={classes(styles.choice, !onChoose && styles.off)}
       style={{ background: collectionTint(color) }}
-      onClick={() => void choose()}
+      // A double click means it once. Another picture may follow while the first is still being added.
+      onClick={({ detail }) => detail < 2 && void choose()}
       {...(isMissing ? tooltip(missingFromAccountMessage(collection)) : tooltipWhenCut(name))}
     >
       <span aria-hidden className={styles.emoji}>
