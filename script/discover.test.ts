@@ -94,7 +94,7 @@ it('a published collection is found, withdrawn, and copied by somebody else with
   })
   await cards().first().getByRole('button').click()
   // Their own collection.
-  await page.getByRole('button', { name: 'Saved' }).waitFor()
+  await page.getByRole('button', { name: 'Saved', exact: true }).waitFor()
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')
   await press('Unpublish')
@@ -117,7 +117,7 @@ it('a published collection is found, withdrawn, and copied by somebody else with
     await go('Community')
     await cards().filter({ hasText: 'by Guest' }).getByRole('button').click()
     await press('Save Collection')
-    await page.getByRole('button', { name: 'Saved' }).waitFor()
+    await page.getByRole('button', { name: 'Saved', exact: true }).waitFor()
     await page.getByRole('link', { name: 'Above the Sofa', exact: true }).waitFor()
   }
   await save()

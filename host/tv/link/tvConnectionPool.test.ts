@@ -42,7 +42,7 @@ describe('At home', () => {
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
-      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20, gathering: 300 },
+      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20, gathering: 2000 },
     })
     return { pushed, tvs: home.tvs, tokens: link.services.tokens }
   }
@@ -104,8 +104,7 @@ describe('At home', () => {
   test('after a sleep all connections are made anew, and whoever needs them waits for that, but not for long', async () => {
     const { pushed, tvs } = await start([{}, {}])
     await pool.sync([target('a', 21), target('b', 22)])
-    await pool.whenGathered(['a', 'b'])
-    expect(pool.status().map(({ state }) => state)).toEqual(['authorized', 'authorized'])
+    await allAuthorized()
     pushed.length = 0
     tvs[1]!.setPower('off')
     pool.resetForWake()
