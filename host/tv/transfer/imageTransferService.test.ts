@@ -197,6 +197,22 @@ test('a picture that arrived as Orvella ended does not hang there twice after th
   expect(tv.gallery.pieces.slice(1)).toMatchObject([{ contentId: id }])
 })
 
+test('what one TV may have got is not taken for there on another that has its address now', async () => {
+  const { connection, tv, otherTv, send } = await pair({
+    kind: 'frame-2022',
+    uploadFault: 'drops the channel',
+  })
+  const { path, data } = await pictureFile()
+  await expect(send(path)).rejects.toThrow('the connection closed during upload')
+  // The other one has got another picture in the same second.
+  otherTv.gallery.pieces[0]!.imageDate = String(tv.requests('send_image')[0]!.image_date)
+  tv.moveTo('192.168.77.23')
+  otherTv.moveTo(first.ip)
+  expect(await connection.reconnectAndWait(5000)).toBe(true)
+  const { content_id } = await send(path)
+  expect(data.equals(await otherTv.pictures.get(otherTv.gallery.find(content_id)!))).toBe(true)
+})
+
 test('a picture whose channel breaks half-way does not go on beside the next attempt', async () => {
   const { connection, tv, send } = await pair({
     kind: 'frame-2022',

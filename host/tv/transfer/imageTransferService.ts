@@ -203,7 +203,7 @@ export class ImageTransferService {
     if (earlier) return { ...earlier, ...size }
 
     const sent = { tvIp, date: apiVersion === '0.97' ? null : this.dates.next(tvIp) }
-    if (sent.date && this.dates.areListedBy(tvIp) !== false) await this.unconfirmed.add({ ...sent, hash })
+    if (sent.date && this.dates.areListedBy(tvIp) !== false) await this.unconfirmed.add(sent, hash)
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,

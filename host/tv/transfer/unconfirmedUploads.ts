@@ -1,7 +1,9 @@
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import type { SentPicture } from './sentDates'
+import { tvAt, type SentPicture } from './sentDates'
 
-export interface UnconfirmedUpload extends SentPicture {
+interface UnconfirmedUpload extends Pick<SentPicture, 'date'> {
+  /** Its own id: after a power cut, another TV may be at its address. */
+  tv: string
   /** SHA-256 of the file. */
   hash: string
 }
@@ -18,18 +20,19 @@ export class UnconfirmedUploads {
 
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
-  find(tvIp: string, hash: string): UnconfirmedUpload[] {
-    return this.all.filter((upload) => upload.tvIp === tvIp && upload.hash === hash)
+  find(tvIp: string, hash: string): SentPicture[] {
+    const ofTv = this.all.filter((upload) => upload.tv === tvAt(tvIp) && upload.hash === hash)
+    return ofTv.map(({ date }) => ({ tvIp, date }))
   }
 
-  async add(upload: UnconfirmedUpload): Promise<void> {
-    this.known = [...this.all, upload].slice(-MOST_KEPT)
+  async add({ tvIp, date }: SentPicture, hash: string): Promise<void> {
+    this.known = [...this.all, { tv: tvAt(tvIp), date, hash }].slice(-MOST_KEPT)
     await this.store.atomicWrite(STORE_KEY, this.known)
   }
 
   /** Written down with the next upload: one that is remembered too long costs a look into the TV's list. */
   remove({ tvIp, date }: SentPicture): void {
-    this.known = this.all.filter((upload) => upload.tvIp !== tvIp || upload.date !== date)
+    this.known = this.all.filter((upload) => upload.tv !== tvAt(tvIp) || upload.date !== date)
   }
 
   private get all(): readonly UnconfirmedUpload[] {
