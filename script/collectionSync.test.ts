@@ -44,7 +44,7 @@ it('a sync goes on where it was: after a stop, and after a restart in the middle
   await says('Stopped')
   expect(sent()[0]).toBeLessThan(12)
   // Home connects its TV, without which there is nothing to resume.
-  await says('Total artworks')
+  await says('Current')
   await openCollection()
   // So slow only as long as the sync has to be met at work, also on a busy machine.
   orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
