@@ -252,10 +252,8 @@ test.each([
 )
 
 test('on a TV that lists pictures late, dates name them all the same', async () => {
-  const { tv, send } = await pair({ kind: 'frame-2022', listAfterMs: 200 })
-  await send((await pictureFile()).path)
-  await soon(() => expect(tv.gallery.entries(Date.now())).toHaveLength(2))
-  for (let i = 0; i < 2; i++) {
+  const { send } = await pair({ kind: 'frame-2022', listAfterMs: 500 })
+  for (let i = 0; i < 3; i++) {
     const { image_date, version } = await send((await pictureFile()).path)
     expect(version).toBe(image_date)
   }

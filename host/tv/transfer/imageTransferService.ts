@@ -259,9 +259,10 @@ export class ImageTransferService {
         ? await this.dates.findListed(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
-    const version = this.dates.areListedBy(sent.tvIp)
-      ? sent.date
-      : await this.dates.dateByTv(sent.tvIp, id, connection)
+    const areListed = this.dates.areListedBy(sent.tvIp)
+    // Where the TV lists it only later, it will mostly do so under our date.
+    const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
+    const version = isByOurs ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
     return {
       success: true,
       content_id: id,

@@ -87,9 +87,9 @@ export class SentDates {
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
       const confirmed = artList.find(isConfirmed)
-      const isProof = confirmation.isCertain && confirmed !== undefined
-      if (isProof || ++dates.doubts >= MOST_DOUBTS) dates.areListed = false
-      dates.hasNone = isProof && !confirmed.image_date
+      const isProof = confirmation.isCertain ? confirmed !== undefined : ++dates.doubts >= MOST_DOUBTS
+      if (isProof) dates.areListed = false
+      dates.hasNone = confirmation.isCertain && confirmed !== undefined && !confirmed.image_date
     }
     return pieces.find(isConfirmed) ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
   }
