@@ -37,6 +37,21 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
 })
 
+test('a TV that was off is there for everything else once the window has reached it', async () => {
+  const { host, tv, ask } = await openWindow({})
+  const pool = host.ofWindow.pool!
+  const anHour = 3_600_000
+  Object.assign(pool, { limits: { ...pool['limits'], reconnect: anHour, longestReconnect: anHour } })
+  host.tvLink.limits!.probe = 50
+  tv.setPower('off')
+  await ask('walls.connectTvs', [{ tvKey: 'a', tv: known }])
+  await soon(() => expect(pool.status()).toMatchObject([{ state: 'disconnected' }]))
+  host.tvLink.limits!.probe = 3000
+  tv.setPower('on')
+  await ask('tvConnection.connect', known)
+  await soon(() => expect(pool.getConnection('a')).toBeTruthy())
+})
+
 test('whoever connects to a TV that has refused lifts this for the TVs that stay connected, too', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
   await ask('walls.connectTvs', [{ tvKey: 'a', tv: known }])

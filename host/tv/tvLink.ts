@@ -65,6 +65,8 @@ export function makeMainConnection(host: Host, window: DesktopWindow): void {
       const [kind, payload] = event
       if (kind === 'connection-change') {
         pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
+        // The pool looks for a TV that was off only every few minutes.
+        if (payload.state === 'authorized' && payload.tv) ofWindow.pool?.retryOffline(payload.tv.ip)
         void tray.updateTrayContextMenu()
       } else if (kind === 'message') pushes.tvMessage(window, payload)
       else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
