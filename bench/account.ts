@@ -12,7 +12,7 @@ const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
  * What the window waits for after each token refresh, with 10 TVs and 100 automations that haven't changed and a
- * server that takes 50 ms. The least is to ask for both lists and parse them.
+ * server that takes 50 ms. The least is to ask for both lists, then for the walls that hang these TVs, and parse them.
  */
 export async function sessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -32,9 +32,10 @@ export async function sessionReport(): Promise<Comparison> {
     const bare = async (path: string) =>
       (await fetch(server.origin + path, { headers: { Authorization: `Bearer ${accessToken}` } })).json()
     server.fault('/api/*', { delayMs: 50 })
-    return await compare(20, report, () =>
-      Promise.all([bare('/api/user-automations'), bare('/api/user-tvs')]),
-    )
+    return await compare(20, report, async () => {
+      await Promise.all([bare('/api/user-automations'), bare('/api/user-tvs')])
+      await bare('/api/user-walls')
+    })
   } finally {
     await server.close()
     rmSync(folder, { recursive: true })

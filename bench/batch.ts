@@ -85,7 +85,12 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     setItem: (key: string, value: string) => void stored.set(key, value),
     removeItem: (key: string) => void stored.delete(key),
   }
-  Object.assign(globalThis, { window: globalThis, localStorage })
+  Object.assign(globalThis, {
+    window: globalThis,
+    localStorage,
+    addEventListener() {},
+    removeEventListener() {},
+  })
   const [{ installBridge }, { appStore }, { runBatch }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/window/store/appStore'),

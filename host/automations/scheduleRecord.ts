@@ -65,10 +65,20 @@ export function inferStorageScope({ action }: ScheduleDraft): Schedule['storageS
   return isLocal ? 'local' : 'account'
 }
 
+/** Asking costs as much as all the rest of a record, and a hundred records name the same few zones. */
+const knownTimezones = new Map<string, boolean>()
+
 export function isValidTimezone(name: unknown): boolean {
-  if (!trimmed(name)) return false
+  const timeZone = trimmed(name)
+  if (!timeZone) return false
+  const known = knownTimezones.get(timeZone) ?? isTimezone(timeZone)
+  knownTimezones.set(timeZone, known)
+  return known
+}
+
+function isTimezone(timeZone: string): boolean {
   try {
-    new Intl.DateTimeFormat('en', { timeZone: String(name).trim() })
+    new Intl.DateTimeFormat('en', { timeZone })
     return true
   } catch {
     return false
