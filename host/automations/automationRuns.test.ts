@@ -213,6 +213,22 @@ test('An automation’s sync gives way to a person who turns to another TV, and 
   expect(pieces()).toEqual([2, 5])
 })
 
+test('An automation replaces nothing on a TV that somebody turns to just before it begins', async () => {
+  const { home, host, ask, create, run } = await start()
+  const localInputs = (await photos([1, 2, 3])).map((photo) => ({ ...photo, id: photo.localPath }))
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
+  const params = { collectionId: 'sea', clearScope: 'all' }
+  const weekly = await create({ type: 'sync-collection', params } as ScheduleAction)
+  const getState = host.library.getCollectionState
+  vi.spyOn(host.library, 'getCollectionState').mockImplementationOnce(async (id) => {
+    await ask('tvConnection.connect', { ip: ipOf(0) })
+    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
+    return getState(id)
+  })
+  await expect(run(weekly)).rejects.toThrow('Connect to a TV before syncing a collection')
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
+})
+
 test('While one TV is open, pictures of an automation and of a person reach another, and the open one comes back', async () => {
   const { home, host, ask, create, run } = await start()
   const [scheduled, sent] = await photos([9, 9, 9], [200, 9, 9])

@@ -148,7 +148,7 @@ async function runOnTv(host: Host, run: Run): Promise<unknown> {
         ? showOwnArt(host, run, action.params)
         : uploadScheduledArtworkToTv(host, run, await pickFromPool(host, run, action.params))
     case 'sync-collection':
-      return syncCollection(host, action.params)
+      return syncCollection(host, run, action.params)
     default:
       throw new Error(`Unsupported schedule action: ${action.type}`)
   }
@@ -287,7 +287,13 @@ const rotationDetails = ({ cursor, cycleLength }: FairPick<unknown>) => ({
 })
 
 /** The same sync as from the window; what it tells on its way reaches the window all the same. */
-async function syncCollection({ library, handlers }: Host, params: SyncCollectionStep['params']) {
+async function syncCollection(
+  { library, handlers, ledger, trackedArt }: Host,
+  { connection }: Run,
+  params: SyncCollectionStep['params'],
+) {
+  // Somebody may turn to another TV before it begins, and it may delete all that hangs there.
+  const tvKey = ledger.getTvKey(trackedArt.connectedTv(connection()))
   const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
   if (!collectionId) throw new Error('Choose a collection for this schedule')
   const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages : []
@@ -297,6 +303,7 @@ async function syncCollection({ library, handlers }: Host, params: SyncCollectio
   }
   const request = {
     collectionId,
+    tvKey,
     clearExisting: Boolean(clearExisting),
     clearScope,
     orientationMode,
