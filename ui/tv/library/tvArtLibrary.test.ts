@@ -244,6 +244,21 @@ test('a photo that was sent since the list was read joins it when the TV shows i
   expect(callsTo('tvArt.getArtList')).toHaveLength(1)
 })
 
+test('what the window has sent joins the list, which never leaves the screen', async () => {
+  let onTv = art
+  const { library, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
+  onTv = [piece('MY_F8'), ...art, piece('MY_F9')]
+  const finding = library.findSent()
+  expect(state().isLoading).toBe(false)
+  await finding
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
+  // The TV has gone, and says so late.
+  library.setUsable(false)
+  onTv = [piece('MY_F7')]
+  await library.findSent()
+  expect(ids()).toHaveLength(6)
+})
+
 test('the TV is asked about each piece once, when nobody selects', async () => {
   const { library, listed, callsTo } = await open()
   const asked = () => callsTo('tvArt.getArtItemSettings').map(([ids]) => ids)

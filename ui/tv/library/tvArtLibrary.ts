@@ -95,6 +95,14 @@ export class TvArtLibrary {
     if (this.isUsable) void this.load()
   }
 
+  /** The window has sent pictures. Those that went to this TV join the others, which stay as they are. */
+  async findSent(): Promise<void> {
+    if (!this.isUsable || this.state.get().isLoading) return
+    const read = this.listRead
+    const listed = await hostBridge.tvArt.getArtList().catch(() => [])
+    if (read === this.listRead) this.join(withoutRepetitions(listed))
+  }
+
   async load(): Promise<void> {
     const read = ++this.listRead
     this.update({ isLoading: true })
@@ -310,13 +318,16 @@ export class TvArtLibrary {
     const answer = await hostBridge.tvArt.getCurrentArt().catch(() => null)
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
-    if (piece && isOwnPhoto(piece) && !this.isListed(piece)) {
-      const item = { ...piece, id: piece.content_id }
-      this.thumbnails.add(item)
-      this.update({ artList: [...this.state.get().artList, item] })
-      this.scopeChanged()
-    }
+    if (piece && isOwnPhoto(piece)) this.join([{ ...piece, id: piece.content_id }])
     this.setCurrentArt(piece ?? told)
+  }
+
+  private join(pieces: readonly LibraryItem[]): void {
+    const added = pieces.filter((piece) => !this.isListed(piece))
+    if (added.length === 0) return
+    for (const piece of added) this.thumbnails.add(piece)
+    this.update({ artList: [...this.state.get().artList, ...added] })
+    this.scopeChanged()
   }
 
   /** An answer that is still on its way is older. */

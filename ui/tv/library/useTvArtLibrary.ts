@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useImageSelection } from '../../parts/grid/useImageSelection'
 import { useStoreState } from '../../window/store/appStore'
+import { useConnectionInUse } from '../connectionInUse'
 import { useWatched } from '../watched'
 import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
 import type { LibraryItem } from './artTypes'
@@ -35,6 +36,11 @@ export function useTvArtLibrary(
   useEffect(() => {
     if (isSyncing) return () => library.reload()
   }, [library, isSyncing])
+
+  const isSending = useConnectionInUse()
+  useEffect(() => {
+    if (isSending) return () => void library.findSent()
+  }, [library, isSending])
 
   const scoped = useMemo(() => inScope(artList, scope), [artList, scope])
   const filterOptions = useMemo(
