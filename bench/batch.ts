@@ -91,7 +91,7 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installBridge }, { appStore }, { runBatch }] = await Promise.all([
+  const [{ installBridge }, { appStore }, { batchReadingTimes, runBatch }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/window/store/appStore'),
     import('../ui/send/sending/runBatch'),
@@ -111,5 +111,7 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     ),
   )
   appStore.getActions().tvManagement.setSelectedTVs([tv])
+  // Nobody reads that a batch is done before the next one begins.
+  batchReadingTimes.done = 0
   return runBatch
 }
