@@ -60,7 +60,7 @@ test('a photo that can’t be opened is left out, and the others count', async (
   broken = ['/b.jpg']
   const { result, complete } = await begin()
   await complete('/library/a.jpg')
-  expect(result.current.dialog).toMatchObject({ currentIndex: 2, totalCount: 3 })
+  expect(result.current.dialog).toMatchObject({ currentIndex: 2, totalCount: 3, image: { title: 'c.jpg' } })
   await complete('/library/c.jpg')
   expect(told).toEqual(['Unreadable', '2 images saved'])
   expect(result.current.dialog.isOpen).toBe(false)

@@ -45,7 +45,7 @@ export function useCropSequence() {
   const open = async (sequence: Sequence, index: number): Promise<void> => {
     const file = sequence.files[index]
     if (!file) return finish(sequence)
-    const { path, thumbnail, preview, adjustment } = file
+    const { path, name, thumbnail, preview, adjustment } = file
     try {
       const { width, height } = await hostBridge.image.getDimensions(path)
       // The dialog may have been closed meanwhile.
@@ -55,6 +55,8 @@ export function useCropSequence() {
         id: `local-${Date.now()}`,
         isLocal: true,
         localPath: path,
+        // A photo that was dropped lies in a copy, whose name says nothing.
+        title: name,
         width,
         height,
         urls,
