@@ -10,6 +10,7 @@ import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
+import { useOneClick } from '../parts/useOneClick'
 import { useStoreState } from '../window/store/appStore'
 import { useAddTv } from '../tv/adding/useAddTv'
 import { useTvScan } from '../tv/adding/useTvScan'
@@ -163,6 +164,8 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
 
 function NamingView({ adding }: { adding: Adding }) {
   const { name, ip } = adding.candidate!
+  // Where "Add TV" was, a button leads on past the TVs that are still to be added.
+  useOneClick()
   return (
     <Step
       title="Name Your TV"

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
-import { ignoreRestOfDoubleClick } from './ignoreRestOfDoubleClick'
+import { useOneClick } from './useOneClick'
 
 const reachable =
   'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
@@ -36,11 +36,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     }
   }, [panel, active])
 
-  useEffect(() => {
-    if (!active) return
-    ignoreRestOfDoubleClick()
-    return ignoreRestOfDoubleClick
-  }, [active])
+  useOneClick(active)
 
   // Not while React changes the page: it would put the focus back to where it was.
   useEffect(() => {
