@@ -40,7 +40,8 @@ export function HeaderActionMenu({
         aria-expanded={isOpen}
         aria-label={triggerTooltip ?? (triggerMode === 'icon' ? 'Actions' : undefined)}
         className={styles.trigger}
-        onClick={() => setOpen(!isOpen)}
+        // Else a double click would show nothing at all.
+        onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
         {...tooltip(isOpen ? undefined : triggerTooltip)}
       >
         {triggerMode === 'selection' && (

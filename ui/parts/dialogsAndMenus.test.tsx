@@ -125,6 +125,12 @@ test('a menu closes before its action runs, and tells once of one that fails', a
   expect(told).toHaveBeenCalledExactlyOnceWith("Couldn't complete that action")
 })
 
+test('a double click on its button opens the menu', async () => {
+  render(<HeaderActionMenu items={[{ key: 'a', label: 'A', onClick: () => {} }]} />)
+  await userEvent.dblClick(screen.getByLabelText('Actions'))
+  expect(screen.getByLabelText('Actions').getAttribute('aria-expanded')).toBe('true')
+})
+
 test('a menu without visible actions has no button', () => {
   render(<HeaderActionMenu items={[{ key: 'a', label: 'A', hidden: true, onClick: () => {} }]} />)
   expect(screen.queryByRole('button')).toBeNull()
