@@ -99,6 +99,20 @@ test('photos that were saved before the dialog was closed still reach their coll
   expect(told.at(-1)).toBe('Image saved to Holiday')
 })
 
+test('the page stays until the last photo is in its collection', async () => {
+  let goOn = () => {}
+  vi.spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk').mockImplementation(
+    () => new Promise((resolve) => (goOn = () => resolve({} as never))),
+  )
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const { complete } = await begin({ collection: holiday, files: files.slice(0, 1) })
+  expect(mayLeave()).toBe(false)
+  await complete('/library/a.jpg')
+  expect(mayLeave()).toBe(false)
+  await act(async () => goOn())
+  expect(mayLeave()).toBe(true)
+})
+
 test('what ends after its import was closed changes nothing in the next', async () => {
   const { result, start, complete } = await begin({ sendToTv: true })
   const late = result.current.dialog.onComplete!

@@ -5,6 +5,7 @@ import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { appStore } from '../../window/store/appStore'
 import { mendableReason, toUserMessage } from '../../window/toUserMessage'
+import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
 import { deleteCopies, type StagedFile } from './stagedFiles'
@@ -38,7 +39,8 @@ export function useCropSequence() {
     if (files.length === 0) return
     const sequence: Sequence = { files, choice, isAutomatic, completed: 0, saved: [], release: () => {} }
     running.current = sequence
-    if (sendToTv) void withConnectionInUse(() => new Promise<void>((resolve) => (sequence.release = resolve)))
+    const untilReleased = () => new Promise<void>((resolve) => (sequence.release = resolve))
+    void (sendToTv ? withConnectionInUse(untilReleased) : withWorkUnderWay(untilReleased))
     void open(sequence, 0)
   }
 
@@ -80,8 +82,9 @@ export function useCropSequence() {
     const { completed, saved, choice } = sequence
     if (completed === 0) return
     const { collection } = choice
-    if (collection && saved.length > 0) void addToCollection(collection, saved, completed)
-    else toast.success(savedText(completed))
+    if (collection && saved.length > 0) {
+      void withWorkUnderWay(() => addToCollection(collection, saved, completed))
+    } else toast.success(savedText(completed))
   }
 
   /** A run that outlived its import changes nothing any more. */
