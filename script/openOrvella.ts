@@ -95,10 +95,14 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
     page: (await driveWindow(userData)).page,
     host,
     desktop,
-    quit() {
+    async quit() {
       host.quitting.isQuitting = true
       desktop.quit()
-      return ended
+      await ended
+      // As with a process of its own: what was under way neither sends nor writes any more.
+      host.ofWindow.mainConnection?.letGo()
+      host.ofWindow.pool?.disconnectAll()
+      host.storage.atomicWrite = async () => false
     },
   }
 }
