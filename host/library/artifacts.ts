@@ -173,13 +173,16 @@ export class Artifacts {
     return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
   }
 
+  /** The collection's folders are mostly there. */
   private async copyIn(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
     const { folder } = this.context
-    await folder.ensureCollectionDirs(collectionId)
-    await this.orDelete(
-      copy,
-      folder.withAccess(() => copyFile(localPath, copy), localPath),
-    )
+    const bring = () => folder.withAccess(() => copyFile(localPath, copy), localPath)
+    const bringIntoNewFolders = async (error: NodeJS.ErrnoException) => {
+      if (error.code !== 'ENOENT') throw error
+      await folder.ensureCollectionDirs(collectionId)
+      await bring()
+    }
+    await this.orDelete(copy, bring().catch(bringIntoNewFolders))
   }
 
   /** A file whose next step has failed is of no use to anybody. */
