@@ -32,13 +32,15 @@ export function dealIntoColumns(
 ): number[] {
   const ends = new Array<number>(columns).fill(0)
   return shapes.map((shape, place) => {
-    const inTurn = place % columns
-    const shortest = Math.min(...ends)
-    const isAhead = ends[inTurn]! - shortest > mostAhead
-    const column = standing[place] ?? (isAhead ? ends.indexOf(shortest) : inTurn)
+    const column = standing[place] ?? nextColumn(ends, place % columns)
     ends[column]! += 1 / shape + gap
     return column
   })
+}
+
+function nextColumn(ends: readonly number[], inTurn: number): number {
+  const shortest = Math.min(...ends)
+  return ends[inTurn]! - shortest > mostAhead ? ends.indexOf(shortest) : inTurn
 }
 
 export function layOutColumns(
@@ -51,12 +53,12 @@ export function layOutColumns(
   const tops = new Float64Array(shapes.length)
   const bottoms = new Float64Array(shapes.length)
   const stacks = Array.from({ length: columns }, (): number[] => [])
-  for (const [place, column] of columnOf.entries()) {
-    const above = stacks[column]!.at(-1)
-    tops[place] = above === undefined ? 0 : bottoms[above]! + ART_GRID_GAP
+  columnOf.forEach((column, place) => {
+    const stack = stacks[column]!
+    tops[place] = stack.length === 0 ? 0 : bottoms[stack.at(-1)!]! + ART_GRID_GAP
     bottoms[place] = tops[place]! + tileWidth / shapes[place]!
-    stacks[column]!.push(place)
-  }
+    stack.push(place)
+  })
   const height = Math.max(0, ...stacks.map((stack) => bottoms[stack.at(-1) ?? -1] ?? 0))
   return { width, tileWidth, columnOf, stacks, tops, bottoms, height }
 }

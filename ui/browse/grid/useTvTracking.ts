@@ -30,6 +30,15 @@ export function trackingSignature(image: Artwork): string {
   return signature
 }
 
+const knownFacts = new WeakMap<Artwork, Artwork>()
+
+/** Each page that joins a long list asks about all of it again. */
+function factsOf(image: Artwork): Artwork {
+  const facts = knownFacts.get(image) ?? trackingFactsOf(image)
+  knownFacts.set(image, facts)
+  return facts
+}
+
 /** True for a list that was only built anew. */
 const areSamePictures = (before: readonly Artwork[], after: readonly Artwork[]): boolean =>
   before === after ||
@@ -56,7 +65,7 @@ export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => r
     if (!hostBridge?.tvTracking || asked.length === 0) return setAnswer(nothing)
     let statuses: ArtworkPresence[] = []
     try {
-      const facts = asked.map(trackingFactsOf)
+      const facts = asked.map(factsOf)
       const answered = await hostBridge.tvTracking.getStatuses(facts, { validateConnectedTv: true })
       if (Array.isArray(answered)) statuses = answered
     } catch (error) {
