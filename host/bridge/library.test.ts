@@ -1,5 +1,6 @@
 import { mkdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
 import { guest, leaveLibrary } from '../library/testLibrary'
@@ -63,6 +64,8 @@ test('The window follows a conversion, and sees which sync is running', async ()
 
   const run = { collectionId: 'local-1', tvKey: '192.168.77.21' }
   await library.updateTvSyncStatus('local-1', '192.168.77.22', { state: 'failed' })
+  // The last one comes first, and both may be quicker than a clock's tick.
+  await pause(2)
   await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
   collectionSyncRuns.start({ ...run, tvName: null, startedAt: '' })
   expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
