@@ -45,9 +45,11 @@ afterAll(async () => {
 })
 
 async function show(result: object): Promise<FrameLocator> {
+  const answers = page.locator('.answer')
+  const before = await answers.count()
   await page.getByLabel('Arguments').fill(JSON.stringify(result))
   await page.getByRole('button', { name: 'Call' }).click()
-  const preview = page.frameLocator('.answer:last-child iframe')
+  const preview = answers.nth(before).frameLocator('iframe')
   await soon(async () => expect(await preview.locator('main').innerText()).not.toContain('Loading'))
   return preview
 }
