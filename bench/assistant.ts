@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { Chat } from '../host/assistant/chat'
 import { AssistantControlServer } from '../host/assistant/controlServer'
 import { thumbnailMaker } from '../host/assistant/thumbnails'
 import { AccountReads } from '../host/assistant/tools/accountReads'
@@ -110,6 +111,7 @@ export async function assistantSearch(): Promise<Comparison> {
     makeThumbnail: thumbnailMaker(images),
   } as ToolContext)
 
+  const chat = new Chat()
   const bare = async () => {
     const headers = { Authorization: server.applicationIdentity }
     const answer = await fetch(`${account.origin}/api/cleveland/search?q=sea&limit=20`, { headers })
@@ -127,7 +129,7 @@ export async function assistantSearch(): Promise<Comparison> {
     )
   }
   try {
-    return await compare(20, () => tools.search_art!({ query: 'sea', limit: 20 }), bare)
+    return await compare(20, () => tools.search_art!({ query: 'sea', limit: 20 }, chat), bare)
   } finally {
     await account.close()
   }

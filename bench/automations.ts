@@ -19,9 +19,8 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
-    const connection = host.ofWindow.mainConnection!
-    await connection.connect(tv)
-    await connection.waitUntilAuthorized(10_000)
+    await host.tvConnections.reach(tv)
+    const connection = host.tvConnections.to(tv)
 
     const works = server.works()
     const automations: Schedule[] = []

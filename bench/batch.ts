@@ -25,23 +25,22 @@ export async function batchOfLargePictures(): Promise<Comparison> {
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
     const runBatch = await openWindowWithoutPage(host, tv)
-    const connection = host.ofWindow.mainConnection!
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
       const imagePath = await host.pictures.resizeImage(original, PANEL, null)
       await host.library.savePreparedImageToDownloads({ imagePath, sourceImage })
-      await host.tvLink.transfers.uploadToTV(imagePath, tv, connection)
+      await host.tvLink.transfers.uploadToTV(imagePath, tv, host.tvConnections.to(tv))
     }
 
     const works = server.works()
     const take = (count: number) => works.splice(0, count)
     const result: Comparison = { oursMs: 0, leastMs: 0 }
-    await runBatch({ images: take(1), sendToTv: true })
+    await runBatch({ images: take(1), tv })
     for (const work of take(1)) await bare(work)
     // In turns, so that a busy moment of the machine meets both.
     for (let turn = 0; turn < 2; turn++) {
       const start = performance.now()
-      const batch = await runBatch({ images: take(PICTURES / 2), sendToTv: true })
+      const batch = await runBatch({ images: take(PICTURES / 2), tv })
       if (batch?.uploadCount !== PICTURES / 2) throw new Error('not all pictures have arrived')
       const between = performance.now()
       for (const work of take(PICTURES / 2)) await bare(work)

@@ -24,9 +24,8 @@ export async function collectionToASlowTv(): Promise<Comparison> {
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
     const context = { page: null, fromAssistant: false }
-    await host.handlers.call('tvConnection.connect', context, [tv])
-    const connection = host.ofWindow.mainConnection!
-    if (!(await connection.waitUntilAuthorized(10_000))) throw new Error('the TV does not answer')
+    await host.tvConnections.reach(tv)
+    const connection = host.tvConnections.to(tv)
 
     const works = server.works()
     const finished: string[] = []
@@ -35,7 +34,7 @@ export async function collectionToASlowTv(): Promise<Comparison> {
       finished.push(await host.pictures.resizeImage(original, { width: 3840, height: 2160 }, null))
     }
     const start = performance.now()
-    const request = { collectionId: 'sea', remoteImages: works }
+    const request = { collectionId: 'sea', tvKey: host.ledger.getTvKey(tv), remoteImages: works }
     const status = (await host.handlers.call('collections.applyCollectionToConnectedTv', context, [
       request,
     ])) as TvSyncStatus

@@ -61,7 +61,12 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
           deleteTemp: async () => false,
         },
         ofWindow: { thumbnailCache: null },
-        mainConnection: () => connection,
+        tvConnections: {
+          keyOf: ({ ip }) => ip,
+          recordOf: (tv) => tv,
+          reach: async () => {},
+          to: () => connection,
+        },
       })
 
       const rounds = 20

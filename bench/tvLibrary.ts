@@ -4,6 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
 import type { SavedTv } from '../shared/bridge/settings'
+import type { TvRecord } from '../shared/bridge/tv'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
 import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
@@ -54,8 +55,8 @@ export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
     const window = await takeOverQuietly(page, join(folder, 'data'))
     await window.evaluate(() => {
       const { getArtList } = hostBridge.tvArt
-      const noted = async () => {
-        const list = await getArtList()
+      const noted = async (tv: TvRecord) => {
+        const list = await getArtList(tv)
         globalThis.window.listedAt = performance.now()
         return list
       }
@@ -126,16 +127,15 @@ export async function redrawnTiles(): Promise<Comparison> {
 export async function keptThumbnails(): Promise<Comparison> {
   const { page, home, folder, end } = await openLibraries(2000)
   try {
-    const pieces = home.tvs[0]!.gallery.pieces.map(
-      ({ contentId, imageDate }) => [contentId, imageDate] as const,
-    )
+    const [{ ip, gallery }] = home.tvs as [SimulatedTv]
+    const pieces = gallery.pieces.map(({ contentId, imageDate }) => [contentId, imageDate] as const)
     const root = join(folder, 'data', 'tv_thumbnails')
     const [place] = await readdir(root)
     const files = (await readdir(join(root, place!))).map((file) => join(root, place!, file))
     const window = await takeOverQuietly(page, join(folder, 'data'))
     return await compare(
       8,
-      () => window.evaluate(readThumbnails, pieces),
+      () => window.evaluate(readThumbnails, { tv: { ip }, pieces }),
       async () => {
         const left = files.values()
         const readOn = async () => {
@@ -149,10 +149,15 @@ export async function keptThumbnails(): Promise<Comparison> {
   }
 }
 
-async function readThumbnails(pieces: (readonly [contentId: string, version: string])[]): Promise<void> {
+interface KeptThumbnails {
+  tv: TvRecord
+  pieces: (readonly [contentId: string, version: string])[]
+}
+
+async function readThumbnails({ tv, pieces }: KeptThumbnails): Promise<void> {
   const left = pieces.values()
   const readOn = async () => {
-    for (const [id, version] of left) await hostBridge.tvArt.getCachedThumbnail(id, version)
+    for (const [id, version] of left) await hostBridge.tvArt.getCachedThumbnail(tv, id, version)
   }
   await Promise.all([readOn(), readOn(), readOn(), readOn()])
 }

@@ -74,7 +74,12 @@ export async function photoAcrossAWall(): Promise<Comparison> {
           deleteTemp: async () => false,
         },
         ofWindow: { thumbnailCache: null },
-        mainConnection: () => tvs[0]!.connection,
+        tvConnections: {
+          keyOf: ({ ip }) => ip,
+          recordOf: (tv) => tv,
+          reach: async () => {},
+          to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
+        },
       }),
       reporter: { recordSend() {} },
       tempFolder: folder,

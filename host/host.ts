@@ -21,7 +21,6 @@ import { SchedulerService } from './automations/schedulerService'
 import { PageStorage } from './bridge/pageStorage'
 import { Pushes } from './bridge/pushes'
 import { HandlerRegistry } from './bridge/registry'
-import { mainConnectionOf } from './bridge/tvConnection'
 import type { Configuration } from './configuration'
 import { AutoReconnect } from './desktop/autoReconnect'
 import { AutoUpdater } from './desktop/autoUpdater'
@@ -52,6 +51,7 @@ import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
 import { AddressBooks } from './tv/addressBooks'
 import { ExchangedAddresses } from './tv/exchangedAddresses'
+import { TvConnections } from './tv/tvConnections'
 import { createTvLink } from './tv/tvLink'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
@@ -99,13 +99,12 @@ export function createHost(ground: Ground) {
 
   const windows = new HostWindows()
   const ofWindow: WindowServices = {
-    mainConnection: null,
     pool: null,
     discovery: null,
     thumbnailCache: null,
-    artLibrary: null,
   }
   const tvLink = createTvLink({ lan: ground.lan, storage, images, errorLog, breadcrumbs })
+  const tvConnections = new TvConnections({ settings, ofWindow, tokens: tvLink.tokens })
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {
     isQuitting: false,
@@ -169,7 +168,7 @@ export function createHost(ground: Ground) {
     images,
     files,
     ofWindow,
-    mainConnection: () => mainConnectionOf({ ofWindow }),
+    tvConnections,
   })
   const testBuildReporter = new TestBuildReporter(desktop)
 
@@ -195,6 +194,7 @@ export function createHost(ground: Ground) {
       deleteFileQuietly: library.deleteFileQuietly,
     }),
     tvLink,
+    tvConnections,
     exchangedAddresses: new ExchangedAddresses({ settings, accountState, addressBooks }),
     ledger,
     tracking,

@@ -11,7 +11,12 @@ import { settleIn } from './settleIn'
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  orvella = await openOrvella({ tvs: [{ name: 'Hallway', person: 'allows', hangs: 'portrait' }] })
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows' },
+      { name: 'Hallway', person: 'allows', hangs: 'portrait' },
+    ],
+  })
   await settleIn(orvella)
 })
 afterAll(() => orvella.end())
@@ -92,7 +97,7 @@ it('a photo is painted once, however long Enter is held down, and hangs in the h
 
   await press('Send to TV')
   await press(/^Hallway/)
-  const { gallery } = home.tvs[0]!
+  const { gallery } = home.tvs[1]!
   await says('Sent to')
   expect(gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
   await press('Not now')

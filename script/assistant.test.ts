@@ -49,8 +49,8 @@ async function connectApp(name: string): Promise<Client> {
 }
 
 /** What the tool says, or the text of its refusal. */
-async function call(name: string, args: Fields = {}): Promise<Fields> {
-  const result = await app.callTool({ name, arguments: args })
+async function call(name: string, args: Fields = {}, chat = app): Promise<Fields> {
+  const result = await chat.callTool({ name, arguments: args })
   const [first] = result.content as { text: string }[]
   return result.isError ? { refused: first!.text } : (result.structuredContent as Fields)
 }
@@ -120,20 +120,40 @@ it('Art hangs on the TV that the assistant chose, whatever the window shows mean
   })
 })
 
-it('While a TV asks its viewer, assistants hear so, and nobody takes the connection away', async () => {
+it('While a TV asks its viewer, assistants hear so, and the window keeps its own TV', async () => {
   const hallway = orvella.home.tvs[2]!
   const connecting = call('connect_tv', { tv_name: 'Hallway' })
   await eventually(async () =>
     expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
   )
-  const { selectedTVs } = (await orvella.host.settings.getSettings()).tv
-  expect(await ask('tvConnection.connect', selectedTVs[0], null, { unlessNeeded: true })).toMatchObject({
-    reason: 'needed',
-  })
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Living Room' })
   hallway.allow()
   expect(await connecting).toEqual({ connected: true, tv_name: 'Hallway' })
   expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Hallway' })
-  expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
+})
+
+it('Two chats of one AI app send at once, each to its own TV, and the window keeps a third', async () => {
+  const { tvs } = orvella.home
+  const other = await connectApp('claude-ai')
+  await call('connect_tv', { tv_name: 'Hallway' }, other)
+  await call('connect_tv', { tv_name: 'Bedroom' })
+  const { results } = await call('search_art', { query: 'hills', limit: 2 })
+  const [one, two] = results as [Fields, Fields]
+  const before = tvs.map(({ gallery }) => gallery.pieces.length)
+  const shown = tvs[0]!.gallery.current
+  const [toBedroom, toHallway] = await Promise.all([
+    call('send_art_to_tv', { image_url: one.image_url }),
+    call('send_art_to_tv', { image_url: two.image_url }, other),
+  ])
+  expect([toBedroom.title, toHallway.title]).toEqual([one.title, two.title])
+  expect(tvs.map(({ gallery }) => gallery.pieces.length - before.shift()!)).toEqual([0, 1, 1])
+  expect(tvs.map(({ gallery }) => gallery.current)).toEqual([
+    shown,
+    toBedroom.content_id,
+    toHallway.content_id,
+  ])
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ tvName: 'Living Room' })
+  await other.close()
 })
 
 it('A photo stays where it is when an assistant sends it, and nothing else is left', async () => {

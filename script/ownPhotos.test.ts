@@ -19,7 +19,7 @@ beforeAll(async () => {
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
   orvella = await openOrvella({
     tvs: [
-      { name: 'Salon', person: 'allows', pieces: 300, answers: { change_matte: { delayMs: 20 } } },
+      { name: 'Salon', person: 'allows', pieces: 300 },
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
@@ -127,7 +127,8 @@ it('photos for an upright TV go there while Home shows another one', async () =>
   expect(salon!.pieces).toHaveLength(before)
 })
 
-it('a photo for another TV waits until 199 pieces have their mats', async () => {
+it('a photo for another TV doesn’t wait until 199 pieces have their mats', async () => {
+  const { ip, behaviour } = orvella.home.tvs[0]!
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = hallway!.pieces.length
   const takeMats = salon!.pieces.filter(({ contentId, width }) => contentId < 'SAM' && width === 3840)
@@ -136,18 +137,21 @@ it('a photo for another TV waits until 199 pieces have their mats', async () => 
   await press(/^Hallway/)
   await press(/^Salon/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
+  const withNewMat = () => pieces.filter(({ matteId }) => matteId === 'shadowbox_polar')
+  behaviour.answers.change_matte = { delayMs: 200 }
   const mats = orvella.page.evaluate(
-    (ids) => hostBridge.tvArt.applyMatteBulk(ids, 'shadowbox_polar'),
-    pieces.map(({ contentId }) => contentId),
+    ({ tv, ids }) => hostBridge.tvArt.applyMatteBulk(tv, ids, 'shadowbox_polar'),
+    { tv: { ip }, ids: pieces.map(({ contentId }) => contentId) },
   )
   await press(/^Salon/)
   await press(/^Hallway/)
   await press('Send')
-  await says('Waiting for new mats on Salon...')
   await says('Sent to')
+  expect(withNewMat().length).toBeLessThan(199)
   await orvella.page.getByText('Not now').click()
+  behaviour.answers.change_matte = {}
   expect(await mats).toMatchObject({ failed: [] })
-  expect(pieces.filter(({ matteId }) => matteId === 'shadowbox_polar')).toHaveLength(199)
+  expect(withNewMat()).toHaveLength(199)
   expect(hallway!.pieces).toHaveLength(before + 1)
 })
 

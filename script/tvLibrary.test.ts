@@ -46,27 +46,6 @@ it('what is chosen on the screen happens on the TV', async () => {
   ])
 })
 
-it('an open library leaves the connection to whoever works with it', async () => {
-  const [salon, hallway] = tvs()
-  const connection = orvella.host.ofWindow.mainConnection!
-  const pieces = () => tvs().map(({ gallery }) => gallery.pieces.length)
-  const before = pieces()
-
-  await tile('MY_F0003').click()
-  await press('Delete from TV')
-  await connection.whileInUse('a collection sync', async () => {
-    await connection.connect({ ip: hallway.ip })
-    await connection.waitUntilAuthorized()
-    await says('Orvella is busy with another TV.')
-    await press('Delete')
-    await says('Failed to delete the selected TV art.')
-    expect(connection.currentTv?.ip).toBe(hallway.ip)
-  })
-  await tile('MY_F0003').waitFor()
-  expect(connection.currentTv?.ip).toBe(salon.ip)
-  expect(pieces()).toEqual(before)
-})
-
 it('a photo from a phone under the id of a deleted piece is not deleted in its place', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()

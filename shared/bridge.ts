@@ -201,7 +201,10 @@ export const bridgeGroups = {
   },
 
   tvConnection: {
+    /** Makes this TV the connected one, and connects it. */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
+    /** Connects a TV for a person's work on it. The connected TV stays the same. */
+    reach: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),
@@ -335,55 +338,88 @@ export const bridgeGroups = {
   },
 
   tvArt: {
-    getArtList: request<() => LabelledTvArtItem[]>(),
-    getCurrentArt: request<() => (TvAnswer & DisplayLabels) | null>(),
+    getArtList: request<(tv: TvRecord) => LabelledTvArtItem[]>(),
+    getCurrentArt: request<(tv: TvRecord) => (TvAnswer & DisplayLabels) | null>(),
     getThumbnail:
-      request<(contentId: string, options?: { version?: string | null; fresh?: boolean }) => string | null>(),
-    getCachedThumbnail: request<(contentId: string, version?: string | null) => string | null>(),
+      request<
+        (
+          tv: TvRecord,
+          contentId: string,
+          options?: { version?: string | null; fresh?: boolean },
+        ) => string | null
+      >(),
+    getCachedThumbnail:
+      request<(tv: TvRecord, contentId: string, version?: string | null) => string | null>(),
     // Whoever has read the date of a piece names it, too: by then, the TV may have given its id to another.
     selectImage:
       request<
         (
+          tv: TvRecord,
           contentId: string,
           categoryId?: string | null,
           show?: boolean,
           version?: string | null,
         ) => TvAnswer | null
       >(),
-    deleteArt: request<(contentId: string, version?: string | null) => TvAnswer | null>(),
-    deleteArtList: request<(contentIds: string[], versions?: PieceVersions) => DeletedArt>(),
-    getMatteList: request<(contentId?: string) => MatteList>(),
-    changeMatte: request<(contentId: string, matteId: string, version?: string | null) => TvAnswer | null>(),
+    deleteArt: request<(tv: TvRecord, contentId: string, version?: string | null) => TvAnswer | null>(),
+    deleteArtList: request<(tv: TvRecord, contentIds: string[], versions?: PieceVersions) => DeletedArt>(),
+    getMatteList: request<(tv: TvRecord, contentId?: string) => MatteList>(),
+    changeMatte:
+      request<
+        (tv: TvRecord, contentId: string, matteId: string, version?: string | null) => TvAnswer | null
+      >(),
     getArtItemSettings:
       request<
-        (contentIds: string[], options?: { resolveFilterDetails?: boolean }) => { items: ArtItemSettings[] }
+        (
+          tv: TvRecord,
+          contentIds: string[],
+          options?: { resolveFilterDetails?: boolean },
+        ) => { items: ArtItemSettings[] }
       >(),
     applyMatteBulk:
-      request<(contentIds: string[], matteId?: string, versions?: PieceVersions) => BulkArtChangeResult>(),
-    getPhotoFilters: request<() => PhotoFilter[]>(),
+      request<
+        (
+          tv: TvRecord,
+          contentIds: string[],
+          matteId?: string,
+          versions?: PieceVersions,
+        ) => BulkArtChangeResult
+      >(),
+    getPhotoFilters: request<(tv: TvRecord) => PhotoFilter[]>(),
     setPhotoFilter:
-      request<(contentId: string, filterName: string, version?: string | null) => TvAnswer | null>(),
+      request<
+        (tv: TvRecord, contentId: string, filterName: string, version?: string | null) => TvAnswer | null
+      >(),
     applyFilterBulk:
-      request<(contentIds: string[], filterName?: string, versions?: PieceVersions) => BulkArtChangeResult>(),
+      request<
+        (
+          tv: TvRecord,
+          contentIds: string[],
+          filterName?: string,
+          versions?: PieceVersions,
+        ) => BulkArtChangeResult
+      >(),
     clearThumbnailCache: request<() => boolean>(),
     getThumbnailCacheStats: request<() => { sizeBytes: number; count: number }>(),
-    listCachedThumbnails: request<() => CachedThumbnail[]>(),
+    listCachedThumbnails: request<(tv: TvRecord) => CachedThumbnail[]>(),
     onCurrentArtChange: event<[CurrentArtChange]>(),
   },
 
   tvArtSettings: {
-    getArtmodeSettings: request<(settingName?: string) => ArtmodeSettings | null>(),
-    getArtmodeStatus: request<() => ArtmodeStatus | null>(),
-    setBrightness: request<(value: number) => TvAnswer | null>(),
-    setColorTemperature: request<(value: number) => TvAnswer | null>(),
-    setMotionSensitivity: request<(value: string) => TvAnswer | null>(),
-    setMotionTimer: request<(value: string) => TvAnswer | null>(),
-    setBrightnessSensor: request<(enabled: boolean) => TvAnswer | null>(),
-    getSlideshowStatus: request<() => SlideshowStatus | null>(),
+    getArtmodeSettings: request<(tv: TvRecord, settingName?: string) => ArtmodeSettings | null>(),
+    getArtmodeStatus: request<(tv: TvRecord) => ArtmodeStatus | null>(),
+    setBrightness: request<(tv: TvRecord, value: number) => TvAnswer | null>(),
+    setColorTemperature: request<(tv: TvRecord, value: number) => TvAnswer | null>(),
+    setMotionSensitivity: request<(tv: TvRecord, value: string) => TvAnswer | null>(),
+    setMotionTimer: request<(tv: TvRecord, value: string) => TvAnswer | null>(),
+    setBrightnessSensor: request<(tv: TvRecord, enabled: boolean) => TvAnswer | null>(),
+    getSlideshowStatus: request<(tv: TvRecord) => SlideshowStatus | null>(),
     setSlideshowStatus:
-      request<(duration: string, type: SlideshowMode, category?: string | null) => TvAnswer | null>(),
-    getCachedArtSettings: request<() => CachedArtSettings | null>(),
-    clearCachedArtSettings: request<() => void>(),
+      request<
+        (tv: TvRecord, duration: string, type: SlideshowMode, category?: string | null) => TvAnswer | null
+      >(),
+    getCachedArtSettings: request<(tv: TvRecord) => CachedArtSettings | null>(),
+    clearCachedArtSettings: request<(tv: TvRecord) => void>(),
     onArtmodeStatusChange: event<[ArtmodeStatusChange]>(),
   },
 

@@ -43,7 +43,7 @@ interface Services {
   walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
   addressBooks: Pick<AddressBooks, 'follow'>
-  ofWindow: Pick<WindowServices, 'mainConnection'>
+  ofWindow: Pick<WindowServices, 'pool'>
 }
 
 /**
@@ -168,7 +168,7 @@ export class AccountState {
     const record = await settings.replaceTvPreferences(tv)
     await addressBooks.follow(before, record.tv.selectedTVs)
     await this.followTvs(before, record.tv.selectedTVs)
-    ofWindow.mainConnection?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
+    ofWindow.pool?.connectedTv?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 

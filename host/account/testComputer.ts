@@ -58,7 +58,7 @@ export function createComputer({
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
     addressBooks: { follow: async () => {} },
-    ofWindow: { mainConnection: null },
+    ofWindow: { pool: null },
   })
   const callbacks = { forgetPending() {} }
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })

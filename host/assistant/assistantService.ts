@@ -118,7 +118,7 @@ function loginName(): string {
 }
 
 function toolContext(host: Host): ToolContext {
-  const { handlers, windows, assistantWindowRequests, configuration, desktop, images } = host
+  const { handlers, windows, assistantWindowRequests, configuration, desktop, images, tvConnections } = host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
@@ -131,6 +131,7 @@ function toolContext(host: Host): ToolContext {
       }
     },
     tv: new AssistantTv(host),
+    tvConnections,
     account: new AccountReads(configuration),
     known: new KnownArtworks(),
     makeThumbnail: thumbnailMaker(images),

@@ -1,148 +1,65 @@
-import { AsyncLocalStorage } from 'node:async_hooks'
-import { setTimeout } from 'node:timers/promises'
-import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import type { WindowServices } from '../desktop/windowServices'
-import type { AppSettingsService } from '../storage/appSettingsService'
-import { borrowMainConnection, type Borrowed } from '../tv/borrowing'
-import { asSavedTv, isSameTv } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { Host } from '../host'
+import { fetchDeviceInformation } from '../tv/deviceInformation'
+import { asSavedTv } from '../tv/identity'
+import { defaultTimeLimits } from '../tv/timeLimits'
+import { notConnectedError } from '../tv/tvErrors'
+import type { Chat } from './chat'
 import { ToolError } from './toolError'
 
-const LOOK_MS = 250
-const LOOKS = 4
 const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
 
-const borrower = {
-  reason: 'an AI assistant',
-  waitsAs: 'person',
-  noWindow: NO_TV,
-  notOnTv: NO_TV,
-} as const
-
-interface Context {
-  ofWindow: Pick<WindowServices, 'mainConnection'>
-  settings: Pick<AppSettingsService, 'current'>
-}
-
-/** The name of the AI app whose call is being carried out. */
-export const callingApp = new AsyncLocalStorage<string | null>()
-
-export const isOnItsWay = (state: TvConnectionState): boolean =>
-  ['pre-check', 'connecting', 'awaiting_authorization'].includes(state)
-
-/**
- * The TV that assistants work on. A screen of the window or another AI app may take the main connection to its own TV
- * between two requests, so each app's choice is kept here, from connect_tv to disconnect_tv. Without one it is the TV
- * that is connected.
- */
+/** The way from a chat to its TV. */
 export class AssistantTv {
-  private readonly choices = new Map<string | null, SavedTv>()
+  constructor(private readonly host: Pick<Host, 'ofWindow' | 'settings' | 'tvConnections' | 'tvLink'>) {}
 
-  constructor(private readonly context: Context) {}
-
-  get connection(): SimpleTvConnection | null {
-    return this.context.ofWindow.mainConnection
+  of(chat: Chat): TvRecord | null {
+    const { ofWindow, settings } = this.host
+    const tv = chat.tv === undefined ? ofWindow.pool?.connectedTv?.currentTv : chat.tv
+    const { selectedTVs } = settings.current().tv
+    // Its user may have removed it since.
+    return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null
   }
 
-  get choice(): SavedTv | null {
-    return this.choices.get(callingApp.getStore() ?? null) ?? null
+  stateOf(tv: TvRecord | null): TvConnectionState {
+    return tv ? this.host.tvConnections.stateOf(tv) : 'disconnected'
   }
 
-  set choice(tv: SavedTv | null) {
-    const app = callingApp.getStore() ?? null
-    if (tv) this.choices.set(app, tv)
-    else this.choices.delete(app)
+  /** The chat's TV, once it is connected. */
+  async connected(chat: Chat): Promise<TvRecord> {
+    const tv = this.of(chat)
+    if (!tv) throw new ToolError(NO_TV)
+    await this.reach(tv)
+    return tv
   }
 
-  /** How far the connection has come with a TV; left out, with the one that assistants work on. */
-  stateOf(tv: TvRecord | null = this.choice): TvConnectionState {
-    const { connection } = this
-    if (!connection || (tv && !isSameTv(connection.currentTv, tv))) return 'disconnected'
-    const { connectionState, currentTv, authorizationPromptState: prompt } = connection
-    // Newer TVs ask their viewer before they open the channel.
-    const asksForToken =
-      connectionState === 'pre-check' &&
-      prompt?.phase === 'token_waiting_for_approval' &&
-      prompt.tv?.ip === currentTv?.ip
-    return asksForToken ? 'awaiting_authorization' : connectionState
-  }
-
-  /** Where the next picture would go. Fails for the assistant when there is no such TV. */
-  current(): SavedTv {
-    const { selectedTVs } = this.context.settings.current().tv
-    const chosen = this.choice
-    if (chosen) {
-      // Its address may have changed since, and its user may have removed it.
-      const saved = asSavedTv(chosen, selectedTVs)
-      if (selectedTVs.includes(saved)) return saved
-      throw new ToolError(NO_TV)
-    }
-    const { connection } = this
-    if (connection?.connectionState !== 'authorized' || !connection.currentTv) throw new ToolError(NO_TV)
-    return asSavedTv(connection.currentTv, selectedTVs) as SavedTv
+  /** Connects the TV if its connection is lost. Fails as soon as the TV asks its viewer. */
+  async reach(tv: TvRecord): Promise<void> {
+    const { tvConnections } = this.host
+    // To wait for this question to end would make the TV ask the next one.
+    if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
+    await new Promise<void>((resolve, reject) => {
+      tvConnections.reach(tv, { onQuestion: () => reject(notConnectedError()) }).then(resolve, reject)
+    }).catch((cause: unknown) => {
+      throw new ToolError(NO_TV, { cause })
+    })
   }
 
   /**
-   * Connects the TV if need be, and keeps the connection on it until the work is done. No assistant waits for a TV's
-   * viewer.
+   * Whether the TV is connected and answers. A TV that has lost its power says no goodbye: its connection looks alive for
+   * some seconds, and is ended here.
    */
-  async use<T>(work: (connection: Borrowed, tv: SavedTv) => Promise<T>, wanted?: SavedTv): Promise<T> {
-    const tv = wanted ?? this.current()
-    const isAsking = () => this.stateOf(tv) === 'awaiting_authorization'
-    // Another attempt would take the question off the TV's screen.
-    if (await staysTrue(isAsking, isAsking)) throw new ToolError(NO_TV)
-    // After a refusal, connect_tv alone asks again.
-    const hasRefused = this.connection?.hasRefused(tv) && this.stateOf(tv) !== 'authorized'
-    if (hasRefused) throw new ToolError(NO_TV)
-    let hasBegun = false
-    let isOver = false
-    const onStep = () => {
-      if (isOver) throw new ToolError(NO_TV)
-    }
-    const borrowed = borrowMainConnection(
-      this.context.ofWindow,
-      tv,
-      { ...borrower, onStep },
-      (connection, connected) => {
-        hasBegun = true
-        return work(connection, connected)
-      },
-    )
-    const unanswered = staysTrue(isAsking, () => !hasBegun && !isOver).then((isUnanswered) => {
-      if (isUnanswered) throw new ToolError(NO_TV)
-      return borrowed
-    })
-    try {
-      return await Promise.race([borrowed, unanswered])
-    } catch (error) {
-      const isLost = error instanceof Error && error.message === NO_TV
-      throw hasBegun && !isLost ? error : new ToolError(NO_TV, { cause: error })
-    } finally {
-      isOver = true
-    }
+  async answers(tv: TvRecord): Promise<boolean> {
+    const { tvConnections, tvLink } = this.host
+    if (!tvConnections.isConnected(tv)) return false
+    const connection = tvConnections.to(tv)
+    // A refusal is an answer, too.
+    if (await connection.getCurrentArt().catch(() => connection.isConnected())) return true
+    // Its art application may only be busy, with somebody else's picture for instance.
+    const { ip } = tvConnections.recordOf(tv)
+    const { lan, limits = defaultTimeLimits } = tvLink
+    const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)
+    if (!device) connection.resetForWake()
+    return tvConnections.isConnected(tv)
   }
-
-  // For connecting and disconnecting
-
-  /** Keeps others from taking the connection elsewhere. */
-  hold<T>(work: () => Promise<T>): Promise<T> {
-    const { connection } = this
-    if (!connection) throw new ToolError(NO_TV)
-    return connection.whileInUse(borrower.reason, work, { waitsAs: borrower.waitsAs })
-  }
-
-  /** Until its viewer has chosen, or the assistant has turned to another TV. */
-  async stayWhileAsking(tv: SavedTv): Promise<void> {
-    while (isSameTv(this.choice, tv) && isOnItsWay(this.stateOf(tv))) await setTimeout(LOOK_MS)
-  }
-}
-
-/** Whether something holds for a second: a TV that knows Orvella seems to ask, too, until it has let it in. */
-async function staysTrue(holds: () => boolean, isWanted: () => boolean): Promise<boolean> {
-  for (let looks = 0; looks < LOOKS; looks = holds() ? looks + 1 : 0) {
-    if (!isWanted()) return false
-    await setTimeout(LOOK_MS)
-  }
-  return true
 }

@@ -16,6 +16,11 @@ const handlers: ToolHandlers = {
   list_tvs: async (args) => ({ given: args }),
   search_art: async ({ query }) => ({ length: String(query).length }),
   connect_tv: () => Promise.reject(new ToolError('No TVs are saved.')),
+  disconnect_tv: async (_args, chat) => {
+    const isNew = chat.tv === undefined
+    chat.tv = null
+    return isNew ? 'a new chat' : 'a known chat'
+  },
   show_tv_art: () => Promise.reject(new Error('the TV refused.')),
 }
 const open = () =>
@@ -120,6 +125,27 @@ test('an app is there as long as its connection, and counted once', async () => 
   one.socket.destroy()
   await soon(() => expect(server.getStatus().connections).toEqual(['cursor']))
   expect(activity.filter(({ phase }) => phase === 'connections')).toHaveLength(3)
+})
+
+test('what a chat has chosen ends with its adapter; chats without a name are one', async () => {
+  server.setEnabled(true)
+  const { ask } = client()
+  const from = (chat?: string) => ask('callTool', { ...call('disconnect_tv'), chat })
+  const one = client()
+  await one.ask('presence', { client: 'a', chat: 'one' })
+  expect([await from('one'), await from('one'), await from('other')]).toEqual([
+    'a new chat',
+    'a known chat',
+    'a new chat',
+  ])
+  expect([await from(), await from()]).toEqual(['a new chat', 'a known chat'])
+  one.socket.destroy()
+  await soon(() => expect(server.getStatus().connections).toEqual([]))
+  expect([await from('one'), await from('other'), await from()]).toEqual([
+    'a new chat',
+    'a known chat',
+    'a known chat',
+  ])
 })
 
 test('lines come in any pieces and any length; what makes no sense is dropped', async () => {

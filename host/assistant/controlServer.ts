@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import { callingApp } from './assistantTv'
 import { ownCatalogue, TOOLS } from './catalogue'
+import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
 import { LineReader } from './lineReader'
@@ -22,7 +22,7 @@ const OUTDATED_CONNECTOR_MESSAGE =
 const SWITCHED_OFF =
   'AI agent access is turned off. Turn on "Allow AI Agents" in Orvella → Settings, then try again.'
 
-export type ToolHandlers = Record<string, (args: JsonObject) => Promise<unknown>>
+export type ToolHandlers = Record<string, (args: JsonObject, chat: Chat) => Promise<unknown>>
 
 interface Options {
   userDataDir: string
@@ -35,6 +35,7 @@ interface Options {
 interface PresenceEntry {
   client: string | null
   connectorVersion: number
+  chatId: string | null
 }
 
 const isOutdated = ({ connectorVersion }: PresenceEntry) => connectorVersion < MIN_CONNECTOR_VERSION
@@ -50,6 +51,7 @@ export class AssistantControlServer {
   private server: Server | null = null
   private readonly sockets = new Set<Socket>()
   private readonly presence = new Map<Socket, PresenceEntry>()
+  private readonly chats = new Map<string, Chat>()
   private enabled: boolean
   private lastActivity: AssistantStatus['lastActivity'] = null
 
@@ -123,7 +125,11 @@ export class AssistantControlServer {
     socket.on('error', () => {})
     socket.on('close', () => {
       this.sockets.delete(socket)
-      if (this.presence.delete(socket)) this.tellConnections()
+      const left = this.presence.get(socket)
+      if (!left) return
+      this.presence.delete(socket)
+      if (left.chatId) this.chats.delete(left.chatId)
+      this.tellConnections()
     })
   }
 
@@ -176,10 +182,18 @@ export class AssistantControlServer {
     const client = textOf(params.client)
     this.tell({ phase: 'start', tool, client })
     const args = isObject(params.arguments) ? params.arguments : {}
-    const result = await callingApp.run(client, () => handler(args))
+    const result = await handler(args, this.chatOf(params))
     this.lastActivity = { tool, client, at: new Date().toISOString() }
     this.tell({ phase: 'done', tool, client })
     return result
+  }
+
+  /** Older adapters don't name their chat: all chats of their AI app count as one. */
+  private chatOf({ chat, client }: JsonObject): Chat {
+    const id = textOf(chat) ?? `of ${textOf(client)}`
+    const known = this.chats.get(id) ?? new Chat()
+    this.chats.set(id, known)
+    return known
   }
 
   private addPresence(params: JsonObject, socket: Socket): void {
@@ -187,6 +201,7 @@ export class AssistantControlServer {
     this.presence.set(socket, {
       client: textOf(params.client),
       connectorVersion: connectorVersionOf(params),
+      chatId: textOf(params.chat),
     })
     this.tellConnections()
   }

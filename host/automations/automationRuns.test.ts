@@ -4,7 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { RandomArtworkStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../bridge/testWindow'
+import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
 import { plain, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
@@ -14,26 +14,26 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const ipOf = (index: number) => `192.168.77.${21 + index}`
 
-/** A window on the first of two TVs, which is the primary one. */
-async function start(...tvs: TvOptions[]) {
+/** Two connected TVs. The first one is the primary one and open in the window. */
+async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   const home = await startHome({
-    tvs: [{}, {}].map((_, i) => ({ kind: 'frame-2022', person: 'allows', pieces: 2, ...tvs[i] })),
+    tvs: [{}, {}, ...tvs.slice(2)].map((_, i) => ({
+      kind: 'frame-2022',
+      person: 'allows',
+      pieces: 2,
+      ...tvs[i],
+    })),
   })
-  const window = openTestWindow(home.lan)
+  const window = openTestWindow(home.lan, options)
   const { host, ask } = window
   onTestFinished(() => {
     window.close()
     home.stop()
   })
-  await ask('settings.updateTvPreferences', {
-    selectedTVs: home.tvs.map(({ name }, i) => ({ ip: ipOf(i), name, deviceKey: `tv ${i}` })),
-    primaryTvIp: ipOf(0),
-    autoReconnectEnabled: true,
-  })
+  await window.saveTvs(...home.tvs.map(({ name }, i) => ({ ip: ipOf(i), name, deviceKey: `tv ${i}` })))
   host.windows.noteOpened()
   await startScheduler(host)
   await ask('tvConnection.connect', { ip: ipOf(0) })
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
 
   const create = (action: ScheduleAction, more: Partial<Schedule> = {}) =>
     ask('scheduler.create', {
@@ -43,7 +43,16 @@ async function start(...tvs: TvOptions[]) {
       action,
       ...more,
     }) as Promise<Schedule>
-  return { ...window, home, create, run: ({ id }: Schedule) => ask('scheduler.runNow', id) }
+  return {
+    ...window,
+    home,
+    create,
+    run: ({ id }: Schedule) => ask('scheduler.runNow', id),
+    async loseTv(index: number) {
+      home.tvs[index]!.servers.cutAll()
+      await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
+    },
+  }
 }
 
 async function photos(...colors: Color[]) {
@@ -64,7 +73,7 @@ const fromPool = (imagePool: object[]): RandomArtworkStep =>
   }) as RandomArtworkStep
 
 test('Three mornings show each of three pictures once on their TV; after that nothing is sent any more', async () => {
-  const { home, host, create, run } = await start()
+  const { home, ask, create, run } = await start()
   const [first, second] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   const morning = await create(fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])))
   const shown: (string | null)[] = []
@@ -76,7 +85,7 @@ test('Three mornings show each of three pictures once on their TV; after that no
   expect(new Set(shown.slice(3)).size).toBe(3)
   expect(second.gallery.pieces).toHaveLength(5)
   expect(first.gallery.pieces).toHaveLength(2)
-  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOf(0) })
 })
 
 test('A TV that somebody watches keeps its programme, and the new picture hangs there afterwards', async () => {
@@ -105,10 +114,6 @@ test('Another of the TV’s own pieces is shown, not the one that hangs there', 
 
 test('A step on all TVs reaches those that are there, and a picture leaves alone whoever watches', async () => {
   const { home, host, ask, create, run } = await start()
-  const targets = home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } }))
-  await ask('walls.connectTvs', targets)
-  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 1')).not.toBeNull())
-  await soon(() => expect(host.ofWindow.pool!.getConnection('tv 0')).not.toBeNull())
   home.tvs[1]!.art.setArtMode(false)
   const everywhere = { target: { kind: 'all' } } as const
   const both = await create({
@@ -129,7 +134,7 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   expect(home.tvs[1]!.art.artMode).toBe(false)
 
   home.tvs[1]!.setPower('off')
-  await ask('walls.connectTvs', targets.slice(0, 1))
+  await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
   // Long after the start, nobody waits for it.
   vi.spyOn(host.ofWindow.pool!, 'whenGathered').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
@@ -148,10 +153,6 @@ test('Each TV of a wall gets its part of a picture, and none does while one of t
     orientation: 'landscape',
   }))
   await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
-  await ask(
-    'walls.connectTvs',
-    home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } })),
-  )
   const [artwork] = await photos([9, 9, 9])
   const params = { collectionId: 'c', artwork, target: { kind: 'wall', wallId: 'wall' } }
   const across = await create({ type: 'display-specific-artwork', params } as unknown as ScheduleAction)
@@ -170,110 +171,54 @@ test('Each TV of a wall gets its part of a picture, and none does while one of t
   await soon(() =>
     expect(readdirSync(desktop.paths.temp).filter((name) => name.endsWith('.jpg'))).toEqual([]),
   )
-  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0))
 })
 
 test('A TV that can’t be reached fails the run with its reason, and the next run works', async () => {
-  const { home, create, run, ask } = await start()
+  const { home, host, create, run, ask, loseTv } = await start([], { poolLimits: { silence: 200 } })
   home.tvs[1]!.setPower('off')
+  await loseTv(1)
   const dim = await create({ type: 'set-brightness', params: { value: 3 } })
   await expect(run(dim)).rejects.toThrow('TV is not reachable')
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'failed' }])
   home.tvs[1]!.setPower('on')
+  await soon(() => host.tvConnections.reach({ ip: ipOf(1) }))
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 
 test('An automation doesn’t ask a TV again whose viewer has said no', async () => {
-  const { home, host, create, run } = await start({}, { person: 'denies' })
-  const questions = () => home.tvs[1]!.diary.events.filter(({ what }) => what === 'prompt').length
+  const { home, create, run, loseTv } = await start()
+  const tv = home.tvs[1]!
+  const questions = () => tv.diary.events.filter(({ what }) => what === 'prompt').length
+  const before = questions()
+  tv.forgetClients()
+  tv.behaviour.person = 'denies'
+  await loseTv(1)
   const dim = await create({ type: 'set-brightness', params: { value: 3 } })
   await expect(run(dim)).rejects.toThrow('Could not authorize')
-  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
   await expect(run(dim)).rejects.toThrow('choose Allow on the TV')
-  expect(questions()).toBe(1)
+  expect(questions()).toBe(before + 1)
 })
 
-test('An automation’s sync gives way to a person who turns to another TV, and the next run sends the rest', async () => {
-  const { home, host, ask, create, run } = await start({}, { confirmAfterMs: 100 })
+test('While an automation replaces the art on one TV, a picture for another one doesn’t wait', async () => {
+  const { home, host, ask, create, run } = await start([{}, {}, {}])
   await host.library.configureLibrary((await host.settings.getSettings()).library)
-  const chosen = await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])
-  await ask('collections.appendToLocal', {
-    collectionId: 'sea',
-    localInputs: chosen.map((photo) => ({ ...photo, id: photo.localPath, isLocal: true })),
-    collectionMeta: { name: 'Sea', isLocalOnly: true, isSystemCollection: false, isProtected: false },
-  })
-  const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
-  const weekly = await create({ type: 'sync-collection', params: { collectionId: 'sea' } } as ScheduleAction)
-  const ended = run(weekly).catch((error: Error) => error.message)
-  await soon(() => expect(pieces()[1]).toBeGreaterThan(2))
-  await ask('tvConnection.connect', { ip: ipOf(0) })
-  expect(await ended).toMatch('Lost the connection to')
-  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0))
-  expect(await run(weekly)).toMatchObject({ result: { state: 'completed' } })
-  expect(pieces()).toEqual([2, 5])
-})
-
-test('An automation replaces nothing on a TV that somebody turns to just before it begins', async () => {
-  const { home, host, ask, create, run } = await start()
-  const localInputs = (await photos([1, 2, 3])).map((photo) => ({ ...photo, id: photo.localPath }))
+  const [sent, ...chosen] = await photos([9, 200, 9], [200, 0, 0], [0, 200, 0], [0, 0, 200])
+  const localInputs = chosen.map((photo) => ({ ...photo, id: photo.localPath, isLocal: true }))
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
   const params = { collectionId: 'sea', clearScope: 'all' }
   const weekly = await create({ type: 'sync-collection', params } as ScheduleAction)
-  const getState = host.library.getCollectionState
-  vi.spyOn(host.library, 'getCollectionState').mockImplementationOnce(async (id) => {
-    await ask('tvConnection.connect', { ip: ipOf(0) })
-    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
-    return getState(id)
+
+  const { transfers } = host.tvLink
+  const transfer = transfers.uploadToTV.bind(transfers)
+  vi.spyOn(transfers, 'uploadToTV').mockImplementationOnce(async (...firstOfSync) => {
+    await ask('tvConnection.connect', { ip: ipOf(2) })
+    await ask('image.upload', sent!.localPath, { ip: ipOf(2) }, sent)
+    return transfer(...firstOfSync)
   })
-  await expect(run(weekly)).rejects.toThrow('Connect to a TV before syncing a collection')
-  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
-})
-
-test('While one TV is open, pictures of an automation and of a person reach another, and the open one comes back', async () => {
-  const { home, host, ask, create, run } = await start()
-  const [scheduled, sent] = await photos([9, 9, 9], [200, 9, 9])
-  const params = { collectionId: 'c', artwork: scheduled }
-  const show = await create({ type: 'display-specific-artwork', params } as unknown as ScheduleAction)
-  const sending = async () => {
-    await ask('tvConnection.connect', { ip: ipOf(1) })
-    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
-    return ask('image.upload', sent!.localPath, { ip: ipOf(1) }, sent)
-  }
-  await Promise.all([run(show), sending()])
-  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 4])
-  await soon(() => expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(ipOf(0)))
-})
-
-test('Whoever waits for the connection has it before the open TV gets it back', async () => {
-  const { host, create, run } = await start()
-  const connection = host.ofWindow.mainConnection!
-  const running = run(await create({ type: 'set-brightness', params: { value: 3 } }))
-  await soon(() => expect(connection.inUse).toBe(true))
-  let endFirst = () => {}
-  const first = () => new Promise<void>((resolve) => (endFirst = resolve))
-  void connection.whileInUse('a picture', first, { waitsAs: 'person' })
-  await running
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  const second = async () => {
-    await connection.connect({ ip: ipOf(1) })
-    await connection.waitUntilAuthorized(5000)
-    return connection.currentTv?.ip
-  }
-  connection.disconnect()
-  const reached = connection.whileInUse('another picture', second, { waitsAs: 'person' })
-  endFirst()
-  expect(await reached).toBe(ipOf(1))
-  await soon(() => expect(connection.currentTv?.ip).toBe(ipOf(0)))
-})
-
-test('Without automatic reconnecting, the connection is on no TV after a run', async () => {
-  const { create, run, ask } = await start()
-  await ask('settings.updateTvPreferences', { autoReconnectEnabled: false })
-  await run(await create({ type: 'set-brightness', params: { value: 3 } }))
-  // Whoever sends to that TV just then reads that it hasn't gone.
-  await soon(async () =>
-    expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'disconnected', ip: null }),
-  )
+  expect(await run(weekly)).toMatchObject({
+    result: { state: 'completed', deletedCount: 2, uploadedCount: 3 },
+  })
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 3, 3])
 })
 
 test('At its time an automation runs by itself; what the clock skips counts as slept', async () => {

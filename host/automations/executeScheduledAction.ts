@@ -8,10 +8,11 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { getArtworkStableId } from '../../shared/artworkStableId'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
+import { NOT_CONNECTED } from '../../shared/notConnected'
+import { SerialQueue } from '../../shared/serialQueue'
 import type { Host } from '../host'
 import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
-import { borrowMainConnection, type Borrowed, type BorrowingStep } from '../tv/borrowing'
 import { buildTvDeviceKey, getTvDisplayName, poolKeyOf } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { FairPick } from './rotationStateService'
@@ -22,17 +23,10 @@ import {
   pickRandomScheduledArtwork,
   prepareScheduledArtworkUpload,
 } from './scheduledArtwork'
-import { ScheduledRunQueue } from './scheduledRunQueue'
 import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepDependencies } from './stepDependencies'
 import { tvCommandOf } from './tvCommands'
 
-const connectionEvents: Record<BorrowingStep, string> = {
-  ready: 'tv-connection-ready',
-  attempt: 'tv-connection-attempt',
-  'waiting-for-authorization': 'tv-connection-waiting-for-authorization',
-  authorized: 'tv-connection-authorized',
-}
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
 /** One run on one TV. */
@@ -40,51 +34,27 @@ interface Run {
   schedule: Schedule
   source: RunContext['source']
   tv: SavedTv
-  /** The connection, as long as it is on that TV. */
-  connection: Borrowed
+  /** The TV's own connection, for one request. */
+  connection(): SimpleTvConnection
   log: LogExecution
 }
 
-/** Carries out what automations are for, one run after another, and gives the main connection back afterwards. */
+/** Carries out what automations are for, one run after another. */
 export function createActionExecutor(host: Host): ActionExecutor {
-  const { settings, ofWindow } = host
-  /** A run of the burst has taken the main connection somewhere. */
-  let hasConnected = false
-
-  const queue = new ScheduledRunQueue(async () => {
-    if (!hasConnected) return
-    hasConnected = false
-    await restoreUserTvConnection(host).catch((error: unknown) =>
-      console.warn('Post-schedule connection restore failed:', messageOf(error)),
-    )
-  })
+  const { settings, ofWindow, tvConnections } = host
+  const runs = new SerialQueue()
 
   async function executeOnOneTv(schedule: Schedule, { source }: RunContext): Promise<unknown> {
     const log = executionLog(host.errorLog, schedule)
     log('action-dispatch', { source })
     const tv = await resolveScheduledTargetTv(host, schedule, log)
-    // It would ask its viewer once more, over the art.
-    if (ofWindow.mainConnection?.hasRefused(tv)) {
-      const name = getTvDisplayName(tv)
-      throw new Error(`${name} has refused Orvella. Open it in Orvella, connect, and choose Allow on the TV.`)
-    }
-    const borrower = {
-      reason: `the automation “${schedule.name}”`,
-      waitsAs: 'host',
-      noWindow: 'The main window must be initialized before schedules can run',
-      notOnTv: 'Could not authorize the TV connection for this schedule',
-      onStep(step: BorrowingStep, { connectionState }: SimpleTvConnection) {
-        hasConnected ||= step !== 'ready'
-        log(connectionEvents[step], { tv, connectionState })
-      },
-    } as const
-    return borrowMainConnection(ofWindow, tv, borrower, (connection, connectedTv) =>
-      runOnTv(host, { schedule, source, tv: connectedTv, connection, log }),
-    )
+    await connect(host, tv, log)
+    const connection = () => tvConnections.to(tv)
+    return runOnTv(host, { schedule, source, tv: tvConnections.recordOf(tv) as SavedTv, connection, log })
   }
 
   return (schedule, context) =>
-    queue.withScheduleConnection(async () => {
+    runs.run(async () => {
       if (!needsStepRunner(schedule)) return executeOnOneTv(schedule, context)
       const steps = stepsOf(schedule.action).map(({ type }) => type)
       const { kind: target } = readTarget(schedule)
@@ -120,20 +90,27 @@ async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: Log
   throw new Error('Set a primary TV before running automations')
 }
 
-/** Brings the main connection back to where the user's settings want it, once nobody works with it. */
-async function restoreUserTvConnection({ settings, ofWindow }: Host): Promise<void> {
-  const connection = ofWindow.mainConnection
-  if (!connection) return
-  // Somebody else who has waited may come first.
-  do await connection.whenFree()
-  while (connection.inUse)
-  const { autoReconnectEnabled, selectedTVs, primaryTvIp } = settings.current().tv
-  const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
-  connection.setAutoReconnectEnabled(autoReconnectEnabled)
-  if (primary && connection.connectionState === 'authorized' && connection.currentTv?.ip === primary.ip)
-    return
-  if (primary && autoReconnectEnabled && !connection.hasRefused(primary)) await connection.connect(primary)
-  else if (connection.connectionState !== 'disconnected') connection.letGo()
+async function connect({ ofWindow, tvConnections }: Host, tv: SavedTv, log: LogExecution): Promise<void> {
+  const { pool } = ofWindow
+  if (!pool) throw new Error('The main window must be initialized before schedules can run')
+  const note = (event: string) => {
+    const state = pool.status().find(({ tvKey }) => tvKey === poolKeyOf(tv))?.state
+    log(event, { tv, connectionState: state ?? 'disconnected' })
+  }
+  if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
+  // It would ask its viewer once more, over the art.
+  if (tvConnections.hasRefused(tv)) {
+    const name = getTvDisplayName(tv)
+    throw new Error(`${name} has refused Orvella. Open it in Orvella, connect, and choose Allow on the TV.`)
+  }
+  note('tv-connection-attempt')
+  const onQuestion = () => note('tv-connection-waiting-for-authorization')
+  await tvConnections.reach(tv, { onQuestion }).catch((error: unknown) => {
+    throw messageOf(error) === NOT_CONNECTED
+      ? new Error('Could not authorize the TV connection for this schedule')
+      : error
+  })
+  note('tv-connection-authorized')
 }
 
 async function runOnTv(host: Host, run: Run): Promise<unknown> {
@@ -288,12 +265,11 @@ const rotationDetails = ({ cursor, cycleLength }: FairPick<unknown>) => ({
 
 /** The same sync as from the window; what it tells on its way reaches the window all the same. */
 async function syncCollection(
-  { library, handlers, ledger, trackedArt }: Host,
-  { connection }: Run,
+  { library, handlers, ledger }: Host,
+  { tv }: Run,
   params: SyncCollectionStep['params'],
 ) {
-  // Somebody may turn to another TV before it begins, and it may delete all that hangs there.
-  const tvKey = ledger.getTvKey(trackedArt.connectedTv(connection()))
+  const tvKey = ledger.getTvKey(tv)
   const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
   if (!collectionId) throw new Error('Choose a collection for this schedule')
   const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages : []

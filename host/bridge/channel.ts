@@ -1,5 +1,5 @@
 import type { DesktopPage, PageTraffic } from '../../platform/desktop'
-import { decode, encode, failureText } from '../../shared/bridge/wire'
+import { decode, encode, failureOf } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 
 /** The part of the handler registry that pages reach. */
@@ -32,7 +32,7 @@ export function bridgeTraffic(calls: PageCalls): Pick<PageTraffic, 'onFrame' | '
       const value = await run(page, name, args)
       frame = encode(value === undefined ? ['answer', id] : ['answer', id, value])
     } catch (error) {
-      frame = encode(['failure', id, failureText(name, error)])
+      frame = encode(failureOf(id, name, error))
     }
     if (!page.destroyed) page.send(frame)
   }

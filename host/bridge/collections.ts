@@ -3,6 +3,7 @@ import type { Host } from '../host'
 import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
+import { reachTv } from './tvConnection'
 
 export const collectionsHandlers = (host: Host): Handlers => {
   const { library, pictures, collectionSyncRuns, pushes } = host
@@ -56,8 +57,8 @@ export const collectionsHandlers = (host: Host): Handlers => {
         isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
       }))
     },
-    'collections.applyCollectionToConnectedTv': (_context, request) =>
-      applyCollectionToConnectedTv(host, request),
+    'collections.applyCollectionToConnectedTv': (context, request) =>
+      applyCollectionToConnectedTv(host, request, (tv) => reachTv(host, context, tv)),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) =>
       collectionSyncRuns.handleCancelCollectionTvSync(target),

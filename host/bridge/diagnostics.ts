@@ -8,7 +8,8 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   'diagnostics.sendReport': async (_context, { email, autoReconnect } = {}) => {
     try {
       const options = { email, autoReconnect, includeHeavyDiagnostics: true }
-      const { reportId } = await sendReport(host, host.ofWindow.mainConnection, snapshotOf(host), options)
+      const connectedTv = host.ofWindow.pool?.connectedTv ?? null
+      const { reportId } = await sendReport(host, connectedTv, snapshotOf(host), options)
       return { success: true, reportId }
     } catch (error) {
       return { success: false, error: messageOf(error) }

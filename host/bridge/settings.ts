@@ -24,7 +24,7 @@ export const settingsHandlers = ({
       void tray.updateTrayContextMenu()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
-        ofWindow.mainConnection?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
+        ofWindow.pool?.connectedTv?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
       }
       return accountState.tvPreferencesChanged(before)
     },

@@ -1,15 +1,20 @@
 import type { Lan } from '../../platform/lan'
 import type { ScriptedPage, ScriptedWindow } from '../../platform/scripted/window'
+import type { TvRecord } from '../../shared/bridge/tv'
 import { decode } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
 import { createTestHost, scriptedGround } from '../testHost'
+import { soon } from '../testWait'
+import { poolKeyOf } from '../tv/identity'
+import type { PoolTimeLimits } from '../tv/link/tvConnectionPool'
 import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { setupIpcHandlers } from './handlers'
 import type { HandlerRegistry } from './registry'
 
 export interface TestWindowOptions {
   limits?: Partial<TvTimeLimits>
+  poolLimits?: Partial<PoolTimeLimits>
   /** The folder of an earlier host, for a restart. */
   root?: string
   /** The address of an account server. */
@@ -26,20 +31,39 @@ export function createAnsweringHost(...given: Parameters<typeof createTestHost>)
 }
 
 /** A main window with all its services. */
-export function openTestWindow(lan: Lan, { limits, root, accountServer }: TestWindowOptions = {}) {
+export function openTestWindow(
+  lan: Lan,
+  { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
+) {
   const ground = { ...scriptedGround(root ? { root } : {}, accountServer ? { accountServer } : {}), lan }
   const host = createHost(ground)
   host.storage.open()
   host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
+  host.tvLink.poolLimits = { look: 5, ...poolLimits }
   setupIpcHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
+  const talk = talkOf(page, host.handlers)
+
+  /** Names the saved TVs to the pool, as the page does, and waits until all are connected. */
+  const connectSavedTvs = async () => {
+    const { selectedTVs } = host.settings.current().tv
+    const targets = selectedTVs.map((tv) => ({ tvKey: poolKeyOf(tv), tv }))
+    await talk.ask('walls.connectTvs', targets)
+    await soon(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
+  }
   return {
     host,
     desktop: ground.desktop,
-    ...talkOf(page, host.handlers),
+    ...talk,
+    connectSavedTvs,
+    /** Saves these TVs and connects them. The first is the primary one. */
+    async saveTvs(...selectedTVs: TvRecord[]) {
+      await talk.ask('settings.updateTvPreferences', { selectedTVs, primaryTvIp: selectedTVs[0]?.ip })
+      await connectSavedTvs()
+    },
     close() {
-      host.ofWindow.mainConnection?.disconnect()
       host.ofWindow.pool?.disconnectAll()
+      host.ofWindow.pool = null
     },
   }
 }

@@ -1,46 +1,47 @@
+import type { TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
+import { TvArtLibraryService } from '../tv/art/tvArtLibraryService'
 import type { Handlers } from './registry'
-import { mainConnectionOf, ofMainWindow } from './tvConnection'
 
-export const tvArtHandlers = (host: Host): Handlers => {
-  const { tracking, trackedArt, piecesOnTv } = host
-  const tv = () => mainConnectionOf(host)
-  const library = () => ofMainWindow(host.ofWindow.artLibrary)
+export const tvArtHandlers = ({ tracking, trackedArt, piecesOnTv, tvConnections }: Host): Handlers => {
+  const on = (tv: TvRecord) => tvConnections.to(tv)
+  const library = (tv: TvRecord) => new TvArtLibraryService(() => on(tv))
 
   return {
-    'tvArt.getArtList': async ({ fromAssistant }) => {
+    'tvArt.getArtList': async ({ fromAssistant }, tv) => {
       try {
-        const { tv: listedBy, artList } = await trackedArt.readArtList(tv())
+        const { tv: listedBy, artList } = await trackedArt.readArtList(on(tv))
         return await tracking.decorateArtListForTv(listedBy, artList)
       } catch (error) {
         // It would tell its user that the TV is empty.
         if (fromAssistant) throw error
-        console.warn('[TvArt] The window gets no art list:', error)
+        console.error('Failed to get art list from TV:', error)
         return []
       }
     },
-    'tvArt.getCurrentArt': async () => {
-      const shownBy = trackedArt.connectedTv(tv())
-      const current = await tv().getCurrentArt()
-      return current && tracking.decorateArtItemForTv(shownBy, current)
+    'tvArt.getCurrentArt': async (_context, tv) => {
+      const connection = on(tv)
+      const current = await connection.getCurrentArt()
+      return current && tracking.decorateArtItemForTv(trackedArt.connectedTv(connection), current)
     },
-    'tvArt.selectImage': (_context, contentId, categoryId = null, show = true, version = null) =>
+    'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show
-        ? piecesOnTv.show(tv(), { contentId, categoryId, version })
-        : tv().selectImage(contentId, categoryId, false, version),
-    'tvArt.deleteArt': (_context, contentId, version) => piecesOnTv.deleteOne(tv(), contentId, version),
-    'tvArt.deleteArtList': (_context, contentIds, versions) => piecesOnTv.delete(tv(), contentIds, versions),
-    'tvArt.getMatteList': (_context, contentId = '') => tv().getMatteList(contentId),
-    'tvArt.changeMatte': (_context, contentId, matteId, version) =>
-      tv().changeMatte(contentId, matteId, version),
-    'tvArt.getArtItemSettings': (_context, contentIds, options) =>
-      library().getArtItemSettings(contentIds, options),
-    'tvArt.applyMatteBulk': (_context, contentIds, matteId, versions) =>
-      library().applyMatteBulk(contentIds, matteId, versions),
-    'tvArt.getPhotoFilters': () => tv().getPhotoFilterList(),
-    'tvArt.setPhotoFilter': (_context, contentId, filterName, version) =>
-      tv().setPhotoFilter(contentId, filterName, version),
-    'tvArt.applyFilterBulk': (_context, contentIds, filterName, versions) =>
-      library().applyFilterBulk(contentIds, filterName, versions),
+        ? piecesOnTv.show(on(tv), { contentId, categoryId, version })
+        : on(tv).selectImage(contentId, categoryId, false, version),
+    'tvArt.deleteArt': (_context, tv, contentId, version) => piecesOnTv.deleteOne(on(tv), contentId, version),
+    'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
+      piecesOnTv.delete(on(tv), contentIds, versions),
+    'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).getMatteList(contentId),
+    'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
+      on(tv).changeMatte(contentId, matteId, version),
+    'tvArt.getArtItemSettings': (_context, tv, contentIds, options) =>
+      library(tv).getArtItemSettings(contentIds, options),
+    'tvArt.applyMatteBulk': (_context, tv, contentIds, matteId, versions) =>
+      library(tv).applyMatteBulk(contentIds, matteId, versions),
+    'tvArt.getPhotoFilters': (_context, tv) => on(tv).getPhotoFilterList(),
+    'tvArt.setPhotoFilter': (_context, tv, contentId, filterName, version) =>
+      on(tv).setPhotoFilter(contentId, filterName, version),
+    'tvArt.applyFilterBulk': (_context, tv, contentIds, filterName, versions) =>
+      library(tv).applyFilterBulk(contentIds, filterName, versions),
   }
 }

@@ -1,42 +1,35 @@
-import { join } from 'node:path'
-import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
-import type { TvConnectOptions } from '../../shared/bridge/tv'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { defaultTimeLimits } from '../tv/timeLimits'
-import { openTestWindow } from './testWindow'
+import { openTestWindow, type TestWindowOptions } from './testWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const first = { ip: '192.168.77.21', name: 'As the window knows it', deviceInfo: { id: 'a device id' } }
 
-async function openWindow(tvs: TvOptions[]) {
+async function openWindow(tvs: TvOptions[], options: TestWindowOptions = {}) {
   const home = await startHome({ tvs })
-  const window = openTestWindow(home.lan)
+  const window = openTestWindow(home.lan, options)
   onTestFinished(() => {
     window.close()
     home.stop()
   })
-  return { ...window, tv: home.tvs[0]! }
+  return { ...window, tvs: home.tvs, tv: home.tvs[0]! }
 }
 
 test('the window connects a TV, follows the state, and sees its art under the host’s key', async () => {
-  const { host, tv, ask, heard } = await openWindow([{ kind: 'frame-2022', person: 'allows', pieces: 3 }])
+  const { tv, ask, heard } = await openWindow([{ kind: 'frame-2022', person: 'allows', pieces: 3 }])
   expect(await ask('tvConnection.getStatus')).toEqual({
     state: 'disconnected',
     ip: null,
     tvKey: null,
     tvName: null,
-    inUse: false,
-    neededFor: null,
   })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: first.ip, customName: 'Hallway' }] })
   await ask('tvConnection.connect', first)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(2000)
-  const status = { state: 'authorized', tvKey: first.ip, inUse: false }
+  const status = { state: 'authorized', tvKey: first.ip }
   expect(await ask('tvConnection.getStatus')).toMatchObject({ ...status, ip: first.ip, tvName: 'Hallway' })
   expect(heard('tvConnection.onConnectionChange').at(-1)).toMatchObject({
     ...status,
@@ -47,13 +40,13 @@ test('the window connects a TV, follows the state, and sees its art under the ho
     'authorization_complete',
   ])
 
-  const list = (await ask('tvArt.getArtList')) as Record<string, unknown>[]
+  const list = (await ask('tvArt.getArtList', first)) as Record<string, unknown>[]
   expect(list[0]).toMatchObject({ content_id: 'MY_F0001', display_title: tv.gallery.pieces[0]!.title })
   expect(heard('tvConnection.onMessage')).toEqual([])
   await ask('page.hearsTvMessages', true)
-  await ask('tvArt.selectImage', 'MY_F0002', 'MY-C0002')
+  await ask('tvArt.selectImage', first, 'MY_F0002', 'MY-C0002')
   expect(heard('tvConnection.onMessage')).not.toEqual([])
-  await ask('tvArt.selectImage', 'MY_F0003', 'MY-C0002', false)
+  await ask('tvArt.selectImage', first, 'MY_F0003', 'MY-C0002', false)
   expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
     { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },
   ])
@@ -66,38 +59,30 @@ test('the window connects a TV, follows the state, and sees its art under the ho
   )
 })
 
-test('a send to another TV waits for new mats, but takes the connection from a collection sync; no screen does', async () => {
-  const { host, tv, ask } = await openWindow([
-    { kind: 'frame-2022', person: 'allows', uploadFault: 'never confirms' },
-    { kind: 'frame-2022', person: 'allows' },
+test('what is changed on one TV changes no other, whichever is open', async () => {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows' }
+  const { tvs, ask, saveTvs } = await openWindow([usual, usual])
+  const [open, meant] = tvs.map(({ ip }) => ({ ip }))
+  await saveTvs(open!, meant!)
+  await ask('tvConnection.connect', open)
+  await ask('tvArt.selectImage', meant, 'MY_F0002')
+  await ask('tvArt.applyMatteBulk', meant, ['MY_F0001'], 'modern_navy')
+  await ask('tvArt.setPhotoFilter', meant, 'MY_F0001', 'Ink')
+  await ask('tvArt.deleteArtList', meant, ['MY_F0003'])
+  await ask('tvArtSettings.setBrightness', meant, 3)
+  const isChange = (request: string) => /^(select|change|set|delete)_/.test(request)
+  const changes = tvs.map((tv) =>
+    tv.requests().flatMap(({ request }) => (isChange(String(request)) ? [request] : [])),
+  )
+  expect(changes).toEqual([
+    [],
+    ['select_image', 'change_matte', 'set_photo_filter', 'delete_image_list', 'set_brightness'],
   ])
-  const connection = host.ofWindow.mainConnection!
-  const connect = (ip: string, options: TvConnectOptions = { unlessNeeded: true }) =>
-    ask('tvConnection.connect', { ip }, null, options)
-  await connect(first.ip)
-  await connection.waitUntilAuthorized(5000)
-
-  let endMats = () => {}
-  void connection.whileInUse('new mats', () => new Promise<void>((resolve) => (endMats = resolve)))
-  const picture = join(testFolder(), 'picture.jpg')
-  const create = { width: 384, height: 216, channels: 3, background: '#345' } as const
-  await sharp({ create }).toFile(picture)
-  const send = () => host.uploads.uploadImagePathToTvWithRetry(picture, { ip: first.ip })
-  const sync = connection.whileInUse('a collection sync', send, { givesWay: true })
-  const isCutOff = expect(sync).rejects.toThrow('Not connected to TV')
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
-
-  expect(await connect('192.168.77.22')).toEqual({ success: false, reason: 'needed' })
-  expect(await ask('tvConnection.getStatus')).toMatchObject({ ip: first.ip, neededFor: 'new mats' })
-  endMats()
-  expect(await connect('192.168.77.22', { byItself: true })).toEqual({ success: false, reason: 'needed' })
-  await soon(async () => expect(await connect('192.168.77.22')).toMatchObject({ success: true }))
-  await isCutOff
 })
 
 test('a TV that can’t be reached is told in a box to whoever has asked for it in the window', async () => {
-  const { tv, desktop, ask, askAsAssistant } = await openWindow([{}])
-  tv.setPower('standby')
+  const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], { poolLimits: { silence: 100 } })
+  tv.setPower('off')
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
   await expect(ask('tvConnection.connect', first, null, { byItself: true })).rejects.toThrow(failure)

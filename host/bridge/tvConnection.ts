@@ -1,10 +1,7 @@
-import type { TvConnectResult, TvRecord } from '../../shared/bridge/tv'
+import type { TvRecord } from '../../shared/bridge/tv'
 import { getDialogIcon } from '../desktop/dialogIcon'
-import type { WindowServices } from '../desktop/windowServices'
 import type { Host } from '../host'
-import { asSavedTv, getTvDisplayName, isSameTv } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
-import { waitForScheduledTvAuthorization } from '../tv/link/tvAuthorization'
+import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
@@ -14,50 +11,52 @@ export function ofMainWindow<T>(service: T | null): T {
   return service
 }
 
-export const mainConnectionOf = ({ ofWindow }: { ofWindow: WindowServices }): SimpleTvConnection =>
-  ofMainWindow(ofWindow.mainConnection)
-
-export const tvConnectionHandlers = (host: Host): Handlers => ({
-  'tvConnection.connect': async (context, tv, token, { unlessNeeded, byItself } = {}) => {
-    const saved = asSavedTv(tv, (await host.settings.getSettings()).tv.selectedTVs)
-    const connection = mainConnectionOf(host)
-    const isTaken = (unlessNeeded && connection.neededFor) || (byItself && connection.inUse)
-    if (isTaken && !isSameTv(connection.currentTv, saved)) return { success: false, reason: 'needed' }
-    // Whoever asks for this TV wants it, whatever its viewer has chosen before.
-    if (host.tvLink.tokens.forgetRefusal(saved.ip)) host.ofWindow.pool?.retryOffline(saved.ip)
-    try {
-      if (!unlessNeeded) return await connection.connect(saved, token)
-      return await connectAndStay(connection, saved)
-    } catch (error) {
-      // An assistant tells of the failure itself.
-      const isAsked = !byItself && !context.fromAssistant
-      if (error instanceof TvUnreachableError && isAsked) await showUnreachable(host, context, saved)
-      throw error
-    }
-  },
-  'tvConnection.disconnect': () => mainConnectionOf(host).disconnect(),
-  'tvConnection.getStatus': () => {
-    const connection = mainConnectionOf(host)
-    const { connectionState: state, currentTv: tv, inUse, neededFor } = connection
-    const tvName = tv && getTvDisplayName(tv)
-    // An address that the router has given away since would stand for another TV.
-    const isAt = tv && asSavedTv(tv, host.settings.current().tv.selectedTVs).ip === tv.ip
-    return { state, ip: isAt ? tv.ip : null, tvKey: connection.getTvKey(), tvName, inUse, neededFor }
-  },
-  'tvConnection.sendCommand': (_context, command) => mainConnectionOf(host).sendCommand(command),
-  'tvConnection.setAutoReconnect': (_context, enabled) =>
-    mainConnectionOf(host).setAutoReconnectEnabled(Boolean(enabled)),
-})
-
-/** Answers when the channel is open. Nobody takes it away while the TV's viewer is on the way to its Allow prompt. */
-function connectAndStay(connection: SimpleTvConnection, tv: TvRecord): Promise<TvConnectResult> {
-  const opened = connection.connect(tv)
-  const stay = async () => {
-    await opened
-    await waitForScheduledTvAuthorization(connection)
+export const tvConnectionHandlers = (host: Host): Handlers => {
+  const { ofWindow, settings, tvConnections } = host
+  const connectedTv = () => ofMainWindow(ofWindow.pool).connectedTv
+  return {
+    'tvConnection.connect': async (context, tv, _token, { byItself = false } = {}) => {
+      await settings.getSettings()
+      ofMainWindow(ofWindow.pool).choose(tvConnections.keyOf(tv))
+      if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
+      if (byItself) await tvConnections.reach(tv)
+      else await reachTv(host, context, tv)
+      return { success: true }
+    },
+    'tvConnection.reach': (context, tv) => reachTv(host, context, tv),
+    'tvConnection.disconnect': () => ofMainWindow(ofWindow.pool).choose(null),
+    'tvConnection.getStatus': () => {
+      const connection = connectedTv()
+      const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
+      // An address that the router has given away since would stand for another TV.
+      const isAt = tv && asSavedTv(tv, settings.current().tv.selectedTVs).ip === tv.ip
+      return {
+        state,
+        ip: isAt ? tv.ip : null,
+        tvKey: connection?.getTvKey() ?? null,
+        tvName: tv && getTvDisplayName(tv),
+      }
+    },
+    'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
+    'tvConnection.setAutoReconnect': (_context, enabled) =>
+      connectedTv()?.setAutoReconnectEnabled(Boolean(enabled)),
   }
-  connection.whileInUse('another picture', stay).catch(() => {})
-  return opened
+}
+
+/**
+ * Connects a TV for a request. Only for a person at the window, the TV asks again after a Deny, and a dialog says when it
+ * can't be reached.
+ */
+export async function reachTv(host: Host, context: RequestContext, tv: TvRecord): Promise<void> {
+  const isForPerson = context.page !== null && !context.fromAssistant
+  try {
+    await host.tvConnections.reach(tv, { asksAgain: isForPerson })
+  } catch (error) {
+    if (error instanceof TvUnreachableError && isForPerson) {
+      await showUnreachable(host, context, host.tvConnections.recordOf(tv))
+    }
+    throw error
+  }
 }
 
 async function showUnreachable(

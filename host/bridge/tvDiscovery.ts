@@ -12,7 +12,15 @@ export const tvDiscoveryHandlers = (host: Host): Handlers => {
   return {
     'tvDiscovery.startScan': () => discovery().discoverTVs(),
     'tvDiscovery.discoverByIP': (_context, ip) => discovery().discoverByIP(String(ip ?? '')),
-    'tvDiscovery.checkArtMode': (_context, tv) =>
-      checkArtMode(tv, () => makeConnection(host, { pooled: true })),
+    'tvDiscovery.checkArtMode': ({ page }, tv) =>
+      checkArtMode(tv, () =>
+        makeConnection(host, {
+          onEvent(...[kind, payload]) {
+            if (kind === 'authorization-prompt') {
+              host.pushes.toAskingPage(page, 'tvConnection.onAuthorizationPrompt', payload)
+            }
+          },
+        }),
+      ),
   }
 }

@@ -1,20 +1,18 @@
 import type { Host } from '../host'
 import { cachedThumbnail } from '../tv/art/cachedThumbnail'
 import type { Handlers } from './registry'
-import { mainConnectionOf, ofMainWindow } from './tvConnection'
+import { ofMainWindow } from './tvConnection'
 
-export const tvThumbnailHandlers = (host: Host): Handlers => {
-  const tvKey = () => mainConnectionOf(host).getTvKey()
-  const cache = () => ofMainWindow(host.ofWindow.thumbnailCache)
+export const tvThumbnailHandlers = ({ tvConnections, ledger, ofWindow }: Host): Handlers => {
+  const cache = () => ofMainWindow(ofWindow.thumbnailCache)
   return {
-    'tvArt.getThumbnail': (_context, contentId, options = {}) =>
-      cachedThumbnail(mainConnectionOf(host), cache(), contentId, {
-        version: options.version,
-        fresh: options.fresh,
-      }),
-    'tvArt.getCachedThumbnail': (_context, contentId, version = null) =>
-      cache().getThumbnail(tvKey(), contentId, version),
-    'tvArt.listCachedThumbnails': () => cache().listThumbnails(tvKey()),
+    'tvArt.getThumbnail': (_context, tv, contentId, { version, fresh } = {}) =>
+      cachedThumbnail(tvConnections.to(tv), cache(), contentId, { version, fresh }),
+    // Stored thumbnails can be read while the TV is off.
+    'tvArt.getCachedThumbnail': (_context, tv, contentId, version = null) =>
+      cache().getThumbnail(ledger.getTvKey(tvConnections.recordOf(tv)), contentId, version),
+    'tvArt.listCachedThumbnails': (_context, tv) =>
+      cache().listThumbnails(ledger.getTvKey(tvConnections.recordOf(tv))),
     'tvArt.clearThumbnailCache': () => cache().clearCache(),
     'tvArt.getThumbnailCacheStats': () => cache().getCacheStats(),
   }

@@ -6,7 +6,7 @@ import type { Handlers } from './registry'
 /** Which TVs hold which artworks. Without its TV at hand, the record answers as it is. */
 export const tvTrackingHandlers = ({ tracking, trackedArt, settings, ofWindow }: Host): Handlers => {
   const authorizedConnection = () => {
-    const connection = ofWindow.mainConnection
+    const connection = ofWindow.pool?.connectedTv
     return connection?.connectionState === 'authorized' ? connection : null
   }
   const compareWithConnectedTv = async (failure: string): Promise<void> => {

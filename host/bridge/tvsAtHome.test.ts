@@ -37,53 +37,42 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
 })
 
-test('a TV that was off is there for everything else once the window has reached it', async () => {
-  const { host, tv, ask } = await openWindow({})
-  const pool = host.ofWindow.pool!
-  const anHour = 3_600_000
-  Object.assign(pool, { limits: { ...pool['limits'], reconnect: anHour, longestReconnect: anHour } })
-  host.tvLink.limits!.probe = 50
-  tv.setPower('off')
-  await ask('walls.connectTvs', [{ tvKey: 'a', tv: known }])
-  await soon(() => expect(pool.status()).toMatchObject([{ state: 'disconnected' }]))
-  host.tvLink.limits!.probe = 3000
-  tv.setPower('on')
-  await ask('tvConnection.connect', known)
-  await soon(() => expect(pool.getConnection('a')).toBeTruthy())
-})
-
-test('whoever connects to a TV that has refused lifts this for the TVs that stay connected, too', async () => {
+test('after a Deny, a TV asks again only when a person wants it, and then over its one connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
-  await ask('walls.connectTvs', [{ tvKey: 'a', tv: known }])
+  await ask('walls.connectTvs', [{ tvKey: `manual:${known.ip}`, tv: known }])
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
   tv.deny()
   await soon(() => expect(host.tvLink.tokens.hasRefused(known)).toBe(true))
-  await ask('tvConnection.connect', known)
+  const byItself = ask('tvConnection.connect', known, null, { byItself: true })
+  await expect(byItself).rejects.toThrow('Not connected to TV')
+  expect(tv.pairing.asking).toBeNull()
+
+  const connecting = ask('tvConnection.connect', known)
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
   tv.allow()
-  await soon(() => expect(host.ofWindow.pool?.getConnection('a')).toBeTruthy())
+  await connecting
+  expect(tv.channels.clients.size).toBe(1)
 })
 
 test('a thumbnail is fetched once, kept for when the TV is off, and goes with its piece', async () => {
   const { host, desktop, tv, ask } = await openWindow({})
-  await ask('tvConnection.connect', known)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
-  const [{ image_date: version }] = (await ask('tvArt.getArtList')) as [{ image_date: string }]
-  const picture = await ask('tvArt.getThumbnail', 'MY_F0001', { version })
+  await ask('tvConnection.reach', known)
+  const [{ image_date: version }] = (await ask('tvArt.getArtList', known)) as [{ image_date: string }]
+  const picture = await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
-  await soon(async () => expect(await ask('tvArt.listCachedThumbnails')).toHaveLength(1))
+  await soon(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
   expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['192_168_77_21'])
 
   const asked = tv.requests('get_thumbnail_list').length
-  expect(await ask('tvArt.getThumbnail', 'MY_F0001', { version })).toBe(picture)
+  expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).toBe(picture)
   expect(tv.requests('get_thumbnail_list')).toHaveLength(asked)
-  expect(await ask('tvArt.getThumbnail', 'MY_F0001', { version, fresh: true })).toBe(picture)
+  expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version, fresh: true })).toBe(picture)
   expect(tv.requests('get_thumbnail_list')).toHaveLength(asked + 1)
 
-  await ask('tvConnection.disconnect')
-  expect(await ask('tvArt.getCachedThumbnail', 'MY_F0001', version)).toBe(picture)
-  await ask('tvConnection.connect', known)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
-  await ask('tvArt.deleteArtList', ['MY_F0001'])
+  host.ofWindow.pool!.disconnectAll()
+  await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
+  expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture)
+  await ask('tvConnection.reach', known)
+  await ask('tvArt.deleteArtList', known, ['MY_F0001'])
   expect(await ask('tvArt.getThumbnailCacheStats')).toEqual({ sizeBytes: 0, count: 0 })
 })

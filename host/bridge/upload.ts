@@ -1,14 +1,18 @@
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import type { Handlers } from './registry'
+import { reachTv } from './tvConnection'
 
-export const uploadHandlers = ({ settings, uploads, testBuildReporter }: Host): Handlers => ({
-  'image.upload': async (_context, imagePath, named, artwork = null) => {
+export const uploadHandlers = (host: Host): Handlers => ({
+  'image.upload': async (context, imagePath, named, artwork = null) => {
     const startedAt = Date.now()
-    const tv = asSavedTv(named, (await settings.getSettings()).tv.selectedTVs)
+    const { settings, tvConnections, uploads, testBuildReporter } = host
+    await settings.getSettings()
+    const tv = tvConnections.recordOf(named)
     const send = { via: 'Send to', tvName: getTvDisplayName(tv), startedAt } as const
     try {
+      await reachTv(host, context, tv)
       const result = await uploads.uploadImagePathToTv(imagePath, tv, artwork)
       testBuildReporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result

@@ -3,7 +3,7 @@ import { asSavedTv } from '../tv/identity'
 import type { Handlers } from './registry'
 import { ofMainWindow } from './tvConnection'
 
-/** The TVs that stay connected beside the main one. */
+/** The TVs that the window keeps connected. */
 export const wallTvsHandlers = ({ ofWindow, settings }: Host): Handlers => {
   const pool = () => ofMainWindow(ofWindow.pool)
   return {

@@ -1,95 +1,80 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { TvRecord } from '../../shared/bridge/tv'
 import { createTestHost } from '../testHost'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import { registerPowerMonitorHandlers } from './lifecycle'
 
-const tv = { ip: '192.168.77.21', deviceKey: 'frame-1' }
+const primary = { ip: '192.168.77.21', deviceKey: 'primary' }
+const other = { ip: '192.168.77.22', deviceKey: 'other' }
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-async function hostWithTv(preferences = {}) {
+/** A host whose pool holds two TVs, over connections that only note what they are told. */
+async function hostWithTvs(preferences = {}) {
   const host = createTestHost()
+  const selectedTVs = [primary, other]
   await host.settings.updateTvPreferences({
-    selectedTVs: [tv],
-    primaryTvIp: tv.ip,
+    selectedTVs,
+    primaryTvIp: primary.ip,
     autoReconnectEnabled: true,
     ...preferences,
   })
   const calls: string[] = []
-  let release = () => {}
-  const connection = {
-    inUse: false,
-    refuses: false,
-    hasRefused: () => connection.refuses,
-    free: Promise.resolve(),
-    whenFree: () => connection.free,
-    connect: async ({ ip }: { ip: string }) => {
-      calls.push(`connect ${ip}`)
-      return { success: true as const }
-    },
-    disconnect: () => {},
-    setAutoReconnectEnabled: (enabled: boolean) => void calls.push(`auto-reconnect ${enabled}`),
-    resetForWake: () => void calls.push('reset'),
+  const makeConnection = () => {
+    const connection = {
+      currentTv: null as TvRecord | null,
+      connectionState: 'disconnected',
+      hasRefused: () => false,
+      getTvKey: () => connection.currentTv?.ip ?? null,
+      resetForWake: () => void calls.push('reset'),
+      disconnect() {},
+      async connect(tv: TvRecord) {
+        connection.currentTv = tv
+        calls.push(`connect ${tv.ip}`)
+      },
+    }
+    return connection as unknown as SimpleTvConnection
   }
-  host.ofWindow.mainConnection = connection as unknown as SimpleTvConnection
-  return {
-    host,
-    calls,
-    refuse: () => void (connection.refuses = true),
-    take: () => {
-      connection.inUse = true
-      connection.free = new Promise((resolve) => (release = resolve))
-    },
-    letGo: () => {
-      connection.inUse = false
-      release()
-    },
-  }
+  const pool = new TvConnectionPool({ makeConnection, push() {} })
+  host.ofWindow.pool = pool
+  await pool.sync(selectedTVs.map((tv) => ({ tvKey: tv.deviceKey, tv })))
+  return { host, pool, calls }
 }
 
-const connected = ['auto-reconnect true', `connect ${tv.ip}`]
-
-test('A sleep ends the connection at once; waking and unlocking give one reconnect, after the last of them', async () => {
-  const { host, calls } = await hostWithTv()
+test('A sleep ends all connections at once; waking and unlocking make them anew once, after the last of them', async () => {
+  const { host, calls } = await hostWithTvs()
   registerPowerMonitorHandlers(host)
+  calls.length = 0
   host.desktop.fire('resume')
   await vi.advanceTimersByTimeAsync(1000)
   host.desktop.fire('unlock-screen')
   await vi.advanceTimersByTimeAsync(2499)
-  expect(calls).toEqual(['reset'])
+  expect(calls).toEqual(['reset', 'reset'])
   await vi.advanceTimersByTimeAsync(1)
-  expect(calls).toEqual(['reset', 'reset', ...connected])
+  expect(calls.slice(2)).toEqual([`connect ${primary.ip}`, `connect ${other.ip}`])
 })
 
-test('A reconnect waits for an upload; those that come meanwhile are one, and stay forced', async () => {
-  const { host, calls, take, letGo } = await hostWithTv()
-  take()
-  void host.autoReconnect.restoreAutoReconnectFromSettings({ forceReconnect: true })
-  void host.autoReconnect.restoreAutoReconnectFromSettings()
-  await vi.advanceTimersByTimeAsync(60_000)
-  expect(calls).toEqual([])
-  letGo()
-  await vi.advanceTimersByTimeAsync(0)
-  expect(calls).toEqual(['reset', ...connected])
-
+test('After a start the primary TV is the connected one, unless another one is open', async () => {
+  const { host, pool } = await hostWithTvs()
   await host.autoReconnect.restoreAutoReconnectFromSettings()
-  expect(calls.slice(3)).toEqual(connected)
+  expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
+  pool.choose(other.deviceKey)
+  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
+
+  await pool.sync([{ tvKey: primary.deviceKey, tv: primary }])
+  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })
 
 test.each([
   ['the user doesn’t want it', { autoReconnectEnabled: false }],
   ['there is no primary TV', { primaryTvIp: null }],
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
-])('No connection is made when %s', async (_why, preferences) => {
-  const { host, calls } = await hostWithTv(preferences)
-  await host.autoReconnect.restoreAutoReconnectFromSettings({ forceReconnect: true })
-  expect(calls).toEqual([])
-})
-
-test('A TV whose viewer has said no isn’t asked again, not even after a sleep', async () => {
-  const { host, calls, refuse } = await hostWithTv()
-  refuse()
-  await host.autoReconnect.restoreAutoReconnectFromSettings({ forceReconnect: true })
-  expect(calls).toEqual([])
+])('No TV is the connected one when %s', async (_why, preferences) => {
+  const { host, pool } = await hostWithTvs(preferences)
+  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  expect(pool.connectedTv).toBeNull()
 })

@@ -55,13 +55,11 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
   desktop.on('will-quit', stopLast)
 }
 
-export function registerPowerMonitorHandlers({ desktop, autoReconnect, scheduler, ofWindow }: Host): void {
+export function registerPowerMonitorHandlers({ desktop, scheduler, ofWindow }: Host): void {
   desktop.on('resume', () => {
     // What is due now must not go into a connection that died in the sleep.
-    ofWindow.mainConnection?.resetForWake()
     ofWindow.pool?.resetForWake()
-    autoReconnect.afterWake()
     scheduler.resume()
   })
-  desktop.on('unlock-screen', () => autoReconnect.afterWake())
+  desktop.on('unlock-screen', () => ofWindow.pool?.retryAfterWake())
 }

@@ -19,12 +19,12 @@ test('Every page load of the main window brings the primary TV back a moment lat
   expect(reconnect.mock.calls).toEqual([[], []])
 })
 
-test('A new main window ends the earlier connection, which would go on reconnecting for nobody', () => {
+test('A new main window ends the earlier pool, which would go on reconnecting for nobody', () => {
   const host = createTestHost()
   createMainWindow(host)
-  const earlier = host.ofWindow.mainConnection!
-  const disconnect = vi.spyOn(earlier, 'disconnect')
+  const earlier = host.ofWindow.pool!
+  const disconnect = vi.spyOn(earlier, 'disconnectAll')
   createMainWindow(host)
   expect(disconnect).toHaveBeenCalledOnce()
-  expect(host.ofWindow.mainConnection).not.toBe(earlier)
+  expect(host.ofWindow.pool).not.toBe(earlier)
 })

@@ -50,9 +50,7 @@ async function gatherFacts(
   const { desktop, lan, errorLog, breadcrumbs } = sources
   const tv = connection?.currentTv ?? null
   // First of all: the TV is asked live, and what comes after it has seen that too.
-  const info = await connection?.whileInUse('a diagnostic report', () =>
-    connection.gatherDiagnosticInfo(tv, { includeHeavyDiagnostics }),
-  )
+  const info = await connection?.gatherDiagnosticInfo(tv, { includeHeavyDiagnostics })
   const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
     orEmpty(gatherSavedTvs(sources, tv?.ip)),
     orEmpty(sources.library.listTvSyncStatuses().then(summarizeCollectionSyncs)),

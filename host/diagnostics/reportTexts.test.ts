@@ -38,7 +38,7 @@ test('All TVs, walls and the newest sends are told in lines', () => {
     },
     { name: 'Attic', panels: [] },
   ]
-  const context = { pool: { diagnostics: () => tvs }, mainConnection: null, walls: () => walls }
+  const context = { pool: { diagnostics: () => tvs, connectedTv: null }, walls: () => walls }
   reporter.start(() => context as unknown as ReporterContext)
   for (let i = 1; i <= 16; i++) reporter.recordSend({ via: 'Wall', tvName: `TV ${i}`, ok: true })
   reporter.recordSend({ via: 'Send to', tvName: '', ok: true, duplicate: true, startedAt: now - 1260 })

@@ -32,10 +32,8 @@ async function atHome({ isSignedIn = true } = {}) {
   const tv = home.tvs[0]!
   host.configuration.chatWebhook = chat.webhook
   const saved = { ip: tv.ip, deviceKey: 'living', customName: '<!channel> & Co' }
-  await ask('settings.updateTvPreferences', { selectedTVs: [saved], primaryTvIp: tv.ip })
-  await ask('walls.connectTvs', [{ tvKey: 'living', tv: saved }])
+  await window.saveTvs(saved)
   await ask('tvConnection.connect', saved)
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
 
   const login = await fetch(`${account.origin}/api/auth/login`, { method: 'POST', body: JSON.stringify(ada) })
   const accessToken = ((await login.json()) as { session: { access_token: string } }).session.access_token
@@ -102,7 +100,7 @@ test.each<[string, (at: Awaited<ReturnType<typeof atHome>>) => void]>([
   const window = await atHome()
   spoil(window)
   const { host, account, secrets } = window
-  const report = await sendReport(host, host.ofWindow.mainConnection, null, heavy, 50)
+  const report = await sendReport(host, host.ofWindow.pool!.connectedTv, null, heavy, 50)
   expect(report).toMatchObject({ success: true, reportId: account.state.reports[0]!.id })
   expect(logs[2]!.mock.lastCall![0]).toBe('Failed to deliver diagnostic report to Slack:')
   expect(JSON.stringify(logs.map((log) => log.mock.calls))).not.toContain(secrets.webhook)

@@ -30,8 +30,10 @@ export interface EndedSend {
 }
 
 export interface ReporterContext {
-  pool: Pick<TvConnectionPool, 'diagnostics'> | null
-  mainConnection: Pick<SimpleTvConnection, 'currentTv' | 'connectionState'> | null
+  pool: {
+    diagnostics: TvConnectionPool['diagnostics']
+    connectedTv: Pick<SimpleTvConnection, 'currentTv' | 'connectionState'> | null
+  } | null
   walls(): Wall[]
 }
 
@@ -48,7 +50,7 @@ export class TestBuildReporter {
   readonly recentSends: RecentSend[] = []
   private readonly startedAt: number
   private readonly label: string | null
-  private getContext: () => ReporterContext = () => ({ pool: null, mainConnection: null, walls: () => [] })
+  private getContext: () => ReporterContext = () => ({ pool: null, walls: () => [] })
 
   constructor(
     private readonly desktop: Pick<Desktop, 'paths' | 'version' | 'osRelease'>,
@@ -78,8 +80,8 @@ export class TestBuildReporter {
   }
 
   snapshot() {
-    const { pool, mainConnection, walls } = this.getContext()
-    const tv = mainConnection?.currentTv
+    const { pool, walls } = this.getContext()
+    const tv = pool?.connectedTv?.currentTv
     const tvs = pool?.diagnostics() ?? []
     return {
       label: this.label,
@@ -90,7 +92,7 @@ export class TestBuildReporter {
       upForMs: this.now() - this.startedAt,
       mainConnection: {
         tv: tv ? getTvDisplayName(tv) : null,
-        state: mainConnection?.connectionState ?? 'disconnected',
+        state: pool?.connectedTv?.connectionState ?? 'disconnected',
       },
       tvs,
       walls: walls().map(({ name, panels }) => ({

@@ -26,12 +26,7 @@ export interface SceneDependencies {
   /** Whether somebody is watching something else there. */
   isBusy?(connection: SimpleTvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
-  upload(
-    path: string,
-    tv: TvRecord,
-    artwork: Artwork | null,
-    connection: SimpleTvConnection,
-  ): Promise<UploadResult>
+  upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
   /** A TV has got its piece anew. */
   updateItem(
@@ -86,7 +81,7 @@ export async function showSceneItem(
   const firstSend = !contentId
   tell({ status: 'uploading', firstSend })
   try {
-    await sendAnew(tvKey, source, connected, dependencies)
+    await sendAnew(tvKey, source, connected.tv, dependencies)
     tell({ status: 'done', reuploaded: true, firstSend })
     return { tvKey, success: true, reuploaded: true, firstSend }
   } catch (error) {
@@ -97,16 +92,18 @@ export async function showSceneItem(
 async function sendAnew(
   tvKey: PoolTvKey,
   source: SceneItemSource,
-  { connection, tv }: ConnectedTv,
-  { prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
+  tv: TvRecord,
+  { getConnection, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
 ): Promise<void> {
   const file = await prepareSource(source, tv)
   try {
-    const result = await upload(file, tv, source.artwork ?? null, connection)
+    const result = await upload(file, tv, source.artwork ?? null)
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
-    await selectPiece(connection, piece, true)
+    const connected = getConnection(tvKey)
+    if (!connected) throw new Error(OFFLINE)
+    await selectPiece(connected.connection, piece, true)
     // The TV shows it, whether or not that can be noted.
     await updateItem(tvKey, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),

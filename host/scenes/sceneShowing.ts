@@ -26,8 +26,7 @@ export async function showSceneOnTvs(
       return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
     },
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
-    upload: (path, tv, artwork, connection) =>
-      uploads.uploadReadableImagePathToTv(path, tv, artwork, connection),
+    upload: (path, tv, artwork) => uploads.uploadReadableImagePathToTv(path, tv, artwork),
     cleanUp: (path) => files.deleteTemp(path),
     updateItem: (tvKey, piece) => scenes.updateItem(sceneId, tvKey, piece),
     onProgress: (tvKey, progress) =>

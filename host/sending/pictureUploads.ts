@@ -2,14 +2,15 @@ import type { Artwork } from '../../shared/artwork'
 import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
+import { isOutOfReach } from '../../shared/notConnected'
 import { SerialQueue } from '../../shared/serialQueue'
+import type { PoolTvKey } from '../../shared/tvKeys'
 import type { WindowServices } from '../desktop/windowServices'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
-import { isSameTv } from '../tv/identity'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
-import { notConnectedError } from '../tv/tvErrors'
+import type { TvConnections } from '../tv/tvConnections'
 import { HeldPictures } from './heldPictures'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
@@ -26,7 +27,7 @@ interface Context {
   images: Pick<ImageLibraryService, 'getImageLibrary'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   ofWindow: Pick<WindowServices, 'thumbnailCache'>
-  mainConnection(): SimpleTvConnection
+  tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
 }
 
 export interface RetryOptions {
@@ -53,74 +54,63 @@ const OWN_PREVIEW_QUALITY = 85
 export class PictureUploads {
   private readonly held: HeldPictures
   /**
-   * A TV may confirm a picture without naming it, and it tells every connection. So each gets one picture at a time,
-   * whatever the connection.
+   * A TV may confirm a picture without saying which one, so each TV gets one picture at a time.
    */
-  private readonly queues = new Map<string, SerialQueue>()
+  private readonly queues = new Map<PoolTvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
     this.held = new HeldPictures(context.ledger, context.cloudRecord, context.tracking)
   }
 
-  /** Over the main connection. */
   async uploadImagePathToTv(
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
   ): Promise<UploadResult> {
-    const connection = this.context.mainConnection()
-    return connection.whileInUse('another picture', () =>
-      this.withReadablePath(imagePath, (path) =>
-        this.uploadReadableImagePathToTv(path, tv, artwork, connection),
-      ),
-    )
+    return this.withReadablePath(imagePath, (path) => this.uploadReadableImagePathToTv(path, tv, artwork))
   }
 
-  /** Over the main connection, which is brought back for another attempt when it breaks. */
+  /** The TV is connected again for another attempt when its connection breaks. */
   async uploadImagePathToTvWithRetry(
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
     { maxAttempts = 3, shouldAbort }: RetryOptions = {},
   ): Promise<UploadResult> {
-    const connection = this.context.mainConnection()
-    return connection.whileInUse('another picture', async () => {
-      let failure: unknown = null
-      for (let attempt = 1; attempt <= maxAttempts; attempt++) {
-        if (shouldAbort?.()) throw cancelled(failure)
-        // Once the connection serves another TV, it isn't ours to bring back.
-        if (!isOn(tv, connection) || (attempt > 1 && !(await connection.reconnectAndWait()))) break
-        try {
-          return await this.uploadImagePathToTv(imagePath, tv, artwork)
-        } catch (error) {
-          failure = error
-          if (!isRetryableUploadError(error)) break
-          console.warn('Retryable upload failure', { attempt, maxAttempts, message: messageOf(error) })
-        }
+    for (let attempt = 1; ; attempt++) {
+      if (shouldAbort?.()) throw cancelled(null)
+      try {
+        return await this.uploadImagePathToTv(imagePath, tv, artwork)
+      } catch (error) {
+        if (shouldAbort?.()) throw cancelled(error)
+        if (isOutOfReach(error) || !isRetryableUploadError(error) || attempt === maxAttempts) throw error
+        console.warn('Retryable upload failure', { attempt, maxAttempts, message: messageOf(error) })
       }
-      throw failure ?? notConnectedError()
-    })
+    }
   }
 
   async uploadReadableImagePathToTv(
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
-    connection = this.context.mainConnection(),
   ): Promise<UploadResult> {
-    const hash = await this.context.ledger.computeFileHash(imagePath)
-    const queue = this.queues.get(tv.ip) ?? new SerialQueue()
-    this.queues.set(tv.ip, queue)
-    return queue.run(() => this.send({ imagePath, hash, tv, artwork, connection }))
+    const { ledger, tvConnections } = this.context
+    const hash = await ledger.computeFileHash(imagePath)
+    const tvKey = tvConnections.keyOf(tv)
+    const queue = this.queues.get(tvKey) ?? new SerialQueue()
+    this.queues.set(tvKey, queue)
+    return queue.run(async () => {
+      await tvConnections.reach(tv)
+      const connection = tvConnections.to(tv)
+      return this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
+    })
   }
 
   private async send(sending: Sending): Promise<UploadResult> {
     const { imagePath, hash, tv, connection } = sending
-    assertConnectedTo(tv, connection)
     const duplicate = await this.findDuplicate(sending)
     if (duplicate) return duplicate
 
-    assertConnectedTo(tv, connection)
     const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection)
     // The caller may delete the file as soon as it has the result.
     await this.keepOwnPortraitPreview(imagePath, tv, transfer)
@@ -210,15 +200,6 @@ export class PictureUploads {
       await files.deleteTemp(copy)
     }
   }
-}
-
-/** While a picture has waited, the router may have given the TV's address to another one. */
-const isOn = (tv: TvRecord, { currentTv }: SimpleTvConnection): boolean =>
-  currentTv?.ip === tv.ip && isSameTv(currentTv, tv)
-
-/** Content ids repeat from TV to TV, and another TV's viewer didn't ask for this picture. */
-function assertConnectedTo(tv: TvRecord, connection: SimpleTvConnection): void {
-  if (!isOn(tv, connection)) throw notConnectedError()
 }
 
 /** Without the TV's list, nobody knows whether it holds the picture. Any other failure only costs a transfer. */

@@ -21,7 +21,7 @@ const foundHall = { ...hall, deviceInfo: { id: 'a device id' } }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
 
-/** A window with two saved TVs, connected to the first. */
+/** A window with two connected TVs. */
 async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: [{ ...usual, ...tv }, usual] })
@@ -30,14 +30,8 @@ async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const open = (more: TestWindowOptions = {}) => {
     const window = openTestWindow(home.lan, { ...options, ...more })
     onTestFinished(() => window.close())
-    const connection = window.host.ofWindow.mainConnection!
     return {
       ...window,
-      connection,
-      async connect(to: object = foundHall) {
-        await window.ask('tvConnection.connect', to)
-        expect(await connection.waitUntilAuthorized(5000)).toBe(true)
-      },
       upload: (path: string, artwork: Artwork | null = null, to: object = foundHall) =>
         window.ask('image.upload', path, to, artwork) as Promise<UploadResult>,
       async heldBy(artwork: Artwork) {
@@ -47,8 +41,7 @@ async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
     }
   }
   const window = open()
-  await window.ask('settings.updateTvPreferences', { selectedTVs: [hall, attic], primaryTvIp: hall.ip })
-  await window.connect()
+  await window.saveTvs(hall, attic)
   return { ...window, tv: home.tvs[0]!, otherTv: home.tvs[1]!, reopen: open }
 }
 
@@ -85,9 +78,8 @@ test('a picture goes to its TV once, and is still known there after a restart', 
   close()
   const restarted = reopen({ root: dirname(desktop.paths.userData) })
   expect(await restarted.ask('tvTracking.getPrimaryTvArtworks')).toMatchObject([{ title: 'Hills' }])
-  await restarted.connect()
   expect(await restarted.upload(path, hills)).toMatchObject({ skippedDuplicate: true })
-  expect(await restarted.ask('tvArt.getArtList')).toContainEqual(
+  expect(await restarted.ask('tvArt.getArtList', hall)).toContainEqual(
     expect.objectContaining({ content_id: sent.content_id, display_title: 'Hills', display_source: 'met' }),
   )
   expect(uploads(tv)).toBe(1)
@@ -137,41 +129,27 @@ test('two pictures at the same moment both arrive, and one picture twice hangs t
   // Whichever of the equal ones was read first is the one that is sent.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
+  expect(await tv.pictures.get(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
   const hanging = tv.gallery.pieces.map(({ contentId }) => contentId)
   expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
-})
-
-test('what two connections send to one TV is not mixed up', async () => {
-  const { tv, host, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
-  const pool = host.ofWindow.pool!
-  await pool.sync([{ tvKey: 'hall', tv: hall }])
-  await soon(() => expect(pool.getConnection('hall')).not.toBeNull())
-  const { connection } = pool.getConnection('hall')!
-  const [first, second] = [await pictureFile(), await pictureFile()]
-  const sent = await Promise.all([
-    upload(first.path),
-    host.uploads.uploadReadableImagePathToTv(second.path, hall, null, connection),
-  ])
-  const onTv = sent.map(({ content_id }) => tv.pictures.get(tv.gallery.find(content_id)!))
-  expect(await Promise.all(onTv)).toEqual([first.data, second.data])
 })
 
 test('of an upright picture, the whole can be seen', async () => {
   const { tv, ask, upload } = await openWindow({ hangs: 'portrait' })
   const { path } = await pictureFile({ upright: true })
   const { content_id: id, image_date: version } = await upload(path)
-  const thumbnail = (await ask('tvArt.getThumbnail', id, { version, fresh: true })) as string
+  const thumbnail = (await ask('tvArt.getThumbnail', hall, id, { version, fresh: true })) as string
   const { width, height } = await sharp(Buffer.from(thumbnail.split(',')[1]!, 'base64')).metadata()
   expect({ width, height }).toEqual({ width: 360, height: 640 })
   expect(tv.requests('get_thumbnail_list')).toEqual([])
 
-  await ask('tvArt.deleteArt', id)
-  expect(await ask('tvArt.getCachedThumbnail', id, version)).toBeNull()
+  await ask('tvArt.deleteArt', hall, id)
+  expect(await ask('tvArt.getCachedThumbnail', hall, id, version)).toBeNull()
 })
 
 test('a TV that loses power takes the picture the next time, and nothing is named that is not there', async () => {
   const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
-  const { tv, host, connect, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, { limits })
+  const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, { limits })
   const { path } = await pictureFile()
   await expect(upload(path, hills)).rejects.toThrow('the connection closed during upload')
   expect(await host.ledger.getEntries(hall)).toEqual({})
@@ -179,41 +157,50 @@ test('a TV that loses power takes the picture the next time, and nothing is name
 
   tv.behaviour.uploadFault = null
   tv.setPower('on')
-  await connect()
   expect(await upload(path, hills)).toMatchObject({ skippedDuplicate: false })
 })
 
-test('a picture never reaches a TV that it was not meant for', async () => {
-  const { tv, otherTv, connection, connect, upload, host } = await openWindow({
-    uploadFault: 'drops the channel',
-  })
-  const { path } = await pictureFile()
-  // The connection is taken elsewhere between two attempts.
-  const retried = host.uploads.uploadImagePathToTvWithRetry(path, hall, hills)
-  const failed = expect(retried).rejects.toThrow('the connection closed during upload')
-  connection.reconnectAndWait = async () => {
-    await connect(attic)
-    return false
-  }
-  await failed
+test('a picture for a sleeping TV wakes it and hangs there, and others don’t wait for that', async () => {
+  const anHour = 3_600_000
+  const { tv, otherTv, host, upload } = await openWindow(
+    { asleep: 'refuses', wakesAfterMs: anHour },
+    { poolLimits: { reconnect: anHour, reach: anHour } },
+  )
+  await soon(() => expect(host.tvLink.waker.getMac(tv.ip)).toBe(tv.mac))
+  tv.setPower('standby')
+  tv.servers.cutAll()
+  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
 
-  await expect(upload(path, hills)).rejects.toThrow('Not connected to TV')
-  await expect(host.uploads.uploadImagePathToTvWithRetry(path, hall)).rejects.toThrow('Not connected to TV')
-  expect([uploads(tv), uploads(otherTv)]).toEqual([1, 0])
-  expect(connection.inUse).toBe(false)
+  const sent = upload((await pictureFile()).path, hills)
+  await soon(() => expect(tv.diary.events.some(({ what }) => what === 'wake')).toBe(true))
+  await upload((await pictureFile()).path, sea, attic)
+  expect([uploads(tv), uploads(otherTv)]).toEqual([0, 1])
+  tv.setPower('on')
+  expect(await sent).toMatchObject({ success: true, skippedDuplicate: false })
+  expect([uploads(tv), uploads(otherTv)]).toEqual([1, 1])
+})
+
+test('a TV that is off says so once, and its picture hangs nowhere else', async () => {
+  const { tv, otherTv, host, desktop, ask, upload } = await openWindow({}, { poolLimits: { silence: 200 } })
+  await ask('tvConnection.connect', attic)
+  tv.setPower('off')
+  tv.servers.cutAll()
+  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
+  await expect(upload((await pictureFile()).path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
+  expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ message: "Couldn't reach Hall." }, {}]])
+  expect([tv, otherTv].map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 })
 
 test('another attempt follows a lost connection, until the user stops', async () => {
-  const { tv, host, connection } = await openWindow()
+  const { tv, host } = await openWindow()
   const { path } = await pictureFile()
   const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
-  const reconnect = vi.spyOn(connection, 'reconnectAndWait')
   const send = (...stops: boolean[]) =>
     host.uploads.uploadImagePathToTvWithRetry(path, hall, null, { shouldAbort: () => stops.shift() ?? false })
 
   transfer.mockRejectedValueOnce(new Error('No such picture'))
   await expect(send()).rejects.toThrow('No such picture')
-  expect(reconnect).not.toHaveBeenCalled()
+  expect(transfer).toHaveBeenCalledTimes(1)
 
   transfer.mockRejectedValueOnce(new Error('read ECONNRESET'))
   await expect(send(false, true)).rejects.toMatchObject({
@@ -222,10 +209,12 @@ test('another attempt follows a lost connection, until the user stops', async ()
   })
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
 
-  transfer.mockRejectedValueOnce(new Error('read ECONNRESET'))
-  expect(await send()).toMatchObject({ skippedDuplicate: false })
-  expect(reconnect).toHaveBeenCalledTimes(1)
-  expect(uploads(tv)).toBe(1)
+  tv.next('send_image', { silent: true })
+  const sending = send()
+  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  tv.closeChannels(1006)
+  expect(await sending).toMatchObject({ skippedDuplicate: false })
+  expect(uploads(tv)).toBe(2)
 })
 
 test('on the App Store build a copy is sent, and does not stay', async () => {
@@ -274,7 +263,7 @@ test('only what has left the TV is forgotten', async () => {
   await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(0))
   const changes = heard('tvTracking.onChange').length
   tv.gallery.find(ids[1])!.stays = 'silently'
-  expect(await ask('tvArt.deleteArtList', ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
+  expect(await ask('tvArt.deleteArtList', hall, ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
   expect([await heldBy(hills), await heldBy(sea)]).toEqual([[], ['Hall']])
   expect(Object.values(await host.ledger.getEntries(hall)).map(({ contentId }) => contentId)).toEqual([
     ids[1],

@@ -33,18 +33,13 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
     window.close()
     home.stop()
   })
-  const { host, ask } = window
-  await ask('settings.updateTvPreferences', { selectedTVs: [hall], primaryTvIp: hall.ip })
-  const connect = async () => {
-    await ask('tvConnection.connect', hall)
-    expect(await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)).toBe(true)
-  }
-  await connect()
+  const { ask } = window
+  await window.saveTvs(hall)
+  await ask('tvConnection.connect', hall)
   const tv = home.tvs[0]!
   return {
     ...window,
     tv,
-    connect,
     send(picture = newPhoto(), artwork: Artwork | null = null) {
       const path = join(testFolder(), 'picture.jpg')
       writeFileSync(path, picture)
@@ -53,7 +48,7 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
     picturesOnTv: () =>
       Promise.all(tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.get(piece))),
     async listed(contentId: string | undefined) {
-      const artList = (await ask('tvArt.getArtList')) as LabelledTvArtItem[]
+      const artList = (await ask('tvArt.getArtList', hall)) as LabelledTvArtItem[]
       return artList.find((item) => item.content_id === contentId)
     },
     async isHeld(artwork: Artwork) {
@@ -63,33 +58,26 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
   }
 }
 
-test.each<TvOptions>([
-  { confirmsWithId: true },
-  { confirmsWithId: false },
-  { confirmsWithId: true, nextGuestAfterMs: 20 },
-  { confirmsWithId: false, nextGuestAfterMs: 20 },
-])('while a phone sends as well, each picture arrives and is known by its own id: %o', async (behaviour) => {
-  const { tv, host, ask, connect, send } = await openWindow(behaviour)
-  if (behaviour.nextGuestAfterMs) {
-    // The TV tells the window's connection last.
-    const pool = host.ofWindow.pool!
-    await pool.sync([{ tvKey: 'hall', tv: hall }])
-    await soon(() => expect(pool.getConnection('hall')).not.toBeNull())
-    await ask('tvConnection.disconnect')
-    await connect()
-  }
-  await send()
-  for (let sent = 1; sent <= 20; sent++) {
-    const picture = newPhoto()
-    const sending = send(picture)
-    await soon(() => expect(tv.requests('send_image')).toHaveLength(sent + 1))
-    await tv.receivePicture(newPhoto())
-    const { content_id: contentId, image_hash: hash } = await sending
-    const piece = tv.gallery.find(contentId)!
-    expect(await tv.pictures.get(piece)).toEqual(picture)
-    expect((await host.ledger.getEntries(hall))[hash]).toMatchObject({ contentId, version: piece.imageDate })
-  }
-})
+test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
+  'while a phone sends as well, each picture arrives and is known by its own id: %o',
+  async (behaviour) => {
+    const { tv, host, send } = await openWindow(behaviour)
+    await send()
+    for (let sent = 1; sent <= 20; sent++) {
+      const picture = newPhoto()
+      const sending = send(picture)
+      await soon(() => expect(tv.requests('send_image')).toHaveLength(sent + 1))
+      await tv.receivePicture(newPhoto())
+      const { content_id: contentId, image_hash: hash } = await sending
+      const piece = tv.gallery.find(contentId)!
+      expect(await tv.pictures.get(piece)).toEqual(picture)
+      expect((await host.ledger.getEntries(hall))[hash]).toMatchObject({
+        contentId,
+        version: piece.imageDate,
+      })
+    }
+  },
+)
 
 test.each([
   { dates: 'none', reads: 1 },
@@ -116,7 +104,7 @@ test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
     tv.deletePiece(id!)
     tv.behaviour.clockOffBySeconds += 60
     expect(await tv.receivePicture(photo)).toMatchObject({ contentId: id })
-    expect(await ask('tvArt.deleteArtList', [id], { [id!]: version })).toMatchObject({ gone: [id] })
+    expect(await ask('tvArt.deleteArtList', hall, [id], { [id!]: version })).toMatchObject({ gone: [id] })
     expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
     expect(await picturesOnTv()).toEqual([photo, picture])
   },
@@ -165,7 +153,7 @@ test('with a library from before, nothing of a phone’s is deleted', async () =
   tv.deletePiece(old.content_id!)
   const { contentId } = await tv.receivePicture(newPhoto())
   expect(contentId).toBe(old.content_id)
-  expect(await ask('tvArt.deleteArtList', [contentId, kept.content_id], versions)).toEqual({
+  expect(await ask('tvArt.deleteArtList', hall, [contentId, kept.content_id], versions)).toEqual({
     deleted: [kept.content_id],
     failed: [],
     gone: [contentId],

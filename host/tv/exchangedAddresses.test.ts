@@ -16,7 +16,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
-/** Two TVs of a signed-in user, saved as they were found, the first of them the primary one. */
+/** Two connected TVs of a signed-in user, saved as they were found. */
 async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecord[] => found) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2, ...tv }
   const [home, account] = await Promise.all([
@@ -36,21 +36,19 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
     home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)),
   )) as DiscoveredTv[]
   const [first, second] = save(found) as [TvRecord, TvRecord]
-  await ask('settings.updateTvPreferences', { selectedTVs: [first, second], primaryTvIp: first.ip })
-  const connect = async (to: TvRecord) => {
-    await ask('tvConnection.connect', to)
-    await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
-  }
+  await window.saveTvs(first, second)
   const [livingRoom, bedroom] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   return {
-    ...{ ...window, ada, first, second, livingRoom, bedroom, connect },
+    ...{ ...window, ada, first, second, livingRoom, bedroom },
     savedTvs: () => host.settings.current().tv.selectedTVs.map(({ deviceKey, ip }) => [deviceKey, ip]),
-    /** Both TVs lose power meanwhile. */
-    exchangeAddresses() {
-      host.ofWindow.mainConnection!.disconnect()
+    addressOf: (tv: TvRecord) => host.tvConnections.to(tv).currentTv?.ip,
+    /** As after a power cut. */
+    async exchangeAddresses() {
       const { ip } = livingRoom
       livingRoom.moveTo(bedroom.ip)
       bedroom.moveTo(ip)
+      for (const tv of home.tvs) tv.servers.cutAll()
+      await soon(() => expect(found.some((tv) => host.tvConnections.isConnected(tv))).toBe(false))
     },
   }
 }
@@ -63,15 +61,13 @@ async function pictureFile(background: string): Promise<string> {
 }
 
 test('what is meant for a TV hangs there, whatever address the router has given it', async () => {
-  const { first, second, livingRoom, bedroom, ada, savedTvs, ...home } = await start()
-  const { ask, host, heard, connect, exchangeAddresses } = home
+  const { first, second, livingRoom, bedroom, ada, savedTvs, addressOf, ...home } = await start()
+  const { ask, host, heard, exchangeAddresses } = home
   const send = (path: string) => ask('image.upload', path, first, hills) as Promise<UploadResult>
   const [early, late] = [await pictureFile('#345'), await pictureFile('#543')]
-  await connect(first)
   const { content_id: earlyId } = await send(early)
 
-  exchangeAddresses()
-  await connect(first)
+  await exchangeAddresses()
   const { content_id: lateId } = await send(late)
   expect(livingRoom.gallery.pieces.map(({ contentId }) => contentId).slice(-2)).toEqual([earlyId, lateId])
   expect(bedroom.gallery.pieces).toHaveLength(2)
@@ -86,47 +82,47 @@ test('what is meant for a TV hangs there, whatever address the router has given 
   expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
   await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged))
 
-  await connect(second)
+  await ask('tvConnection.reach', second)
   expect(savedTvs()).toEqual(exchanged)
-  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
+  expect([addressOf(first), addressOf(second)]).toEqual([livingRoom.ip, bedroom.ip])
 })
 
-test('a picture that has waited does not follow its TV’s old address to another one', async () => {
-  const { first, second, livingRoom, bedroom, host, connect, exchangeAddresses } = await start()
-  exchangeAddresses()
-  await connect(second)
-  const connection = host.ofWindow.mainConnection!
-  expect(connection.currentTv?.ip).toBe(first.ip)
-  const send = async () => host.uploads.uploadImagePathToTvWithRetry(await pictureFile('#345'), first)
-  await expect(send()).rejects.toThrow('Not connected to TV')
-  expect(bedroom.gallery.pieces).toHaveLength(2)
-  await connection.connect(first)
-  expect(connection.currentTv?.ip).toBe(livingRoom.ip)
+test('a TV gets one picture at a time, also from callers who know its old address', async () => {
+  const { first, livingRoom, host, ask, exchangeAddresses } = await start({ confirmAfterMs: 50 })
+  await exchangeAddresses()
+  await ask('tvConnection.reach', first)
+  const files = [await pictureFile('#345'), await pictureFile('#543')]
+  const records = [first, host.tvConnections.recordOf(first)]
+  await Promise.all(files.map((file, i) => host.uploads.uploadImagePathToTv(file, records[i]!)))
+  const steps = livingRoom.diary.events.flatMap(({ what, request }) =>
+    what === 'picture' || request?.request === 'send_image' ? [what] : [],
+  )
+  expect(steps).toEqual(['request', 'picture', 'request', 'picture'])
 })
 
-test('a connection whose TV has moved away does not pass for one to the TV at that address', async () => {
-  const { first, second, livingRoom, bedroom, host, ask, connect, savedTvs } = await start()
-  await connect(first)
+test('a connection whose TV has moved away doesn’t pass for one to the TV at that address', async () => {
+  const { first, second, livingRoom, bedroom, ask, connectSavedTvs, savedTvs } = await start()
+  await ask('tvConnection.connect', first)
   livingRoom.moveTo(second.ip)
   bedroom.moveTo(first.ip)
-  await ask('walls.connectTvs', [{ tvKey: 'bedroom', tv: second }])
-  await soon(() => expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip]))
+  bedroom.servers.cutAll()
+  await soon(async () => {
+    await ask('tvConnection.reach', second)
+    expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip])
+  })
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: null })
-  await expect(ask('image.upload', await pictureFile('#345'), second)).rejects.toThrow('Not connected to TV')
-  await connect(second)
-  expect(host.ofWindow.mainConnection!.currentTv?.ip).toBe(bedroom.ip)
-  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: bedroom.ip })
+  await connectSavedTvs()
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: livingRoom.ip })
 })
 
 test('what is known of each TV goes along when another computer has found out first', async () => {
-  const { ada, first, second, host, ask, heard, connect, exchangeAddresses } = await start()
+  const { ada, first, second, host, ask, heard, exchangeAddresses } = await start()
   const path = await pictureFile('#345')
   const send = () => ask('image.upload', path, first, hills)
-  await connect(first)
   await send()
   await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
 
-  exchangeAddresses()
+  await exchangeAddresses()
   const [one, other] = ada.tvList.tvs
   ada.tvList.tvs = [
     { ...one, ip: second.ip },
@@ -135,17 +131,13 @@ test('what is known of each TV goes along when another computer has found out fi
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
   await host.accountState.hydrateAccountStateFromCloud()
   expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
-  await connect(first)
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
 
 test('newer TVs let in whoever they knew at their old address', async () => {
-  const { first, second, livingRoom, bedroom, connect, exchangeAddresses } = await start({
-    kind: 'frame-2024',
-  })
-  for (const tv of [first, second]) await connect(tv)
-  exchangeAddresses()
-  for (const tv of [first, second]) await connect(tv)
+  const { first, second, livingRoom, bedroom, ask, exchangeAddresses } = await start({ kind: 'frame-2024' })
+  await exchangeAddresses()
+  await Promise.all([first, second].map((tv) => ask('tvConnection.reach', tv)))
   const prompts = [livingRoom, bedroom].map(({ diary }) =>
     diary.events.filter(({ what }) => what === 'prompt'),
   )
@@ -154,10 +146,10 @@ test('newer TVs let in whoever they knew at their old address', async () => {
 
 test('a TV that was added by its address stays at it, and none is lost, on the account either', async () => {
   const byAddress = ([found, other]: DiscoveredTv[]) => [found!, { ip: other!.ip }]
-  const { first, second, ada, savedTvs, connect, exchangeAddresses } = await start({}, byAddress)
+  const { first, second, ada, savedTvs, ask, exchangeAddresses } = await start({}, byAddress)
   const before = savedTvs()
-  exchangeAddresses()
-  for (const tv of [first, second]) await connect(tv)
+  await exchangeAddresses()
+  for (const tv of [first, second]) await ask('tvConnection.reach', tv)
   expect(savedTvs()).toEqual(before)
   await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(before))
 })

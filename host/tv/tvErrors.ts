@@ -1,16 +1,21 @@
 import { messageOf } from '../../shared/messageOf'
-import { NOT_CONNECTED } from '../../shared/notConnected'
+import { NOT_CONNECTED, NOT_CONNECTED_CODE, TV_UNREACHABLE_CODE } from '../../shared/notConnected'
 import { PIECE_GONE } from '../../shared/pieceGone'
 
 /** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
 
-export const notConnectedError = () => new Error(NOT_CONNECTED)
+export const notConnectedError = () => Object.assign(new Error(NOT_CONNECTED), { code: NOT_CONNECTED_CODE })
 
 export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'
+  readonly code = TV_UNREACHABLE_CODE
 
-  constructor(ip: string) {
+  /** True when something at the address has at least refused the connection. */
+  readonly hasRefused: boolean
+
+  constructor(ip: string, { hasRefused = false } = {}) {
     super(`TV is not reachable at ${ip}:8001`)
+    this.hasRefused = hasRefused
   }
 }
 

@@ -12,8 +12,7 @@ import {
   type TvConnectionOptions,
   type TvConnectionServices,
 } from './link/simpleTvConnection'
-import { TvArtLibraryService } from './art/tvArtLibraryService'
-import { TvConnectionPool } from './link/tvConnectionPool'
+import { TvConnectionPool, type PoolTimeLimits } from './link/tvConnectionPool'
 import { TvDiscoveryService } from './finding/tvDiscoveryService'
 import { defaultTimeLimits } from './timeLimits'
 import { TvThumbnailCache } from './art/tvThumbnailCache'
@@ -28,6 +27,7 @@ export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'b
 
 export interface TvLink extends TvConnectionServices {
   waker: WakeOnLanService
+  poolLimits?: Partial<PoolTimeLimits>
 }
 
 /** What all TV connections of the host share. */
@@ -57,36 +57,26 @@ export function makeConnection(
   return connection
 }
 
-/** The connection that a main window shows, and that everything without one of its own works over. */
-export function makeMainConnection(host: Host, window: DesktopWindow): void {
-  const { pushes, ofWindow, tray } = host
-  const connection = makeConnection(host, {
-    onEvent: (...event) => {
-      const [kind, payload] = event
-      if (kind === 'connection-change') {
-        pushes.toWindow(window, 'tvConnection.onConnectionChange', payload)
-        // The pool looks for a TV that was off only every few minutes.
-        if (payload.state === 'authorized' && payload.tv) ofWindow.pool?.retryOffline(payload.tv.ip)
-        void tray.updateTrayContextMenu()
-      } else if (kind === 'message') pushes.tvMessage(window, payload)
-      else pushes.toWindow(window, 'tvConnection.onAuthorizationPrompt', payload)
-    },
-  })
-  connection.onArtmodeStatusChanged = (value) => {
-    const tvIp = connection.currentTv?.ip ?? null
-    pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
-  }
-  ofWindow.mainConnection = connection
-}
-
-/** Stands beside the main connection. The pool of an earlier window would go on reconnecting for nobody. */
-export function makeConnectionPool(host: Host): void {
-  const { pushes, ofWindow } = host
+/** The pool of an earlier window would go on reconnecting for nobody. */
+export function makeConnectionPool(host: Host, window: DesktopWindow): void {
+  const { pushes, ofWindow, tray, tvLink } = host
   ofWindow.pool?.disconnectAll()
   ofWindow.pool = new TvConnectionPool({
-    makeConnection: (onEvent) => makeConnection(host, { pooled: true, onEvent }),
+    limits: tvLink.poolLimits,
+    makeConnection(onEvent) {
+      const connection = makeConnection(host, { onEvent })
+      connection.onArtmodeStatusChanged = (value) => {
+        const tvIp = connection.currentTv?.ip ?? null
+        pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
+      }
+      return connection
+    },
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
-    reached: (tv) => ofWindow.mainConnection?.returnTo(tv),
+    connectedTvChanged(change) {
+      pushes.toWindow(window, 'tvConnection.onConnectionChange', change)
+      void tray.updateTrayContextMenu()
+    },
+    message: (message) => pushes.tvMessage(window, message),
     async ownPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
       const cache = ofWindow.thumbnailCache
@@ -108,9 +98,4 @@ export function makeDiscovery(host: Host, window: DesktopWindow): void {
 
 export function makeThumbnailCache({ desktop, ofWindow }: Host): void {
   ofWindow.thumbnailCache = new TvThumbnailCache(desktop.paths.userData)
-}
-
-/** Given a way to the main connection, since a new window brings a new one. */
-export function makeArtLibrary({ ofWindow }: Host): void {
-  ofWindow.artLibrary = new TvArtLibraryService(() => ofWindow.mainConnection)
 }

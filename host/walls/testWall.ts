@@ -3,7 +3,6 @@ import sharp from 'sharp'
 import { expect, onTestFinished } from 'vitest'
 import type { ListedWallSetup, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { SavedTv, WallPanel } from '../../shared/bridge/settings'
-import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow } from '../bridge/testWindow'
@@ -29,20 +28,15 @@ export async function openWall(...tvs: TvOptions[]) {
     const { ip } = home.tvs[index]!
     return { ip, deviceKey: tvKey, name: tvKey, orientation } as SavedTv
   })
-  await window.host.settings.updateTvPreferences({ selectedTVs: saved })
   await window.host.settings.replaceWalls([{ id: 'wall', name: 'Wall', gapCm: 5, bezel: 'gray', panels }])
-  const targets = saved.map((tv) => ({ tvKey: tv.deviceKey, tv: { ip: tv.ip } }))
-  await window.ask('walls.connectTvs', targets)
-  const states = async () =>
-    ((await window.ask('walls.getStatus')) as PooledTvStatus[]).map(({ state }) => state)
-  const connected = () => soon(async () => expect(new Set(await states())).toEqual(new Set(['authorized'])))
-  await connected()
+  await window.saveTvs(...saved)
   return {
     ...window,
     async reconnect() {
-      await soon(async () => expect(await states()).toContain('disconnected'))
+      const states = () => window.host.ofWindow.pool!.status().map(({ state }) => state)
+      await soon(() => expect(states()).toContain('disconnected'))
       await window.ask('walls.retryOffline')
-      await connected()
+      await window.connectSavedTvs()
     },
     tvs: home.tvs,
     send: (request: WallSendRequest) =>

@@ -14,7 +14,6 @@ import { OFFLINE } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import {
   openOwn,
   openShared,
@@ -65,15 +64,9 @@ interface Piece {
   write(path: string): Promise<void>
 }
 
-interface Recipient {
-  tvKey: PoolTvKey
-  connection: SimpleTvConnection
-  tv: TvRecord
-}
-
 /** A TV that has everything and waits for the others. */
 interface Ready extends SentToTv {
-  recipient: Recipient
+  tv: TvRecord
 }
 
 /** Puts pictures on the TVs of a wall, each over its own connection. The wall changes as one. */
@@ -87,7 +80,7 @@ export class WallSends {
       .map(({ tvKey }, index) => ({ tvKey, pieces: piecesFor(index) }))
       .filter(({ pieces }) => pieces.length > 0)
     const uploaded = await Promise.all(recipients.map(({ tvKey, pieces }) => this.upload(tvKey, pieces)))
-    return Promise.all(uploaded.map((outcome) => ('recipient' in outcome ? this.show(outcome) : outcome)))
+    return Promise.all(uploaded.map((outcome) => ('tv' in outcome ? this.show(outcome) : outcome)))
   }
 
   /** What each panel is to get, by its place in the request. */
@@ -135,13 +128,12 @@ export class WallSends {
     if (!pooled) return this.failed(tvKey, OFFLINE)
     // The pool's record is from when the TV joined, mostly before it told how it hangs.
     const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
-    const recipient = { tvKey, connection: pooled.connection, tv }
     let shown: Ready | null = null
     try {
       for (const [index, piece] of pieces.entries()) {
         onProgress({ tvKey, status: 'sending', index, total: pieces.length })
-        const sent = await this.send(recipient, piece, index === 0)
-        shown ??= { tvKey, success: true, ...sent, recipient }
+        const sent = await this.send(tv, piece, index === 0)
+        shown ??= { tvKey, success: true, ...sent, tv }
       }
       return shown!
     } catch (error) {
@@ -151,7 +143,7 @@ export class WallSends {
     }
   }
 
-  private async send({ connection, tv }: Recipient, piece: Piece, wantsThumbnail: boolean) {
+  private async send(tv: TvRecord, piece: Piece, wantsThumbnail: boolean) {
     const { tempFolder, images, uploads, reporter } = this.context
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {
@@ -159,7 +151,7 @@ export class WallSends {
       const send = { via: 'Wall', tvName: getTvDisplayName(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
-        const result = await uploads.uploadReadableImagePathToTv(path, tv, piece.artwork, connection)
+        const result = await uploads.uploadReadableImagePathToTv(path, tv, piece.artwork)
         reporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,
@@ -177,15 +169,20 @@ export class WallSends {
     }
   }
 
-  private async show({ recipient, ...sent }: Ready): Promise<SendOutcome> {
+  private async show({ tv, ...sent }: Ready): Promise<SendOutcome> {
+    const { ofWindow, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
-      if (contentId) await recipient.connection.selectImage(contentId, categoryId)
-      this.context.onProgress({ tvKey, status: 'done' })
+      if (contentId) {
+        const pooled = ofWindow.pool?.getConnection(tvKey)
+        if (!pooled) throw new Error(OFFLINE)
+        await pooled.connection.selectImage(contentId, categoryId)
+      }
+      onProgress({ tvKey, status: 'done' })
       return sent
     } catch (error) {
       removeQuietly(thumbPath)
-      console.error(`[Walls] Showing art on ${recipient.tv.ip} failed:`, error)
+      console.error(`[Walls] Showing art on ${tv.ip} failed:`, error)
       return this.failed(tvKey, messageOf(error))
     }
   }

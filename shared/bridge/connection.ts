@@ -1,4 +1,4 @@
-import { decode, encode, failureText } from './wire'
+import { decode, encode, errorOf, failureText } from './wire'
 import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
@@ -105,7 +105,7 @@ export class PageConnection implements Connection {
       const request = this.waiting.get(message[1])
       this.waiting.delete(message[1])
       if (message[0] === 'answer') request?.resolve(message[2])
-      else request?.reject(new Error(message[2]))
+      else request?.reject(errorOf(message))
     }
   }
 }

@@ -2,7 +2,7 @@ import type { EventName, EventPayload, GroupName, HostBridge } from '../bridge'
 import { createBridgeClient } from './client'
 import type { PageValues } from './client'
 import { Listeners } from './connection'
-import { failureText } from './wire'
+import { errorOf, failureOf } from './wire'
 
 /** Answers may be given at once or later. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
@@ -43,7 +43,7 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
         try {
           return await answer(name, args)
         } catch (error) {
-          throw new Error(failureText(name, error))
+          throw errorOf(failureOf(0, name, error))
         }
       },
       askBlocking: answer,

@@ -189,8 +189,8 @@ export type ActiveTvSync = ListedTvSync & { isRunning: boolean }
 
 export interface CollectionSyncRequest {
   collectionId?: string
-  /** The TV that its user was asked about. On any other one the sync fails. */
-  tvKey?: HostTvKey | null
+  /** Gets the collection, whichever TV is the connected one. */
+  tvKey: HostTvKey
   resume?: boolean
   /** Older form of the scope "all". */
   clearExisting?: boolean

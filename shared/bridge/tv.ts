@@ -55,31 +55,25 @@ export type ArtModeCheckResult =
   | { supported: false; reason: 'no-tv' | 'no-answer' | 'no-art-answer' }
 
 export interface TvConnectOptions {
-  /** Leaves a connection alone that is needed for another TV; only a collection sync gives way. */
-  unlessNeeded?: boolean
-  /** Nobody has asked for it: it waits for whoever works with the connection, and a TV out of reach is no news. */
+  /** A screen that opens connects its TV without being asked. A failure opens no dialog then. */
   byItself?: boolean
 }
 
 export type TvConnectResult =
-  { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' | 'needed' }
+  { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' }
 
+/** About the connected TV: the one that was last open in the window. */
 export interface TvConnectionStatus {
   state: TvConnectionState
   ip: string | null
   tvKey: HostTvKey | null
   tvName: string | null
-  /** Somebody works with the connection: nothing should take it to another TV by itself. */
-  inUse: boolean
-  /** What a person who needs it for another TV waits for, such as "new mats". */
-  neededFor: string | null
 }
 
 export interface TvConnectionChange {
   state: TvConnectionState
   tv: TvRecord | null
   tvKey: HostTvKey | null
-  inUse: boolean
 }
 
 interface AuthorizationPromptBase {

@@ -1,3 +1,4 @@
+import { isObject, textOf } from '../jsonObject'
 import { messageOf } from '../messageOf'
 
 /**
@@ -8,11 +9,13 @@ import { messageOf } from '../messageOf'
 
 export type Frame = string | Uint8Array
 
+type Failure = ['failure', id: number, text: string, code?: string]
+
 export type Message =
   | ['ask', id: number, name: string, args: unknown[]]
   | ['tell', name: string, args: unknown[]]
   | ['answer', id: number, value?: unknown]
-  | ['failure', id: number, text: string]
+  | Failure
   | ['push', name: string, payload: unknown[]]
 
 type Path = (string | number)[]
@@ -93,6 +96,17 @@ function put(root: unknown, path: Path, value: unknown): void {
     else place = (place as Record<string | number, unknown>)[key]
   }
 }
+
+/** What a page gets of a failed request: a text to show, and the error's code, if it has one, to decide by. */
+export function failureOf(id: number, name: string, error: unknown): Failure {
+  const code = isObject(error) && textOf(error.code)
+  const text = failureText(name, error)
+  return code ? ['failure', id, text, code] : ['failure', id, text]
+}
+
+/** The error that a page gets for it. */
+export const errorOf = ([, , text, code]: Failure): Error =>
+  Object.assign(new Error(text), code !== undefined && { code })
 
 /** The text that a page sees of a failed request. Whoever shows it takes the prefix off. */
 export function failureText(name: string, error: unknown): string {

@@ -85,8 +85,6 @@ export interface TvBehaviour {
   confirmAfterMs: number
   /** How long a new piece is missing from the list. */
   listAfterMs: number
-  /** How much later each guest hears of it than the one who came before. */
-  nextGuestAfterMs: number
   /** The date under which a new piece is listed: the one that came with it, that of the TV's own clock, or none. */
   dates: 'as sent' | 'own clock' | 'none'
   clockOffBySeconds: number
@@ -150,7 +148,6 @@ const samsung2024: TvBehaviour = {
   confirmsWithId: true,
   confirmAfterMs: 0,
   listAfterMs: 0,
-  nextGuestAfterMs: 0,
   dates: 'as sent',
   clockOffBySeconds: 0,
   reusesIds: true,

@@ -77,11 +77,7 @@ export class PictureTraffic {
       category_id: piece.categories[0],
     }
     setTimeout(() => {
-      for (const [place, guest] of channels.guests.entries()) {
-        const tell = () => channels.sendEvent(guest, confirmation)
-        if (behaviour.nextGuestAfterMs) setTimeout(tell, place * behaviour.nextGuestAfterMs)
-        else tell()
-      }
+      for (const guest of channels.guests) channels.sendEvent(guest, confirmation)
     }, behaviour.confirmAfterMs)
     return piece
   }

@@ -6,30 +6,27 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../send/framing/pictureSteps'
 import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
-import { TvSelectModal } from '../send/sending/TvSelectModal'
+import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import type { WindowTv } from '../window/savedTvs'
 
 /** What can be done with a painting. The screen mounts `modals`. */
 export function useAiArtActions() {
-  const [sent, setSent] = useState<Artwork | null>(null)
+  const sendAsItIs = useSendAsItIs()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {
-    sendToTv: useCallback((painting: Artwork) => setSent(painting), []),
+    sendToTv: useCallback(
+      (painting: Artwork, tv: WindowTv) =>
+        void sendAsItIs({ image: painting, tv, orientationMode: painting.orientation }),
+      [sendAsItIs],
+    ),
     addToCollection: useCallback((paintings: Artwork | Artwork[]) => setCollected(paintings), []),
     download,
     modals: (
-      <>
-        <TvSelectModal
-          isOpen={sent !== null}
-          image={sent}
-          orientation={sent?.orientation}
-          onClose={() => setSent(null)}
-        />
-        <AddToCollectionModal
-          isOpen={collected !== null}
-          imageData={collected}
-          onClose={() => setCollected(null)}
-        />
-      </>
+      <AddToCollectionModal
+        isOpen={collected !== null}
+        imageData={collected}
+        onClose={() => setCollected(null)}
+      />
     ),
   }
 }

@@ -25,8 +25,8 @@ test('an assistant hears of the TVs once, and of what the window cannot do', asy
         {
           result: {
             tvs: [
-              { name: 'Hall', model: 'QE55', ip: '10.0.0.1', primary: false },
-              { name: '10.0.0.2', model: null, ip: '10.0.0.2', primary: true },
+              { name: 'Hall', model: 'QE55', tvKey: 'manual:10.0.0.1', primary: false },
+              { name: '10.0.0.2', model: null, tvKey: 'manual:10.0.0.2', primary: true },
             ],
           },
         },

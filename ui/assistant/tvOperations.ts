@@ -1,4 +1,4 @@
-import { tvDisplayName } from '../window/savedTvs'
+import { tvDisplayName, tvKeyOf } from '../window/savedTvs'
 import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
@@ -12,7 +12,7 @@ export const tvOperations: Operations = {
       tvs: tvs.map((tv) => ({
         name: tvDisplayName(tv),
         model: tv.modelName || null,
-        ip: tv.ip,
+        tvKey: tvKeyOf(tv),
         primary: tv.ip === primaryIp(),
       })),
     }

@@ -8,6 +8,7 @@ import { idOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import { useSendTo } from '../send/sendTo/useSendTo'
+import type { WindowTv } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoom } from './grid/useGridZoom'
@@ -76,7 +77,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     () => ({
       onPreview: (image: Artwork) => setPreviewed(withSizedUrls(image)),
       onDownload: (image: Artwork) => download(withSizedUrls(image)),
-      onSendToTV: (image: Artwork) => send(withSizedUrls(image)),
+      onSendToTV: (image: Artwork, tv: WindowTv) => send(withSizedUrls(image), tv),
       onAddToCollection: (image: Artwork) => setCollected(withSizedUrls(image)),
     }),
     [download, send],
@@ -87,10 +88,10 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
       onBatchDownload(list: Artwork[]) {
         if (list.length > 0) downloadMany(list.map(withSizedUrls))
       },
-      onBatchSendToTV(list: Artwork[]) {
+      onBatchSendToTV(list: Artwork[], tv: WindowTv) {
         const [first, ...others] = list.map(withSizedUrls)
-        if (first && others.length === 0) send(first)
-        else if (first) sendMany([first, ...others])
+        if (first && others.length === 0) send(first, tv)
+        else if (first) sendMany([first, ...others], tv)
       },
       onBatchCreateCollage: (list: Artwork[]) => combine(list.map(withSizedUrls)),
       onBatchAddToCollection(list: Artwork[]) {

@@ -7,10 +7,12 @@ import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal
 import type { UserCollection } from '../collections/userCollection'
 import type { CollageEntryState } from '../send/collage/openCollage'
 import { runBatch } from '../send/sending/runBatch'
+import type { WindowTv } from '../window/savedTvs'
 
 interface Waiting {
   images: Artwork[]
-  sendToTv: boolean
+  /** Null for a download. */
+  tv: WindowTv | null
 }
 
 interface ManyPicturesOptions {
@@ -35,11 +37,11 @@ export function useManyPictures({
     if (waiting && (await runBatch({ ...waiting, collection }))) onDone(waiting.images)
   }
   return {
-    download: useCallback((images: Artwork[]) => setWaiting({ images, sendToTv: false }), []),
+    download: useCallback((images: Artwork[]) => setWaiting({ images, tv: null }), []),
     send: useCallback(
-      (images: Artwork[]) => {
-        if (asksForCollection) setWaiting({ images, sendToTv: true })
-        else void runBatch({ images, sendToTv: true })
+      (images: Artwork[], tv: WindowTv) => {
+        if (asksForCollection) setWaiting({ images, tv })
+        else void runBatch({ images, tv })
       },
       [asksForCollection],
     ),

@@ -28,6 +28,8 @@ afterEach(() => {
 const sea: Artwork = { id: 1, source: 'met', title: 'Sea' }
 const hills: Artwork = { id: 2, source: 'met', title: 'Hills' }
 
+const hall = { ip: '10.0.0.1', name: 'Hall' }
+
 let road: ReturnType<typeof useOnePicture>
 
 function open() {
@@ -48,9 +50,9 @@ function open() {
 
 function adjust(image: Artwork, id: string) {
   act(() => road.download(image))
-  expect(chooser).toMatchObject({ isOpen: true, actionIntent: 'download' })
+  expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
   const collection = { id, name: id, type: 'remote' } as const
-  act(() => chooser.onSelectManual({ sendToTv: false, addToCollection: true, collection }))
+  act(() => chooser.onSelectManual({ tv: null, addToCollection: true, collection }))
   expect(editor).toMatchObject({ isOpen: true, image, saveToCollection: true })
 }
 
@@ -61,14 +63,14 @@ test('a picture on its way keeps its own collection, and closes no dialog of ano
   act(() => editor.onClose())
   adjust(hills, 'Land')
   // A TV that answers late brings another picture, which waits.
-  act(() => road.send(sea))
+  act(() => road.send(sea, hall))
   expect(chooser.isOpen).toBe(false)
 
   act(() => seaOnItsWay.onComplete?.('/sea.jpg', null))
   expect(editor).toMatchObject({ isOpen: true, image: hills })
   act(() => editor.onComplete?.('/hills.jpg', null))
   expect(editor.isOpen).toBe(false)
-  expect(chooser).toMatchObject({ isOpen: true, actionIntent: 'send' })
+  expect(chooser).toMatchObject({ isOpen: true, tv: hall })
 
   await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
   const kept = callsTo('collections.appendToLocal').map(([request]) => request)

@@ -6,13 +6,16 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
 import { makeSavedImageRecord } from '../send/savedImageRecord'
-import { announceSendResults } from '../send/sending/sendResults'
-import { useSingleSend } from '../send/sending/useSingleSend'
-import { appStore, useStore, useStoreActions } from '../window/store/appStore'
+import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import type { WindowTv } from '../window/savedTvs'
+import { useStore, useStoreActions } from '../window/store/appStore'
 
 interface Picked {
   image: Artwork
-  intent: 'download' | 'send'
+  /** Null for a download. */
+  tv: WindowTv | null
+  /** Tells it from the next one, whose dialog begins anew. */
+  at: number
   /** What the chooser has answered. */
   decision?: StagingChoice & { isAutomatic: boolean }
 }
@@ -27,17 +30,17 @@ interface OnePictureOptions {
 export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
-  const { sendImageToTV } = useSingleSend()
+  const sendAsItIs = useSendAsItIs()
   const { addImagesBulkThunk: addImages, loadUserCollections: load } = useStoreActions(
     (actions) => actions.userCollections,
   )
   const { getState } = useStore()
 
   const [picked] = waiting
-  const { image = null, intent, decision } = picked ?? {}
+  const { image = null, tv = null, decision } = picked ?? {}
   const collection = decision?.addToCollection ? decision.collection : null
 
-  const isSendOnly = sendsOnly && intent === 'send'
+  const isSendOnly = sendsOnly && tv !== null
 
   const close = () => setWaiting((list) => list.filter((one) => one !== picked))
   const decide = (isAutomatic: boolean) => (choice: StagingChoice) => {
@@ -67,22 +70,27 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
     }
   }
 
-  const add = useCallback((one: Picked) => setWaiting((list) => [...list, one]), [])
+  const add = useCallback(
+    (image: Artwork, tv: WindowTv | null) => setWaiting((list) => [...list, { image, tv, at: Date.now() }]),
+    [],
+  )
   return {
-    download: useCallback((image: Artwork) => add({ image, intent: 'download' }), [add]),
+    download: useCallback((image: Artwork) => add(image, null), [add]),
     send: useCallback(
-      (image: Artwork) => {
+      (image: Artwork, tv: WindowTv) => {
         // A file of the library has been framed already.
-        if (sendsOnly && image.isLocal) void sendFile(image, sendImageToTV)
-        else add({ image, intent: 'send' })
+        if (sendsOnly && image.isLocal) void sendAsItIs({ image, tv })
+        else add(image, tv)
       },
-      [add, sendsOnly, sendImageToTV],
+      [add, sendsOnly, sendAsItIs],
     ),
     dialogs: (
       <>
         <ImageStaging
+          key={picked?.at}
           isOpen={image !== null && !decision}
-          actionIntent={intent}
+          tv={tv}
+          onlySaves={!tv}
           preferredCollectionId={preferredCollectionId}
           tempOnlyTvSend={isSendOnly}
           onSelectManual={decide(false)}
@@ -93,7 +101,6 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
           isOpen={decision !== undefined}
           image={image}
           autoCrop={decision?.isAutomatic}
-          sendToTv={decision?.sendToTv}
           tv={decision?.tv}
           tempOnlyTvSend={isSendOnly}
           saveToCollection={collection !== null}
@@ -102,18 +109,5 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
         />
       </>
     ),
-  }
-}
-
-async function sendFile(image: Artwork, send: ReturnType<typeof useSingleSend>['sendImageToTV']) {
-  const { tvManagement, orientationMode } = appStore.getState()
-  const tvs = tvManagement.selectedTVs
-  if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
-  try {
-    const { uploads } = await send({ image, orientationMode: orientationMode.value, tvs })
-    announceSendResults(uploads)
-  } catch (error) {
-    console.error('Failed to send local collection image to TV:', error)
-    toast.error("Couldn't send the image to your TV. Make sure it's on and connected, then try again.")
   }
 }

@@ -2,6 +2,7 @@ import { MemoryRouter, Route, Routes, useNavigate } from 'react-router'
 import { Button } from '../parts/Button'
 import { CollageEditor } from '../send/collage/CollageEditor'
 import type { CollageEntryState } from '../send/collage/openCollage'
+import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { PlaceProvider } from '../window/place'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
@@ -11,17 +12,19 @@ import styles from './Samples.module.css'
 export const SampleCollage = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>
-      <Routes>
-        <Route path="/" element={<Choices pictures={pictures} />} />
-        <Route
-          path="/collage"
-          element={
-            <div className={styles.window}>
-              <CollageEditor />
-            </div>
-          }
-        />
-      </Routes>
+      <SendToProvider>
+        <Routes>
+          <Route path="/" element={<Choices pictures={pictures} />} />
+          <Route
+            path="/collage"
+            element={
+              <div className={styles.window}>
+                <CollageEditor />
+              </div>
+            }
+          />
+        </Routes>
+      </SendToProvider>
     </PlaceProvider>
   </MemoryRouter>
 )

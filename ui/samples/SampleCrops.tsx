@@ -7,7 +7,8 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { StagingChoice } from '../send/importing/stagingChoice'
 import { PlaceProvider } from '../window/place'
-import { appStore } from '../window/store/appStore'
+import type { WindowTv } from '../window/savedTvs'
+import { appStore, useStoreState } from '../window/store/appStore'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
@@ -28,7 +29,8 @@ interface Cropped extends Partial<StagingChoice> {
 }
 
 function Crops({ pictures }: { pictures: SamplePicture[] }) {
-  const [asked, setAsked] = useState<{ image: Artwork; isSendOnly: boolean } | null>(null)
+  const [firstTv] = useStoreState((state) => state.tvManagement.selectedTVs)
+  const [asked, setAsked] = useState<{ image: Artwork; tv?: WindowTv } | null>(null)
   const [cropped, setCropped] = useState<Cropped | null>(null)
   const images = pictures.map(artworkOf)
   useEffect(() => void appStore.getActions().auth.loadUser(), [])
@@ -47,10 +49,15 @@ function Crops({ pictures }: { pictures: SamplePicture[] }) {
         <div key={image.id} className={styles.toSend}>
           <Picture src={image.urls?.thumb} alt={image.title ?? ''} aspect={16 / 9} />
           <div className={styles.line}>
-            <Button small onClick={() => setAsked({ image, isSendOnly: false })}>
+            <Button small onClick={() => setAsked({ image })}>
               Save or send…
             </Button>
-            <Button small variant="quiet" onClick={() => setAsked({ image, isSendOnly: true })}>
+            <Button
+              small
+              variant="quiet"
+              disabled={!firstTv}
+              onClick={() => setAsked({ image, tv: firstTv })}
+            >
               Only send…
             </Button>
             {index === 0 && (
@@ -67,8 +74,8 @@ function Crops({ pictures }: { pictures: SamplePicture[] }) {
       ))}
       <ImageStaging
         isOpen={asked !== null}
-        actionIntent={asked?.isSendOnly ? 'send' : 'default'}
-        tempOnlyTvSend={asked?.isSendOnly}
+        tv={asked?.tv}
+        tempOnlyTvSend={Boolean(asked?.tv)}
         onSelectManual={go(false)}
         onSelectAuto={go(true)}
         onClose={() => setAsked(null)}
@@ -77,7 +84,7 @@ function Crops({ pictures }: { pictures: SamplePicture[] }) {
         isOpen={cropped !== null}
         image={cropped?.images[cropped.index] ?? null}
         autoCrop={cropped?.isAutomatic}
-        sendToTv={cropped?.sendToTv}
+        tv={cropped?.tv}
         saveToCollection={Boolean(cropped?.collection)}
         tempOnlyTvSend={cropped?.tempOnlyTvSend}
         currentIndex={cropped?.index}

@@ -1,57 +1,50 @@
-import { useEffect, useState } from 'react'
-import toast from 'react-hot-toast'
+import { useEffect } from 'react'
+import { MemoryRouter } from 'react-router'
+import type { Artwork } from '../../shared/artwork'
 import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
 import { SendCards } from '../send/sending/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
-import { TvSelectModal } from '../send/sending/TvSelectModal'
-import { useSingleSend } from '../send/sending/useSingleSend'
-import { useStoreActions, useStoreState } from '../window/store/appStore'
-import { toUserMessage } from '../window/toUserMessage'
+import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import { SendToProvider } from '../send/sendTo/SendToProvider'
+import { useSendTo } from '../send/sendTo/useSendTo'
+import { PlaceProvider } from '../window/place'
+import { useStoreActions } from '../window/store/appStore'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
 /** Pictures that can really be sent, when this page is open in a running Orvella. */
 export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
-  <>
-    <Sends pictures={pictures} />
+  <MemoryRouter>
+    <PlaceProvider>
+      <SendToProvider>
+        <Sends pictures={pictures} />
+      </SendToProvider>
+    </PlaceProvider>
     <Cards pictures={pictures} />
     <SendCards />
-  </>
+  </MemoryRouter>
 )
 
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
-  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
-  const { isSending, sendImageToTV } = useSingleSend()
-  const [chosen, setChosen] = useState<SamplePicture | null>(null)
+  const { openSendTo } = useSendTo()
+  const sendAsItIs = useSendAsItIs()
   useEffect(() => void loadTvs(), [loadTvs])
 
-  const send = (picture: SamplePicture) =>
-    sendImageToTV({ image: artworkOf(picture), orientationMode: 'landscape', tvs }).catch((error: unknown) =>
-      toast.error(toUserMessage(error)),
-    )
+  const send = (image: Artwork) =>
+    openSendTo([image], { onSendToTv: (_, tv) => void sendAsItIs({ image, tv }) })
   return (
     <div className={styles.pictures}>
       {pictures.slice(0, 6).map((picture) => (
         <div key={picture.src} className={styles.toSend}>
           <Picture src={picture.src} alt={picture.title} aspect={16 / 9} />
-          <div className={styles.line}>
-            <Button small disabled={isSending} onClick={() => void send(picture)}>
-              Send
-            </Button>
-            <Button small variant="quiet" onClick={() => setChosen(picture)}>
-              Send to…
-            </Button>
-          </div>
+          <Button small onClick={() => send(artworkOf(picture))}>
+            Send to…
+          </Button>
         </div>
       ))}
-      <TvSelectModal
-        isOpen={chosen !== null}
-        image={chosen && artworkOf(chosen)}
-        onClose={() => setChosen(null)}
-      />
     </div>
   )
 }

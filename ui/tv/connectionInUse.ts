@@ -4,9 +4,8 @@ import { useWatched, Watched } from './watched'
 const works = new Watched(0)
 
 /**
- * Marks the main TV connection as needed by this page for as long as the work runs, on failure too. Open TV
- * screens leave the connection alone meanwhile. Wrap everything from the choice of the TV to the last upload or
- * show, `ensureTvConnected` and the preparing in between included.
+ * Wraps work that sends pictures to a TV or changes what it shows. The page stays until the work has ended, and open TV
+ * screens look for new pieces then, also after a failure.
  */
 export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)

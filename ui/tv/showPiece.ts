@@ -3,32 +3,28 @@ import { PIECE_GONE } from '../../shared/pieceGone'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { toUserMessage } from '../window/toUserMessage'
-import { ensureTvConnected, TvOutOfReach } from './ensureTvConnected'
-
-/** Has the connected TV show a piece. `version` is the date under which it lists the piece, where it gives one. */
-export const showPiece = (
-  contentId: string,
-  categoryId: string | null,
-  version: string | null | undefined,
-): Promise<TvAnswer | null> =>
-  version
-    ? hostBridge.tvArt.selectImage(contentId, categoryId, true, version)
-    : hostBridge.tvArt.selectImage(contentId, categoryId)
+import { orOutOfReach, reachTv } from './reachTv'
 
 interface PieceName {
   contentId: string
   categoryId: string | null
+  /** The date under which the TV lists the piece, where it gives one. */
   version?: string | null
 }
 
-/**
- * As `showPiece`, on the TV that is meant: content ids repeat from TV to TV, and another one would show another
- * picture. Call it inside of `withConnectionInUse`.
- */
-export async function showPieceOn(tv: WindowTv | null, { contentId, categoryId, version }: PieceName) {
-  const { error } = tv ? await ensureTvConnected([tv]) : {}
-  if (error) throw new TvOutOfReach(tv)
-  await showPiece(contentId, categoryId, version)
+/** Has a connected TV show a piece. */
+export const showPiece = (
+  tv: WindowTv,
+  { contentId, categoryId, version }: PieceName,
+): Promise<TvAnswer | null> =>
+  version
+    ? hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
+    : hostBridge.tvArt.selectImage(tv, contentId, categoryId)
+
+/** As `showPiece`, also on a TV that has to be connected first. Call it inside of `withConnectionInUse`. */
+export async function showPieceOn(tv: WindowTv, piece: PieceName): Promise<void> {
+  await reachTv(tv)
+  await orOutOfReach(tv, showPiece(tv, piece))
 }
 
 /** The TV has given the piece's id to another one. */

@@ -2,6 +2,8 @@ import { useCallback, useSyncExternalStore } from 'react'
 import type { PooledTvArt, TvConnectionState } from '../../shared/bridge/tv'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
+import { tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { availabilityOf, type TvAvailability } from './connectedTv'
 
 /** What is known of a TV in the connection pool; each member once it has been heard. */
 export interface TvLiveState extends Partial<PooledTvArt> {
@@ -12,7 +14,7 @@ export interface TvLiveState extends Partial<PooledTvArt> {
 export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
 
 /** Until the host has told for the first time; afterwards even an empty pool is another object. */
-export const notHeardYet: TvLiveStates = {}
+const notHeardYet: TvLiveStates = {}
 
 const moreAttempts = 3
 const retryAfterMs = 2500
@@ -132,4 +134,10 @@ const readStates = () => pool.statesOnly
 export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   const watch = useCallback((listener: () => void) => pool.watch(listener, withArt), [withArt])
   return useSyncExternalStore(watch, withArt ? readAll : readStates)
+}
+
+/** How far the connection of one TV has come. Null until the host has answered for the first time. */
+export function useTvAvailability(tv: WindowTv): TvAvailability | null {
+  const states = useTvLiveStates({ withArt: false })
+  return states === notHeardYet ? null : availabilityOf(states[tvKeyOf(tv) ?? '']?.state)
 }

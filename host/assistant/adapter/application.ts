@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
@@ -8,6 +9,9 @@ import { LineReader } from '../lineReader'
 /** A large picture takes minutes to its TV. */
 const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
+
+/** By the name of its chat, Orvella knows which TV this adapter has chosen, for as long as it runs. */
+const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
 
 export class AppUnavailable extends Error {
   override readonly name = 'AppUnavailable'
@@ -73,7 +77,7 @@ export async function callApp(
       clearTimeout(timer)
       reject(['ENOENT', 'ECONNREFUSED'].includes(codeOf(error) ?? '') ? new AppUnavailable() : error)
     })
-    const request = { id: 1, method, params: { ...params, connectorVersion: CONNECTOR_VERSION } }
+    const request = { id: 1, method, params: { ...params, ...sender } }
     socket.write(`${JSON.stringify(request)}\n`)
   })
 }
@@ -91,8 +95,8 @@ export function stayPresent(client: string | null, onConnected: () => void): voi
     return later()
   }
   const socket = connect(socketPath, () => {
-    const params = { client, connectorVersion: CONNECTOR_VERSION }
-    socket.write(`${JSON.stringify({ id: 0, method: 'presence', params })}\n`)
+    const request = { id: 0, method: 'presence', params: { client, ...sender } }
+    socket.write(`${JSON.stringify(request)}\n`)
     onConnected()
   })
   socket.resume()

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
+import { getTvIdentityKey } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { asManyAsFit } from '../thumbnails'
 import { ToolError } from '../toolError'
@@ -132,10 +133,9 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       }
     },
 
-    async sync_collection_to_tv({ collection_id: collectionId }) {
-      return tv.use(async (connection) =>
-        askRenderer('syncCollection', { collectionId, tvKey: connection().getTvKey() }),
-      )
+    async sync_collection_to_tv({ collection_id: collectionId }, chat) {
+      const tvKey = getTvIdentityKey(await tv.connected(chat))
+      return askRenderer('syncCollection', { collectionId, tvKey })
     },
   }
 }

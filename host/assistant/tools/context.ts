@@ -1,5 +1,6 @@
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../../shared/bridge'
 import type { JsonObject } from '../../../shared/jsonObject'
+import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
 import type { MakeThumbnail, Thumbnail } from '../thumbnails'
 import type { AccountReads } from './accountReads'
@@ -17,6 +18,7 @@ export interface ToolContext {
   /** Asks the main window's store; fails with a text for the assistant. */
   askRenderer<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
+  tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>
   account: AccountReads
   known: KnownArtworks
   makeThumbnail: MakeThumbnail

@@ -1,4 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
+import type { TvRecord } from '../../../shared/bridge/tv'
+import { getTargetDimensions } from '../../../shared/frameMatting'
 import { messageOf } from '../../../shared/messageOf'
 import { readAtMost } from '../../images/readAtMost'
 import type { ToolHandlers } from '../controlServer'
@@ -14,7 +16,6 @@ import { ToolError } from '../toolError'
 import type { ToolContext } from './context'
 import type { KnownArtwork } from './knownArtworks'
 
-const FRAME_SIZE = { width: 3840, height: 2160 }
 const DOWNLOAD_TIMEOUT_MS = 60_000
 
 /** A refusal of a picture is written for the assistant. */
@@ -55,41 +56,35 @@ export async function downloadToTemp({ imageTempDir }: ToolContext, url: string)
 }
 
 export const sendTools = (context: ToolContext): ToolHandlers => ({
-  async send_art_to_tv(args) {
+  async send_art_to_tv(args, chat) {
     const { invoke, tv, account, known } = context
     const input = imageInput(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
-      const target = await tv.use(async (connection, on) => {
-        connection()
-        return on
-      })
+      const on = await tv.connected(chat)
       const download = found?.source === 'unsplash' && found._record?.links?.download_location
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
       const artwork = sentArtwork(args, input, found)
-      const picture = await prepare(context, input)
+      const picture = await prepare(context, input, on)
       try {
-        return await tv.use(async (connection, on) => {
-          connection()
-          const result = await invoke('image.upload', picture, on, artwork)
-          const { success, content_id: contentId, category_id: categoryId, version } = result
-          if (!success || !contentId) {
-            const { error } = result as { error?: string }
-            throw new ToolError(error || "The TV didn't accept the upload.")
-          }
-          const isShown = args.show !== false
-          if (isShown) {
-            connection()
-            await invoke('tvArt.selectImage', contentId, categoryId ?? null, true, version ?? null)
-          }
-          return {
-            content_id: contentId,
-            already_on_tv: Boolean(result.skippedDuplicate),
-            shown: isShown,
-            title: artwork.title ?? null,
-          }
-        }, target)
+        await tv.reach(on)
+        const result = await invoke('image.upload', picture, on, artwork)
+        const { success, content_id: contentId, category_id: categoryId, version } = result
+        if (!success || !contentId) {
+          const { error } = result as { error?: string }
+          throw new ToolError(error || "The TV didn't accept the upload.")
+        }
+        const isShown = args.show !== false
+        if (isShown) {
+          await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
+        }
+        return {
+          content_id: contentId,
+          already_on_tv: Boolean(result.skippedDuplicate),
+          shown: isShown,
+          title: artwork.title ?? null,
+        }
       } finally {
         await invoke('file.deleteTemp', picture).catch(() => {})
       }
@@ -99,13 +94,18 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
   },
 })
 
-/** Fills the panel, in a file of its own. */
-async function prepare({ invoke }: ToolContext, input: ImageInput): Promise<string> {
-  if (input.kind === 'url') return invoke('image.download', input.url, FRAME_SIZE)
+/** Fills the panel of the TV as it hangs, in a file of its own. */
+async function prepare(
+  { invoke }: ToolContext,
+  input: ImageInput,
+  { orientation }: TvRecord,
+): Promise<string> {
+  const size = getTargetDimensions(orientation ?? undefined)
+  if (input.kind === 'url') return invoke('image.download', input.url, size)
   // Resizing deletes what it was given, and this may be the person's own photo.
   const copy = await invoke('file.copyToTemp', input.path)
   try {
-    return await invoke('image.resize', copy, FRAME_SIZE)
+    return await invoke('image.resize', copy, size)
   } catch (error) {
     await invoke('file.deleteTemp', copy).catch(() => {})
     throw error

@@ -1,90 +1,156 @@
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../../bridge/testWindow'
+import { openTestWindow, type TestWindowOptions } from '../../bridge/testWindow'
 import { soon } from '../../testWait'
-import { AssistantTv, callingApp } from '../assistantTv'
+import { AssistantTv } from '../assistantTv'
+import { Chat } from '../chat'
+import { connectTv } from './connectTv'
 import type { Invoke, ToolContext } from './context'
 import { tvTools } from './tvTools'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+afterEach(() => void vi.useRealTimers())
+
+const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 3 }
 
 /** A window on the first of several TVs, and the tools of AI apps. */
-async function start(...others: TvOptions[]) {
-  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows' }, ...others] })
-  const { host, askAsAssistant, close } = openTestWindow(home.lan)
+async function start(others: TvOptions[], options?: TestWindowOptions) {
+  const home = await startHome({ tvs: [usual, ...others] })
+  const { host, ask, askAsAssistant, close } = openTestWindow(home.lan, options)
   onTestFinished(() => {
     close()
     home.stop()
   })
   const saved = home.tvs.map(({ ip, name, id }) => ({ ip, name, deviceKey: id }) as SavedTv)
   await host.settings.updateTvPreferences({ selectedTVs: saved })
-  await askAsAssistant('tvConnection.connect', saved[0])
+  await ask('tvConnection.connect', saved[0])
   const tools = tvTools({
     invoke: askAsAssistant as unknown as Invoke,
-    askRenderer: async (_op: string, args?: JsonObject) => saved.find(({ name }) => name === args?.name),
+    askRenderer: async (op: string, args?: JsonObject) =>
+      op === 'listTvs'
+        ? { tvs: saved.map(({ name, deviceKey }) => ({ name, tvKey: deviceKey })) }
+        : saved.find(({ name }) => name === args?.name),
     tv: new AssistantTv(host),
+    tvConnections: host.tvConnections,
   } as Partial<ToolContext> as ToolContext)
-  const call = (app: string, tool: string, args = {}) => callingApp.run(app, () => tools[tool]!(args))
-  return { home, saved, call, ask: askAsAssistant }
+  const openChat = () => {
+    const chat = new Chat()
+    return (tool: string, args = {}) => tools[tool]!(args, chat) as Promise<JsonObject>
+  }
+  return { home, saved, openChat, ask }
 }
 
+test('Two chats and the window work on three TVs, each on its own', async () => {
+  const { home, saved, openChat, ask } = await start([usual, usual])
+  const [one, other] = [openChat(), openChat()]
+  const names = async (call: typeof one) => {
+    const { tvs } = await call('list_tvs')
+    const marked = (tvs as { name: string; connected: boolean }[]).filter(({ connected }) => connected)
+    return [(await call('get_tv_status')).tv_name, ...marked.map(({ name }) => name)]
+  }
+  expect(await names(one)).toEqual(['Living Room', 'Living Room'])
+
+  await Promise.all([one('connect_tv', { tv_name: 'Bedroom' }), other('connect_tv', { tv_name: 'Hallway' })])
+  await Promise.all([
+    one('show_tv_art', { content_id: 'MY_F0002' }),
+    other('show_tv_art', { content_id: 'MY_F0003' }),
+  ])
+  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0002', 'MY_F0003'])
+  expect([await names(one), await names(other)]).toEqual([
+    ['Bedroom', 'Bedroom'],
+    ['Hallway', 'Hallway'],
+  ])
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Living Room' })
+
+  // The window opens the TV of the first chat, which turns away from it.
+  await ask('tvConnection.connect', saved[1])
+  expect(await one('disconnect_tv')).toEqual({ disconnected: true, tv_name: 'Bedroom' })
+  expect(await one('disconnect_tv')).toEqual({ disconnected: true, note: 'No TV was connected.' })
+  expect(await one('get_tv_status')).toMatchObject({ connected: false, state: 'disconnected' })
+  await expect(one('list_tv_art')).rejects.toThrow('No TV is connected')
+  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Bedroom' })
+  expect(await names(openChat())).toEqual(['Bedroom', 'Bedroom'])
+  expect(await names(other)).toEqual(['Hallway', 'Hallway'])
+  expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
+})
+
 test.each([['frame-2022'], ['frame-2024']] as const)(
-  'While a %s asks its viewer, assistants hear so at once, and nobody takes the connection away',
+  'While a %s asks its viewer, assistants hear so at once, and it asks once',
   async (kind) => {
-    const { home, saved, call, ask } = await start({ kind })
+    const { home, openChat } = await start([{ kind }])
     const bedroom = home.tvs[1]!
-    // Whoever asks now finds the connection on its way.
-    bedroom.next('device information', { delayMs: 500 }, 3)
-    const connecting = call('claude', 'connect_tv', { tv_name: 'Bedroom' })
-    await soon(() => expect(bedroom.diary.events).not.toHaveLength(0))
-    expect(await call('claude', 'get_tv_status')).toMatchObject({ state: 'awaiting_authorization' })
-    expect(await ask('tvConnection.connect', saved[0], null, { unlessNeeded: true })).toMatchObject({
-      reason: 'needed',
-    })
-    const again = call('claude', 'connect_tv', { tv_name: 'Bedroom' })
+    const [call, other] = [openChat(), openChat()]
+    const connecting = call('connect_tv', { tv_name: 'Bedroom' })
+    await soon(() => expect(bedroom.pairing.asking).not.toBeNull())
+    expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' })
+    await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
+    expect(await other('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Living Room' })
+    const again = other('connect_tv', { tv_name: 'Bedroom' })
     bedroom.allow()
     expect(await connecting).toEqual({ connected: true, tv_name: 'Bedroom' })
     expect(await again).toEqual({ connected: true, tv_name: 'Bedroom' })
-    expect(await call('claude', 'get_tv_status')).toMatchObject({ connected: true, tv_name: 'Bedroom' })
+    expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Bedroom' })
+    expect(bedroom.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
   },
 )
 
+test('connect_tv waits 20 seconds for a viewer, then says that the TV asks', async () => {
+  vi.useFakeTimers()
+  const reach = (_tv: unknown, { onQuestion = () => {} }) => {
+    onQuestion()
+    return new Promise<void>(() => {})
+  }
+  const context = { tv: { answers: async () => false }, tvConnections: { reach } }
+  const answer = connectTv(context as unknown as ToolContext, { ip: '', name: 'Bedroom' })
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })
+})
+
 test('No assistant waits for the viewer of a TV that has forgotten Orvella', async () => {
-  const { home, saved, call, ask } = await start({ kind: 'frame-2022' })
+  const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
+  const call = openChat()
   const bedroom = home.tvs[1]!
   bedroom.allow()
-  expect(await call('claude', 'connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
-  await ask('tvConnection.connect', saved[0])
+  expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
   bedroom.forgetClients()
-  const [status, art] = await Promise.allSettled([
-    call('claude', 'get_tv_status'),
-    call('claude', 'list_tv_art'),
-  ])
-  expect(status).toMatchObject({ value: { connected: false, state: 'awaiting_authorization' } })
-  expect(art).toMatchObject({ reason: { message: expect.stringContaining('No TV is connected') } })
+  bedroom.closeChannels(1000)
+  await soon(async () =>
+    expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
+  )
+  await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
   expect(bedroom.pairing.asking).not.toBeNull()
   bedroom.allow()
-  await soon(async () => expect(await call('claude', 'get_tv_status')).toMatchObject({ connected: true }))
+  await soon(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
 })
 
 test('A viewer who has said no is asked again by connect_tv alone', async () => {
-  const { home, call } = await start({ kind: 'frame-2022', person: 'denies' })
-  const prompts = () => home.tvs[1]!.diary.events.filter(({ what }) => what === 'prompt').length
-  await expect(call('claude', 'connect_tv', { tv_name: 'Bedroom' })).rejects.toThrow('nobody has accepted')
+  const { home, openChat } = await start([{ kind: 'frame-2022', person: 'denies' }])
+  const call = openChat()
+  const bedroom = home.tvs[1]!
+  const prompts = () => bedroom.diary.events.filter(({ what }) => what === 'prompt').length
+  await expect(call('connect_tv', { tv_name: 'Bedroom' })).rejects.toThrow('nobody has accepted')
   const asked = prompts()
-  expect(await call('claude', 'get_tv_status')).toMatchObject({ connected: false, state: 'disconnected' })
-  await expect(call('claude', 'list_tv_art')).rejects.toThrow('No TV is connected')
+  expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'disconnected' })
+  await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
   expect(prompts()).toBe(asked)
+  bedroom.behaviour.person = 'allows'
+  expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
 })
 
-test('Each AI app works on the TV that it has chosen', async () => {
-  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
-  const { home, call } = await start(usual, usual)
-  await call('claude', 'connect_tv', { tv_name: 'Bedroom' })
-  await call('cursor', 'connect_tv', { tv_name: 'Hallway' })
-  await Promise.all(['claude', 'cursor'].map((app) => call(app, 'show_tv_art', { content_id: 'MY_F0002' })))
-  expect(home.tvs.map((tv) => tv.gallery.current)).toEqual(['MY_F0001', 'MY_F0002', 'MY_F0002'])
+test('connect_tv ends the dead connection of a TV without power, but not that of a busy one', async () => {
+  const { home, openChat } = await start([], {
+    limits: { answer: 100, probe: 100 },
+    poolLimits: { silence: 200 },
+  })
+  const call = openChat()
+  const [livingRoom] = home.tvs
+  livingRoom!.next('get_current_artwork', { silent: true })
+  expect(await call('connect_tv', { tv_name: 'Living Room' })).toMatchObject({ already_connected: true })
+  expect(livingRoom!.diary.events.filter(({ what }) => what === 'connection')).toHaveLength(1)
+  livingRoom!.setPower('off')
+  await expect(call('connect_tv', { tv_name: 'Living Room' })).rejects.toThrow("Couldn't reach Living Room")
+  await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
 })

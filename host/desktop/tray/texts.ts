@@ -15,7 +15,7 @@ export interface PrimaryTvTrayState extends TrayTv {
   tv: SavedTv | null
 }
 
-/** The TV that the main connection is paired with at this moment. */
+/** The TV that was last open in the window, while it is connected. */
 export type ConnectedTv = TvRecord | null
 
 const TYPE_MARKS: Partial<Record<ScheduleAction['type'], string>> = {
@@ -94,7 +94,7 @@ export function getScheduleTargetTrayState(
   connected: ConnectedTv,
 ): TrayTv {
   const target = readTarget(schedule)
-  // These run over connections of their own, whichever TV the main connection is on.
+  // These run on several TVs, whichever of them is open in the window.
   if (target.kind === 'wall')
     return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }

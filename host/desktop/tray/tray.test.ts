@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MenuItem } from '../../../platform/desktop'
 import type { Schedule } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
+import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
 import { openTestWindow } from '../../bridge/testWindow'
 import { createTestHost } from '../../testHost'
@@ -107,7 +108,8 @@ test('What can’t be read is left out', async () => {
 })
 
 async function connectedTv() {
-  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows' }] })
+  const usual = { kind: 'frame-2022', person: 'allows' } as const
+  const home = await startHome({ tvs: [usual, usual] })
   const window = openTestWindow(home.lan, { limits: { answer: 300 } })
   onTestFinished(() => {
     window.close()
@@ -117,16 +119,16 @@ async function connectedTv() {
   const tv = home.tvs[0]!
   vi.spyOn(host.scheduler, 'getSessionUser').mockReturnValue({ id: 'ada', email: null })
   await host.tray.createTray(host)
-  await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: tv.ip }], primaryTvIp: tv.ip })
+  await window.saveTvs({ ip: tv.ip }, { ip: home.tvs[1]!.ip })
   await ask('tvConnection.connect', { ip: tv.ip })
-  await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)
   tv.art.setArtMode(false)
-  const keys = () => tv.diary.events.filter(({ what }) => what === 'key').map(({ name }) => name)
-  return { ...window, tv, keys, menu: await desktop.tray!.openMenu() }
+  const keysOf = ({ diary }: SimulatedTv) =>
+    diary.events.filter(({ what }) => what === 'key').map(({ name }) => name)
+  return { ...window, tv, otherTv: home.tvs[1]!, keysOf, menu: await desktop.tray!.openMenu() }
 }
 
 test('Enable Art Mode shows the piece that the TV has, and the window follows', async () => {
-  const { tv, menu, heard, keys } = await connectedTv()
+  const { tv, menu, heard, keysOf } = await connectedTv()
   const { current } = tv.gallery
   click(menu, 'Enable Art Mode')
   await soon(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1))
@@ -134,14 +136,14 @@ test('Enable Art Mode shows the piece that the TV has, and the window follows', 
     { tvIp: tv.ip, currentArt: { content_id: current } },
   ])
   expect(tv.art.artMode).toBe(true)
-  expect(keys()).toEqual([])
+  expect(keysOf(tv)).toEqual([])
 })
 
 test('A silent TV gets its power key, and a refusal is told', async () => {
-  const { tv, menu, keys, desktop } = await connectedTv()
+  const { tv, menu, keysOf, desktop } = await connectedTv()
   tv.next('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
-  await soon(() => expect(keys()).toEqual(['KEY_POWER']))
+  await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
 
   tv.next('get_current_artwork', { error: '-1' })
   click(menu, 'Enable Art Mode')
@@ -153,15 +155,12 @@ test('A silent TV gets its power key, and a refusal is told', async () => {
   })
 })
 
-test('An action of a menu that is out of date connects first, once nobody else works with the connection', async () => {
-  const { menu, keys, host } = await connectedTv()
-  const connection = host.ofWindow.mainConnection!
-  connection.disconnect()
-  let release = () => {}
-  void connection.whileInUse('a sync', () => new Promise<void>((resolve) => (release = resolve)))
+test('An action of a menu that is out of date goes to the primary TV all the same, and connects it first', async () => {
+  const { menu, keysOf, tv, otherTv, ask, host } = await connectedTv()
+  await ask('tvConnection.connect', { ip: otherTv.ip })
+  tv.closeChannels(1000)
+  await soon(() => expect(host.tvConnections.isConnected(tv)).toBe(false))
   click(menu, 'Toggle Power')
-  await new Promise((resolve) => setTimeout(resolve, 50))
-  expect(connection.connectionState).toBe('disconnected')
-  release()
-  await soon(() => expect(keys()).toEqual(['KEY_POWER']))
+  await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
+  expect(keysOf(otherTv)).toEqual([])
 })

@@ -36,7 +36,7 @@ const buildMenu = async (host: Host): Promise<MenuItem[]> =>
   trayMenu(await takeSnapshot(host), commandsOf(host))
 
 async function takeSnapshot({ desktop, scheduler, settings, ofWindow }: Host): Promise<TraySnapshot> {
-  const connection = ofWindow.mainConnection
+  const connection = ofWindow.pool?.connectedTv
   const connectedTv = connection?.connectionState === 'authorized' ? connection.currentTv : null
   return {
     schedules: await scheduler

@@ -1,31 +1,33 @@
 import type { Host } from '../../host'
-import { borrowMainConnection, type Borrowed } from '../../tv/borrowing'
+import type { TvRecord } from '../../../shared/bridge/tv'
+import { NOT_CONNECTED } from '../../../shared/notConnected'
+import { messageOf } from '../../../shared/messageOf'
 import { showFailure } from './failure'
 
 const POWER_KEY = 'KEY_POWER'
 
 export const enableArtMode = (host: Host): Promise<void> =>
-  runTrayTvAction(host, 'Enable Art Mode', (connection) => showArtOnTvFromTray(host, connection))
+  runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
 export const togglePower = (host: Host): Promise<void> =>
-  runTrayTvAction(host, 'Toggle Power', (connection) => connection().sendCommand(POWER_KEY))
+  runTrayTvAction(host, 'Toggle Power', (tv) => host.tvConnections.to(tv).sendCommand(POWER_KEY))
 
 async function runTrayTvAction(
   host: Host,
   label: string,
-  perform: (connection: Borrowed) => Promise<void>,
+  perform: (tv: TvRecord) => Promise<void>,
 ): Promise<void> {
-  const { desktop, settings, ofWindow } = host
+  const { desktop, settings, ofWindow, tvConnections } = host
   try {
     const tv = await settings.getPrimaryTv()
     if (!tv) throw new Error('Set a primary TV before using tray actions')
-    const borrower = {
-      reason: `“${label}”`,
-      waitsAs: 'person',
-      noWindow: 'The main window must be initialized before tray actions can run',
-      notOnTv: 'Could not authorize the TV connection for this action',
-    } as const
-    await borrowMainConnection(ofWindow, tv, borrower, perform)
+    if (!ofWindow.pool) throw new Error('The main window must be initialized before tray actions can run')
+    await tvConnections.reach(tv, { asksAgain: true }).catch((error: unknown) => {
+      throw messageOf(error) === NOT_CONNECTED
+        ? new Error('Could not authorize the TV connection for this action')
+        : error
+    })
+    await perform(tv)
   } catch (error) {
     await showFailure(desktop, 'Action Failed', label, error, 'Unknown TV action error').catch(
       (failure: unknown) => console.error('Failed to run tray TV action:', failure),
@@ -34,12 +36,12 @@ async function runTrayTvAction(
 }
 
 /** A TV that shows a piece of its art is in art mode. One that doesn't say which is switched by its power key. */
-async function showArtOnTvFromTray({ piecesOnTv }: Host, connection: Borrowed): Promise<void> {
-  const current = await connection().getCurrentArt()
+async function showArtOnTvFromTray({ piecesOnTv, tvConnections }: Host, tv: TvRecord): Promise<void> {
+  const current = await tvConnections.to(tv).getCurrentArt()
   const contentId = current?.content_id || current?.contentId
-  if (typeof contentId !== 'string') return connection().sendCommand(POWER_KEY)
+  if (typeof contentId !== 'string') return tvConnections.to(tv).sendCommand(POWER_KEY)
   const category = current?.category_id || current?.categoryId
-  await piecesOnTv.show(connection(), {
+  await piecesOnTv.show(tvConnections.to(tv), {
     contentId,
     categoryId: typeof category === 'string' ? category : null,
   })

@@ -7,7 +7,7 @@ import { startArtServer } from '../../../simulators/art/server'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../../bridge/testWindow'
+import { openTestWindow, type TestWindowOptions } from '../../bridge/testWindow'
 import { plain } from '../../images/testPictures'
 import { soon } from '../../testWait'
 
@@ -15,23 +15,22 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
 
-/** A collection of two photos and three works of a catalogue, and a window on the first of two TVs. */
-async function start(tv: TvOptions = {}) {
+/** A collection of two photos and three works of a catalogue, and two connected TVs. It is synced to the first one. */
+async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const [home, art] = await Promise.all([
     startHome({
       tvs: [{}, {}].map((_, i) => ({ kind: 'frame-2022', person: 'allows', pieces: 3, ...(i === 0 && tv) })),
     }),
     startArtServer(),
   ])
-  const window = openTestWindow(home.lan)
+  const window = openTestWindow(home.lan, options)
   const { host, ask, desktop } = window
   onTestFinished(async () => {
     window.close()
     home.stop()
     await art.close()
   })
-  const selectedTVs = home.tvs.map(({ ip, name, id }) => ({ ip, name, deviceKey: id }))
-  await ask('settings.updateTvPreferences', { selectedTVs, primaryTvIp: first })
+  await window.saveTvs(...home.tvs.map(({ ip, name, id }) => ({ ip, name, deviceKey: id })))
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const localInputs = await Promise.all(
     [1, 2].map(async (number) => {
@@ -51,20 +50,15 @@ async function start(tv: TvOptions = {}) {
     title,
     urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
   }))
-  const connect = async (ip: string) => {
-    await ask('tvConnection.connect', { ip })
-    expect(await host.ofWindow.mainConnection!.waitUntilAuthorized(5000)).toBe(true)
-  }
-  await connect(first)
   return {
     ...window,
     home,
     art,
-    connect,
     remoteImages,
-    sync: (request: CollectionSyncRequest = {}) =>
+    sync: (request: Partial<CollectionSyncRequest> = {}) =>
       ask('collections.applyCollectionToConnectedTv', {
         collectionId: 'sea',
+        tvKey: first,
         remoteImages,
         ...request,
       }) as Promise<TvSyncStatus>,
@@ -115,7 +109,7 @@ test('One picture that can’t be made keeps no other from arriving, and a resum
 })
 
 test('Nothing is deleted before a picture is there to follow, nor on a TV that nobody was asked about', async () => {
-  const { sync, sent, home, host, art, connect, phases } = await start()
+  const { sync, sent, home, host, art, ask, phases } = await start()
   const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
   for (const { localPath } of await host.library.getLocalArtifacts('sea')) unlinkSync(localPath)
   const mend = art.fault('GET /*', { status: 503 })
@@ -128,26 +122,24 @@ test('Nothing is deleted before a picture is there to follow, nor on a TV that n
   expect(phases()).not.toContain('delete')
   mend()
 
-  const asked = host.ofWindow.mainConnection!.getTvKey()
-  await connect(second)
-  await expect(sync({ clearScope: 'all', tvKey: asked })).rejects.toThrow(
+  await ask('tvConnection.connect', { ip: second })
+  await expect(sync({ clearScope: 'all', tvKey: 'removed' })).rejects.toThrow(
     'Connect to a TV before syncing a collection',
   )
   expect(pieces()).toEqual([3, 3])
-  await connect(first)
-  expect(await sync({ clearScope: 'all', tvKey: asked })).toMatchObject({ deletedCount: 3, uploadedCount: 3 })
+  expect(await sync({ clearScope: 'all' })).toMatchObject({ deletedCount: 3, uploadedCount: 3 })
+  expect(pieces()).toEqual([3, 3])
   expect(sent()).toEqual([3, 0])
 })
 
 test('A stopped sync ends after the picture under way; a second collection has to wait', async () => {
-  const { sync, ask, host, sent, litter } = await start({ confirmAfterMs: 150 })
+  const { sync, ask, sent, litter } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))
   await expect(sync({ collectionId: 'other' })).rejects.toThrow(
     'Another collection is already syncing to Living Room. Wait for it to finish or stop it first.',
   )
-  const tvKey = host.ofWindow.mainConnection!.getTvKey()
-  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey })
+  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey: first })
   const status = await running
   expect(status).toMatchObject({ state: 'interrupted', failedCount: 0 })
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
@@ -155,16 +147,24 @@ test('A stopped sync ends after the picture under way; a second collection has t
   expect(litter()).toEqual([])
 })
 
-test('A person who sends to another TV has the connection at once; the rest follows when it is back', async () => {
-  const { sync, connect, sent } = await start({ confirmAfterMs: 100 })
+test('A TV that is switched off interrupts its sync, and the rest follows when it is back', async () => {
+  const { sync, sent, home, host, desktop } = await start(
+    { confirmAfterMs: 100 },
+    { poolLimits: { silence: 200 } },
+  )
   const running = sync()
   await soon(() => expect(sent()[0]).toBeGreaterThan(0))
-  await connect(second)
+  home.tvs[0]!.setPower('off')
+  home.tvs[0]!.servers.cutAll()
   expect(await running).toMatchObject({
     state: 'interrupted',
     lastError: expect.stringContaining('Lost the connection to Living Room.'),
   })
-  await connect(first)
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+  await expect(sync({ resume: true })).rejects.toThrow('TV is not reachable')
+  expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
+  home.tvs[0]!.setPower('on')
+  await soon(() => host.tvConnections.reach({ ip: first }))
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
   expect(sent()).toEqual([5, 0])
 })
@@ -191,15 +191,15 @@ test('A collection that is deleted meanwhile ends its sync and leaves no status'
   expect(await host.library.listTvSyncStatuses()).toEqual([])
 })
 
-test('A sync that a power cut has ended is told of its own TV, whatever address that has now', async () => {
+test('After a power cut a sync goes on with its own TV, whatever address that has now', async () => {
   const { sync, sent, host, home } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))
   const [one, other] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   one.moveTo(second)
   other.moveTo(first)
-  await host.exchangedAddresses.whereIs(host.settings.current().tv.selectedTVs[0]!, other.id)
-  one.servers.cutAll()
-  expect(await running).toMatchObject({ state: 'interrupted', tvName: one.name })
-  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: second, state: 'interrupted' }])
+  for (const tv of home.tvs) tv.servers.cutAll()
+  expect(await running).toMatchObject({ state: 'completed', tvName: one.name })
+  expect(sent()).toEqual([5, 0])
+  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: second, state: 'completed' }])
 })

@@ -10,8 +10,7 @@ import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
 import { versionsOf } from '../../tv/art/samePiece'
-import { asSavedTv, getTvDisplayName, isSameTv } from '../../tv/identity'
-import type { SimpleTvConnection } from '../../tv/link/simpleTvConnection'
+import { asSavedTv, getTvDisplayName } from '../../tv/identity'
 import { isListed } from '../heldPictures'
 import type { DedupEntry } from '../tvUploadDeduplicationService'
 import { getSyncErrorMessage, isRetryableUploadError } from '../uploadErrors'
@@ -47,25 +46,22 @@ export const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSy
 }
 
 /**
- * Sends a collection to the TV that the main connection is on. Resolves with how it ended, also when some pictures
- * failed; a run can be stopped, and taken up again later.
+ * Sends a collection to the TV that the request names, once `reach` has connected it. Resolves with how it ended, also
+ * when some pictures failed; a run can be stopped, and taken up again later.
  */
 export async function applyCollectionToConnectedTv(
   host: Host,
   request: CollectionSyncRequest,
+  reach: (tv: TvRecord) => Promise<void>,
 ): Promise<TvSyncStatus | CancelledSync> {
-  const connection = host.ofWindow.mainConnection
-  const tv = connection && host.trackedArt.connectedTv(connection)
-  const tvKey = host.ledger.getTvKey(tv)
-  const isReady = connection?.connectionState === 'authorized' && connection.isConnected()
-  if (!connection || !tv || !tvKey || !isReady || (request.tvKey && request.tvKey !== tvKey)) {
-    throw new Error(notConnected)
-  }
-  // Test, registration and mark are one turn: nothing gets in between.
-  const run = new CollectionSync(host, connection, tv, request)
+  const { selectedTVs } = host.settings.current().tv
+  const tv = selectedTVs.find((saved) => host.ledger.getTvKey(saved) === request.tvKey)
+  if (!tv) throw new Error(notConnected)
+  const run = new CollectionSync(host, tv, request)
   const giveBack = host.collectionSyncRuns.start({ ...run.target, startedAt: new Date().toISOString() })
   try {
-    return await connection.whileInUse('a collection sync', () => run.run(), { givesWay: true })
+    await reach(tv)
+    return await run.run()
   } finally {
     giveBack()
   }
@@ -84,7 +80,6 @@ class CollectionSync {
 
   constructor(
     private readonly host: Host,
-    private readonly connection: SimpleTvConnection,
     private readonly tv: TvRecord,
     private readonly request: CollectionSyncRequest,
   ) {
@@ -115,7 +110,7 @@ class CollectionSync {
     if (this.isStopped()) throw new Ended('cancelled')
 
     // An unreadable list must never count as an empty TV.
-    const artList = await this.connection.getArtList({ forceRefresh: true, throwOnError: true })
+    const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await this.readEarlier(items)
     const ledger = await host.ledger.getEntries(tv)
@@ -262,11 +257,14 @@ class CollectionSync {
   private async clear(pieces: readonly TvArtItem[]): Promise<void> {
     const { tvName } = this.target
     const totalDeleteCount = pieces.length
-    this.assertOnTv()
+    await this.host.tvConnections.reach(this.tv).catch(() => {
+      throw this.lostConnection()
+    })
     this.tell({ phase: 'delete', deletedCount: 0, totalDeleteCount })
     if (totalDeleteCount > 0) {
       const ids = pieces.map(({ content_id }) => content_id)
-      const { deleted, failed } = await this.host.piecesOnTv.delete(this.connection, ids, versionsOf(pieces))
+      const connection = this.host.tvConnections.to(this.tv)
+      const { deleted, failed } = await this.host.piecesOnTv.delete(connection, ids, versionsOf(pieces))
       this.deletedCount = deleted.length
       this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
       if (failed.length > 0) {
@@ -308,18 +306,17 @@ class CollectionSync {
     } catch (error) {
       if (error instanceof Ended) throw error
       if (this.isStopped()) throw new Ended('interrupted', stoppedText)
-      if (isRetryableUploadError(error)) this.assertOnTv()
+      if (isRetryableUploadError(error) && !this.host.tvConnections.isConnected(this.tv)) {
+        throw this.lostConnection()
+      }
       await this.noteFailure(item, error)
     }
   }
 
-  /** Somebody may have turned the connection to another TV: for this run that is a lost one. */
-  private assertOnTv(): void {
-    const { connection, tv, counts, target } = this
-    const isOnTv = connection.currentTv?.ip === tv.ip && isSameTv(connection.currentTv, tv)
-    if (connection.isConnected() && isOnTv) return
+  private lostConnection(): Ended {
+    const { counts, target } = this
     const left = this.uploadTotalItems - this.processed
-    throw new Ended(
+    return new Ended(
       'interrupted',
       `Lost the connection to ${target.tvName}. ${counts.uploadedCount} uploaded so far. Reconnect and resume to upload the remaining ${images(left)}.`,
     )

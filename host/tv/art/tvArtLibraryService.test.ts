@@ -2,7 +2,6 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
-import { soon } from '../../testWait'
 import { createTestLink } from '../testLink'
 import { TvArtLibraryService } from './tvArtLibraryService'
 
@@ -11,16 +10,13 @@ vi.spyOn(console, 'log').mockImplementation(() => {})
 const GONE = 'This art item is no longer available on the connected TV.'
 
 async function start(options: TvOptions = {}) {
-  const allows = { kind: 'frame-2022', person: 'allows' } as const
-  const home = await startHome({ tvs: [{ ...allows, pieces: 8, ...options }, allows] })
+  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 8, ...options }] })
   onTestFinished(() => home.stop())
   const connection = await createTestLink(home.lan, { answer: 400 })
     .connection()
     .pair({ ip: '192.168.77.21' })
   return {
-    connection,
     tv: home.tvs[0]!,
-    otherTv: home.tvs[1]!,
     library: new TvArtLibraryService(() => connection),
   }
 }
@@ -44,32 +40,6 @@ test('mats change on the pieces that take one, and the piece on screen is shown 
   })
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
   expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
-})
-
-test('a filter change that the TV moves away from does not go on at the next TV', async () => {
-  const { library, connection, tv, otherTv } = await start({ answers: { set_photo_filter: { delayMs: 60 } } })
-  const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId)
-  const change = library.applyFilterBulk([one, two], 'Ink')
-  await soon(() => expect(tv.requests('set_photo_filter')).toHaveLength(1))
-  await connection.connect({ ip: '192.168.77.22' })
-  await connection.waitUntilAuthorized(1000)
-  expect(await change).toEqual({ updatedContentIds: [one], failed: [{ contentId: two, message: GONE }] })
-  expect(otherTv.requests('set_photo_filter')).toEqual([])
-  expect(otherTv.requests('select_image')).toEqual([])
-})
-
-test('a piece is not described by what another TV says of its own piece with that id', async () => {
-  const { library, connection, tv, otherTv } = await start()
-  const { contentId } = tv.gallery.pieces[0]!
-  connection.getCurrentArt = async () => {
-    await connection.getArtList()
-    await connection.connect({ ip: '192.168.77.22' })
-    await connection.waitUntilAuthorized()
-    return null
-  }
-  const { items } = await library.getArtItemSettings([contentId], { resolveFilterDetails: true })
-  expect(items).toMatchObject([{ contentId, filterError: GONE }])
-  expect(otherTv.requests('get_content_list')).toEqual([])
 })
 
 test('a filter that the list doesn’t tell is asked for only on request', async () => {

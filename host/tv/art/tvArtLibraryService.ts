@@ -18,14 +18,7 @@ import type { SimpleTvConnection } from '../link/simpleTvConnection'
 
 export type ArtLibraryConnection = Pick<
   SimpleTvConnection,
-  | 'currentTv'
-  | 'getArtList'
-  | 'getCurrentArt'
-  | 'getArtContentDetails'
-  | 'changeMatte'
-  | 'setPhotoFilter'
-  | 'selectImage'
-  | 'whileInUse'
+  'getArtList' | 'getCurrentArt' | 'getArtContentDetails' | 'changeMatte' | 'setPhotoFilter' | 'selectImage'
 >
 
 export type FilterState =
@@ -49,7 +42,6 @@ export class TvArtLibraryService {
     const ids = normalizeContentIds(contentIds)
     if (ids.length === 0) return { items: [] }
     const connection = this.getConnectionOrThrow()
-    const tvIp = connection.currentTv?.ip
     const [list, currentArt] = await Promise.all([
       connection.getArtList(),
       options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
@@ -57,8 +49,7 @@ export class TvArtLibraryService {
     const byId = new Map(list.map((item) => [item.content_id, item]))
     const items: ArtItemSettings[] = []
     for (const contentId of ids) {
-      // Another TV would tell of its own piece with this id.
-      const item = connection.currentTv?.ip === tvIp ? byId.get(contentId) : null
+      const item = byId.get(contentId)
       items.push(item ? await this.settingsOf(connection, item, currentArt, options) : missingItem(contentId))
     }
     return { items }
@@ -75,7 +66,6 @@ export class TvArtLibraryService {
     return changeEach(connection, ids, {
       list: () => connection.getArtList(),
       versions,
-      what: 'new mats',
       change: (contentId) => connection.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
     })
@@ -92,7 +82,6 @@ export class TvArtLibraryService {
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
       versions,
-      what: 'new filters',
       change: (contentId) => connection.setPhotoFilter(contentId, filterId, versions[contentId]),
       failure: 'Failed to apply filter.',
     })
@@ -146,45 +135,36 @@ interface BulkChange {
   /** Reads the art list, when a piece has to be on it and to take a mat. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
-  /** What others read who wait for the connection. */
-  what: string
   change(contentId: string): Promise<unknown>
   failure: string
 }
 
-function changeEach(
+async function changeEach(
   connection: ArtLibraryConnection,
   ids: readonly string[],
-  { list, versions, what, change, failure }: BulkChange,
+  { list, versions, change, failure }: BulkChange,
 ): Promise<BulkArtChangeResult> {
-  return connection.whileInUse(what, async () => {
-    const tvIp = connection.currentTv?.ip
-    const [items, currentArt] = await Promise.all([list?.(), readCurrentArt(connection)])
-    const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
-    const eligible = ids.filter((contentId) => {
-      const item = items?.find((listed) => listed.content_id === contentId)
-      // Of a piece that has taken another one's place, the change itself tells.
-      const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
-      const takesMats = isOther || (item && supportsMattesForArtItem(item))
-      const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)
-      if (message) result.failed.push({ contentId, message })
-      return !message
-    })
-    for (const contentId of eligible) {
-      try {
-        // Another TV may have a piece of the same id.
-        if (connection.currentTv?.ip !== tvIp) throw new Error(NO_LONGER_AVAILABLE)
-        await change(contentId)
-        result.updatedContentIds.push(contentId)
-      } catch (error) {
-        result.failed.push({ contentId, message: messageOf(error) || failure })
-      }
-    }
-    if (connection.currentTv?.ip === tvIp) {
-      await refreshCurrentArtIfAffected(connection, currentArt, result.updatedContentIds)
-    }
-    return result
+  const [items, currentArt] = await Promise.all([list?.(), readCurrentArt(connection)])
+  const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
+  const eligible = ids.filter((contentId) => {
+    const item = items?.find((listed) => listed.content_id === contentId)
+    // Of a piece that has taken another one's place, the change itself tells.
+    const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
+    const takesMats = isOther || (item && supportsMattesForArtItem(item))
+    const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)
+    if (message) result.failed.push({ contentId, message })
+    return !message
   })
+  for (const contentId of eligible) {
+    try {
+      await change(contentId)
+      result.updatedContentIds.push(contentId)
+    } catch (error) {
+      result.failed.push({ contentId, message: messageOf(error) || failure })
+    }
+  }
+  await refreshCurrentArtIfAffected(connection, currentArt, result.updatedContentIds)
+  return result
 }
 
 /** A TV draws a changed mat or filter when the piece is shown again. */

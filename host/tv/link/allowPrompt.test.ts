@@ -56,21 +56,3 @@ test('each prompt is sent once for each TV, and a failure stays until it is take
     'authorization_complete undefined',
   ])
 })
-
-test('of two TVs that ask at once, the other one is named when the first has been answered', () => {
-  const sent: string[] = []
-  const prompt = new AllowPrompt(
-    () => null,
-    ({ phase, tv }) => void sent.push(`${phase} ${tv?.ip}`),
-  )
-  const tell = (type: 'token_waiting_for_approval' | 'token_acquisition_succeeded', ip: string) =>
-    prompt.handleTokenAuthorizationEvent({ type, tv: { ip } }, false)
-  for (const ip of ['1', '2']) tell('token_waiting_for_approval', ip)
-  for (const ip of ['2', '1']) tell('token_acquisition_succeeded', ip)
-  expect(sent).toEqual([
-    'token_waiting_for_approval 1',
-    'token_waiting_for_approval 2',
-    'token_waiting_for_approval 1',
-    'authorization_complete undefined',
-  ])
-})

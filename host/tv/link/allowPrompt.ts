@@ -76,17 +76,14 @@ export function buildAuthorizationPromptPayload(
     : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
 }
 
-/** Sends the window from "look at your TV" to the end of it, each step once. */
+/** What one connection says of the question on its TV, each step once. */
 export class AllowPrompt {
   /** The prompt last sent and not withdrawn yet. */
   outstanding: TvAuthorizationPrompt | null = null
-  /** By address, newer TVs that have asked their viewers: several may do so at once. */
-  private readonly asking = new Map<string, TvRecord>()
 
   constructor(
     private readonly currentTv: () => TvRecord | null,
     private readonly send: (prompt: TvAuthorizationPrompt) => void,
-    private readonly stillAsks: (tv: TvRecord) => boolean = () => true,
   ) {}
 
   emitAuthorizationPrompt(request: PromptRequest): void {
@@ -101,33 +98,15 @@ export class AllowPrompt {
     this.emitAuthorizationPrompt({ phase: 'authorization_complete' })
   }
 
-  /** The next prompt is that of another TV that still asks. */
-  answered(): void {
-    if (!this.outstanding) return
-    const tv = [...this.asking.values()].findLast(this.stillAsks)
-    const phase = tv ? 'token_waiting_for_approval' : 'authorization_complete'
-    this.emitAuthorizationPrompt({ phase, tv, ...(tv && { is2024OrNewer: true }) })
-  }
-
   /** What went wrong stays to be read; only a prompt that still asks for something goes. */
   clearWaitingAuthorizationPrompt(): void {
     if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
   }
 
-  /** `isOwn` when the connection itself waits for the token, and will tell how it goes on with the TV. */
-  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent, isOwn = true): void {
-    if (type === 'token_waiting_for_approval') this.asking.set(tv.ip, tv)
-    else this.asking.delete(tv.ip)
-    const phase = {
-      token_waiting_for_approval: 'token_waiting_for_approval',
-      token_acquisition_timed_out: 'authorization_timed_out',
-      token_acquisition_rejected: 'authorization_rejected',
-      token_acquisition_succeeded: null,
-    }[type] as PromptRequest['phase'] | null
-    if (phase) return this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
-    const asked = this.outstanding
-    const isAnswered = asked?.phase === 'token_waiting_for_approval' && asked.tv?.ip === tv.ip
-    if (isAnswered && !isOwn) this.answered()
+  /** After "token_acquisition_succeeded" the prompt stays until the channel is open. */
+  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent): void {
+    const phase = tokenPhases[type]
+    if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
   }
 
   private isOutstanding(prompt: TvAuthorizationPrompt): boolean {
@@ -138,4 +117,11 @@ export class AllowPrompt {
       last.is2024OrNewer === prompt.is2024OrNewer
     )
   }
+}
+
+const tokenPhases: Record<TokenAuthorizationEvent['type'], PromptRequest['phase'] | null> = {
+  token_waiting_for_approval: 'token_waiting_for_approval',
+  token_acquisition_timed_out: 'authorization_timed_out',
+  token_acquisition_rejected: 'authorization_rejected',
+  token_acquisition_succeeded: null,
 }

@@ -14,7 +14,7 @@ import {
 import { textOf } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
-import type { TvTokenService } from './tvTokenService'
+import type { TokenListener, TvTokenService } from './tvTokenService'
 
 export interface PreCheckContext {
   lan: Lan
@@ -24,8 +24,8 @@ export interface PreCheckContext {
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has taken this one's place. */
   isWanted(): boolean
-  /** Called before the TV asks its viewer. Answers whether the user shall hear of that. */
-  asks(): () => boolean
+  /** Hears of the question that a newer TV shows its viewer. */
+  tokenListener: TokenListener
   /** The TV's record, now with what the TV has told about itself. */
   learned(tv: TvRecord): void
   /** Where the TV is when another saved one, with this device id, answers at its address; else null. */
@@ -67,7 +67,7 @@ export async function preCheck(
   if (givenToken || !known._is2024OrNewer) return { ...result, token: givenToken }
   const stored = await during(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
-  const token = await during(context, tokens.ensureTokenForTV(known, context.asks()))
+  const token = await during(context, tokens.ensureTokenForTV(known, context.tokenListener))
   if (!token) throw new Error('Failed to acquire token')
   return { ...result, token }
 }
@@ -83,6 +83,7 @@ async function reach(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
   const { lan, limits } = context
   const probe = await during(context, context.diagnostics.probe(tv))
   let { unreachable } = probe
+  let hasRefused = isRefusal(unreachable)
   for (let more = 0; unreachable !== null && more < MORE_PROBES; more++) {
     await during(context, setTimeout(limits.probePause))
     const answer = await during(
@@ -91,13 +92,17 @@ async function reach(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
     )
     if (typeof answer !== 'string') return { ...probe, unreachable: null, device: answer.device }
     unreachable = answer
+    hasRefused ||= isRefusal(answer)
   }
   if (unreachable === null) return probe
-  const error = new TvUnreachableError(tv.ip)
+  const error = new TvUnreachableError(tv.ip, { hasRefused })
   const details = { errorMessage: unreachable, deviceInfo: probe.info }
   context.errorLog.captureTvConnectionError(error.message, 'tv_unreachable', tv, details)
   throw error
 }
+
+/** A sleeping TV refuses connections for a while after its wake-up packet. One that is off says nothing. */
+const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(problem ?? '')
 
 /** A TV that tells no name keeps the one it is known by. */
 function namesIn(device: DeviceInformation | null): Partial<TvRecord> {

@@ -31,7 +31,7 @@ const opened = (tv: SimulatedTv) =>
 
 test('pairing by token shows each step once, asks once for all who want it, and lasts', async () => {
   const { lan, link, tv, main } = await start([{ kind: 'frame-2024' }])
-  const pooled = link.connection({ pooled: true })
+  const pooled = link.connection()
   const both = Promise.all([main.pair(first), pooled.pair(first)])
   await tv.diary.until(() => tv.pairing.asking !== null)
   tv.allow()
@@ -56,20 +56,6 @@ test('pairing by token shows each step once, asks once for all who want it, and 
 
   const [token] = tv.pairing.tokens.keys()
   expect(JSON.stringify([lines, link.logged, main.events, pooled.events])).not.toContain(token)
-})
-
-test('the prompt for a TV that another connection pairs goes when the TV has allowed it', async () => {
-  const { link, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  await link.connection({ pooled: true }).pair(first)
-  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
-})
-
-test('of a question that the pool’s tries repeat, the user hears once', async () => {
-  const { link, tv, main } = await start([{ kind: 'frame-2024', promptMs: 30 }])
-  const { connection } = link.connection({ pooled: true })
-  for (const _try of [1, 2]) await connection.connect(first).catch(() => {})
-  expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(2)
-  expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_timed_out'])
 })
 
 test('an older TV keeps the channel open until its viewer allows it', async () => {
@@ -150,7 +136,7 @@ test('a stale approval is replaced once without a word; the next quick end is a 
 
 test('a late refusal of an old approval does not cost the new one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  const late = link.connection({ pooled: true })
+  const late = link.connection()
   await main.pair(first)
   main.connection.disconnect()
   tv.forgetClients()
@@ -266,7 +252,7 @@ test('a TV that answered pings and falls silent is gone; one that never answers 
     ],
     { heartbeatInterval: 50, heartbeatSilent: 400 },
   )
-  const other = link.connection({ pooled: true })
+  const other = link.connection()
   await Promise.all([main.pair(first), other.pair(second)])
   await pause(500)
   expect(main.connection.connectionState).toBe('authorized')
@@ -274,25 +260,6 @@ test('a TV that answered pings and falls silent is gone; one that never answers 
   await until(() => main.connection.connectionState === 'disconnected')
   expect(other.connection.connectionState).toBe('authorized')
   expect(otherTv.channels.clients.size).toBe(1)
-})
-
-test('a connection that was lost returns to its TV, unless somebody has ended it or wants another one', async () => {
-  const { tv, main } = await start([
-    { kind: 'frame-2022', person: 'allows' },
-    { kind: 'frame-2022', person: 'allows' },
-  ])
-  const { connection } = main
-  await main.pair(first)
-  tv.closeChannels(1006)
-  await until(() => connection.connectionState === 'disconnected')
-  connection.returnTo(second)
-  connection.returnTo(first)
-  await until(() => connection.connectionState === 'authorized')
-  expect(connection.currentTv?.ip).toBe(first.ip)
-
-  connection.disconnect()
-  connection.returnTo(first)
-  expect(connection.connectionState).toBe('disconnected')
 })
 
 test.each([
@@ -355,20 +322,4 @@ test('whatever a TV sends, the connection stands it', async () => {
   }
   expect(await main.connection.getApiVersion()).toBe('4.1.0.0')
   expect(main.connection.connectionState).toBe('authorized')
-})
-
-test('the mark "in use" is told when it changes, and waited for', async () => {
-  const { main } = await start([{}])
-  const done: string[] = []
-  const work = (name: string) =>
-    main.connection.whileInUse(name, async () => {
-      await pause(10)
-      done.push(name)
-      if (name === 'second') throw new Error('It failed')
-    })
-  const both = Promise.allSettled([work('first'), work('second')])
-  await main.connection.whenFree()
-  expect(done).toEqual(['first', 'second'])
-  await both
-  expect(main.events.map(([, payload]) => 'inUse' in payload && payload.inUse)).toEqual([true, false])
 })

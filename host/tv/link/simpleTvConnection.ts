@@ -28,7 +28,6 @@ import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
 import { isSameTv } from '../identity'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import type { IncomingFrame } from './incomingFrame'
-import { InUseMark, type UseOptions } from './inUseMark'
 import { dispatchFrame, type DispatchContext } from './messageDispatch'
 import type { OwnRequests } from './ownRequests'
 import { Pairing } from './pairing'
@@ -37,7 +36,7 @@ import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import { newTvProfile } from '../tvProfile'
-import type { TvTokenService } from './tvTokenService'
+import type { TokenAuthorizationEvent, TvTokenService } from './tvTokenService'
 
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
@@ -66,8 +65,6 @@ export interface TvConnectionServices {
 }
 
 export interface TvConnectionOptions {
-  /** One of many, beside the main connection. What concerns the whole application stays with that one. */
-  pooled?: boolean
   onEvent?: (...event: TvConnectionEvent) => void
   whereIs?: PreCheckContext['whereIs']
 }
@@ -95,13 +92,8 @@ export class SimpleTvConnection {
   private readonly settings: ArtSettings
   private readonly thumbnails: Thumbnails
   private readonly dispatch: DispatchContext
-  private readonly mark: InUseMark
   private readonly waitingForAuthorization = new Set<() => void>()
   private attempt = 0
-  /** The channel broke off while the TV could be used. */
-  private isLost = false
-  /** Since the last approval, a TV has been asked for a token. */
-  private hasAsked = false
   private socket: ArtSocket | null = null
   /** What the current TV told about itself when its attempt began. */
   private device: DeviceInformation | null = null
@@ -115,14 +107,11 @@ export class SimpleTvConnection {
   ) {
     this.services = { limits: defaultTimeLimits, now: Date.now, random: Math.random, ...services }
     this.diagnostics = services.diagnosticsOf(this)
-    // The pool counts each report of a pooled connection, and has no use for its mark.
-    this.mark = new InUseMark(() => options.pooled || this.reportConnection())
     this.prompt = new AllowPrompt(
       () => this.currentTv,
       (prompt) => this.emit('authorization-prompt', prompt),
-      (tv) => services.tokens.isAcquiring(tv),
     )
-    const { tokens, transfers, now } = this.services
+    const { transfers, now } = this.services
     const line = {
       ...this.services,
       recorder: this.diagnostics,
@@ -161,12 +150,6 @@ export class SimpleTvConnection {
       askArtmodeStatus: () => this.getArtmodeStatus(),
       forward: (message, answer) => this.emit('message', message, answer),
     }
-    if (!options.pooled) {
-      tokens.setAuthorizationEventHandler((event) => {
-        const isOwn = this.connectionState === 'pre-check' && this.currentTv?.ip === event.tv.ip
-        this.prompt.handleTokenAuthorizationEvent(event, isOwn)
-      })
-    }
   }
 
   static deviceIdForIp(ip: string): string | null {
@@ -181,14 +164,13 @@ export class SimpleTvConnection {
     return this.prompt.outstanding
   }
 
-  /** Somebody works with this connection for longer, so that nothing should take it to another TV by itself. */
-  get inUse(): boolean {
-    return this.mark.inUse
-  }
-
-  /** What a person who needs the connection for another TV waits for. */
-  get neededFor(): string | null {
-    return this.mark.neededFor
+  /** Its viewer is looking at the question whether Orvella may connect. */
+  get isAsking(): boolean {
+    const { connectionState, currentTv } = this
+    if (connectionState === 'awaiting_authorization') return this.pairing.isAsking
+    return (
+      connectionState === 'pre-check' && currentTv !== null && this.services.tokens.isAcquiring(currentTv)
+    )
   }
 
   get apiVersionAssumed(): boolean {
@@ -211,7 +193,6 @@ export class SimpleTvConnection {
     this.prompt.clearAuthorizationPrompt()
     // The router may have given this address to the TV since.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
-      this.isLost = false
       this.cleanup()
       this.failUploads()
       this.profile = newTvProfile()
@@ -233,27 +214,12 @@ export class SimpleTvConnection {
     }
   }
 
-  /** Another connection has reached this TV: one that was lost comes back to it. */
-  returnTo(tv: TvRecord): void {
-    if (!this.isLost || this.isReady || !isSameTv(this.currentTv, tv) || this.hasRefused(tv)) return
-    this.connect(tv).catch((error: unknown) =>
-      console.warn(`[Simple] Could not return to ${tv.ip}: ${messageOf(error)}`),
-    )
-  }
-
   disconnect(): void {
-    this.isLost = false
     this.autoReconnectEnabled = false
     this.startAttempt()
     this.prompt.clearAuthorizationPrompt()
     this.cleanup()
     this.updateConnectionState('disconnected')
-  }
-
-  /** As before the first TV. Whoever sends to this one reads that it was taken away, and not that it has gone. */
-  letGo(): void {
-    this.currentTv = null
-    this.disconnect()
   }
 
   setAutoReconnectEnabled(enabled: boolean): void {
@@ -291,18 +257,6 @@ export class SimpleTvConnection {
     })
   }
 
-  /** Answers true only for the TV that it began with. */
-  async reconnectAndWait(timeoutMs = 20_000): Promise<boolean> {
-    if (this.isReady) return true
-    const tv = this.currentTv
-    if (!tv) return false
-    const isReady = await this.connect(tv).then(
-      () => this.waitUntilAuthorized(timeoutMs),
-      () => false,
-    )
-    return isReady && this.currentTv?.ip === tv.ip
-  }
-
   // What others do with the channel
 
   /** Presses a key of the remote control. */
@@ -321,16 +275,6 @@ export class SimpleTvConnection {
     const sent = this.send(bytes)
     this.diagnostics.frame({ phase: 'send-binary', binaryLength: bytes.length })
     await sent
-  }
-
-  /** Holds the mark "in use" until the work has ended. */
-  whileInUse<T>(reason: string, work: () => Promise<T>, options?: UseOptions): Promise<T> {
-    return this.mark.whileInUse(reason, work, options)
-  }
-
-  /** Settles when nobody works with the connection. */
-  whenFree(): Promise<void> {
-    return this.mark.whenFree()
   }
 
   /** Its viewer has said no. Only the user may ask this TV again. */
@@ -364,7 +308,7 @@ export class SimpleTvConnection {
     this.library.selectImage(contentId, categoryId, show, version)
   deleteArt = (contentId: string, version?: string | null) => this.library.deleteArt(contentId, version)
   deleteArtList = (contentIds: readonly string[], versions?: PieceVersions) =>
-    this.whileInUse('a deletion', () => this.library.deleteArtList(contentIds, versions))
+    this.library.deleteArtList(contentIds, versions)
   getMatteList = (contentId: string) => this.library.getMatteList(contentId)
   changeMatte = (contentId: string, matteId: string, version?: string | null) =>
     this.library.changeMatte(contentId, matteId, version)
@@ -408,22 +352,20 @@ export class SimpleTvConnection {
   }
 
   private async checkAndOpen(tv: TvRecord, token: string | null, isWanted: () => boolean): Promise<void> {
-    const { lan, tokens } = this.services
-    const learned = (record: TvRecord) => {
-      this.currentTv = record
-      // The prompt for an approval that another connection waits for went with the start of this attempt.
-      if (!this.options.pooled && tokens.isAcquiring(record)) {
-        this.prompt.emitAuthorizationPrompt({ phase: 'token_waiting_for_approval', is2024OrNewer: true })
-      }
-    }
-    const asks = () => {
-      // The pool tries a TV again and again: its question is news once.
-      const isNews = !this.options.pooled || !this.hasAsked
-      this.hasAsked = true
-      return () => isNews && isWanted()
+    const { lan } = this.services
+    const learned = (record: TvRecord) => void (this.currentTv = record)
+    const tokenListener = (event: TokenAuthorizationEvent) => {
+      if (isWanted()) this.prompt.handleTokenAuthorizationEvent(event)
     }
     const { whereIs = () => Promise.resolve(null) } = this.options
-    const context = { ...this.services, diagnostics: this.diagnostics, isWanted, learned, asks, whereIs }
+    const context = {
+      ...this.services,
+      diagnostics: this.diagnostics,
+      isWanted,
+      learned,
+      tokenListener,
+      whereIs,
+    }
     try {
       const ready = await preCheck(context, tv, token)
       // From here to the new socket all is one turn, so that no other attempt gets in between.
@@ -520,7 +462,6 @@ export class SimpleTvConnection {
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', details)
     this.cleanup()
     this.failUploads()
-    this.isLost ||= connectionState === 'authorized'
     if (connectionState === 'pre-check') return
     // With this an older TV says that its viewer has chosen Deny.
     if (code === 1006 && this.pairing.isAsking && !socket.wentSilent) {
@@ -541,8 +482,6 @@ export class SimpleTvConnection {
 
   private authorized(tv: TvRecord): void {
     this.autoReconnectEnabled = false
-    this.isLost = false
-    this.hasAsked = false
     this.services.tokens.forgetRefusal(tv.ip)
     this.profile = newTvProfile()
     this.updateConnectionState('authorized')
@@ -591,14 +530,14 @@ export class SimpleTvConnection {
     this.connectionState = state
     if (state === 'awaiting_authorization') {
       this.prompt.emitAuthorizationPrompt({ phase: 'connection_waiting_for_approval' })
-    } else if (state === 'authorized') this.prompt.answered()
+    } else if (state === 'authorized') this.prompt.clearAuthorizationPrompt()
     else if (state === 'disconnected' || state === 'error') this.prompt.clearWaitingAuthorizationPrompt()
     this.reportConnection()
   }
 
   private reportConnection(): void {
-    const { connectionState: state, currentTv: tv, inUse } = this
-    this.emit('connection-change', { state, tv, tvKey: this.getTvKey(), inUse })
+    const { connectionState: state, currentTv: tv } = this
+    this.emit('connection-change', { state, tv, tvKey: this.getTvKey() })
   }
 
   private emit(...event: TvConnectionEvent): void {

@@ -1,12 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
-import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { soon } from '../../testWait'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
 import { createTestLink } from '../testLink'
-import { TvConnectionPool } from './tvConnectionPool'
+import { TvConnectionPool, type PoolTimeLimits } from './tvConnectionPool'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
 
@@ -35,14 +35,21 @@ describe('At home', () => {
   })
 
   /** A short silence must not look like a lost TV where the machine is merely busy. */
-  async function start(tvs: TvOptions[], heartbeatSilent = 30_000) {
+  async function start(tvs: TvOptions[], heartbeatSilent = 30_000, limits: Partial<PoolTimeLimits> = {}) {
     home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
     const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent })
     const pushed: Push[] = []
     pool = new TvConnectionPool({
-      makeConnection: (onEvent) => new SimpleTvConnection(link.services, { pooled: true, onEvent }),
+      makeConnection: (onEvent) => new SimpleTvConnection(link.services, { onEvent }),
       push: (name, ...payload) => void pushed.push([name, payload[0] as Push[1]]),
-      limits: { reconnect: 50, longestReconnect: 100, artPoll: 60_000, thumbnailRetry: 20, gathering: 2000 },
+      limits: {
+        reconnect: 50,
+        longestReconnect: 100,
+        thumbnailRetry: 20,
+        gathering: 2000,
+        wake: 50,
+        ...limits,
+      },
     })
     return { pushed, tvs: home.tvs, tokens: link.services.tokens }
   }
@@ -114,6 +121,84 @@ describe('At home', () => {
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
 
+  const promptsOf = (pushed: Push[]) =>
+    pushed.flatMap(([name, payload]) =>
+      name === 'tvConnection.onAuthorizationPrompt' ? [(payload as unknown as { phase: string }).phase] : [],
+    )
+  const questionsOf = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'prompt').length
+
+  test('a TV that nobody has named yet is reached, also when it takes connections only some time after it woke', async () => {
+    const { tvs } = await start([{}], undefined, { reach: 5000, silence: 1000 })
+    tvs[0]!.setPower('standby')
+    setTimeout(() => tvs[0]!.setPower('on'), 1500)
+    const { tvKey, tv } = target('a', 21)
+    await pool.reach(tvKey, tv)
+    expect(pool.getConnection('a')).not.toBeNull()
+  })
+
+  test('a TV without power counts as off soon; one that refuses connections may be waking', async () => {
+    const { tvs } = await start([{}, {}], undefined, { reach: 900, silence: 300 })
+    tvs[0]!.setPower('off')
+    tvs[1]!.setPower('standby')
+    const timesOf = ['a', 'b'].map(async (tvKey, index) => {
+      const begun = Date.now()
+      const failure = await pool.reach(tvKey, target(tvKey, 21 + index).tv).catch((error: unknown) => error)
+      expect(failure).toMatchObject({ name: 'TvUnreachableError' })
+      return Date.now() - begun
+    })
+    const [off, asleep] = await Promise.all(timesOf)
+    expect(off).toBeLessThan(800)
+    expect(asleep).toBeGreaterThanOrEqual(900)
+  })
+
+  test.each(['frame-2022', 'frame-2024'] as const)(
+    'the viewer of a %s is asked once, and the window says where, also of a question that stands already',
+    async (kind) => {
+      const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
+      const [tv] = tvs
+      await pool.sync([target('a', 21)])
+      await until(() => tv!.pairing.asking !== null)
+      pushed.length = 0
+      const reached = pool.reach('a', target('a', 21).tv)
+      expect(promptsOf(pushed)).toHaveLength(1)
+      tv!.allow()
+      await reached
+      expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
+      expect(questionsOf(tv!)).toBe(1)
+    },
+  )
+
+  test.each(['frame-2022', 'frame-2024'] as const)(
+    'a Deny on a %s ends the wait at once, and so does every later one',
+    async (kind) => {
+      const { tvs } = await start([{ kind, person: 'ask' }])
+      const [tv] = tvs
+      const reached = pool.reach('a', target('a', 21).tv)
+      await until(() => tv!.pairing.asking !== null)
+      tv!.deny()
+      await expect(reached).rejects.toThrow('Not connected to TV')
+      await expect(pool.reach('a', target('a', 21).tv)).rejects.toThrow('Not connected to TV')
+      expect(questionsOf(tv!)).toBe(1)
+    },
+  )
+
+  test('of two TVs that ask at once, the window names the other one when the first has been answered', async () => {
+    const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
+    const reached = Promise.all([pool.reach('a', target('a', 21).tv), pool.reach('b', target('b', 22).tv)])
+    await until(() => tvs.every(({ pairing }) => pairing.asking !== null))
+    const named = () =>
+      pushed
+        .filter(([name]) => name === 'tvConnection.onAuthorizationPrompt')
+        .map(([, payload]) => (payload as unknown as { tv?: { ip: string } | null }).tv?.ip)
+    const last = tvs.find(({ ip }) => ip === named().at(-1))!
+    const other = tvs.find((tv) => tv !== last)!
+    last.allow()
+    await until(() => named().at(-1) === other.ip)
+    other.allow()
+    await reached
+    expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
+  })
+
   test('a TV that is removed in the middle of its connect says so last', async () => {
     const { pushed, tvs } = await start([{}])
     tvs[0]!.next('device information', { delayMs: 40 })
@@ -168,7 +253,7 @@ describe('In its own time', () => {
   /** Does nothing by itself. */
   function idleConnection(receive: (...event: TvConnectionEvent) => void) {
     const report = (...states: TvConnectionState[]) => {
-      for (const state of states) receive('connection-change', { state, tv: null, tvKey: null, inUse: false })
+      for (const state of states) receive('connection-change', { state, tv: null, tvKey: null })
     }
     return {
       connect: vi.fn(async (_tv: TvRecord) => {}),

@@ -5,7 +5,10 @@ import type {
   PooledTvStatus,
   PoolTarget,
   TvAnswer,
+  TvAuthorizationPrompt,
+  TvConnectionChange,
   TvConnectionState,
+  TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
@@ -13,7 +16,9 @@ import type { PoolTvKey } from '../../../shared/tvKeys'
 import type { Pushes } from '../../bridge/pushes'
 import { getTvDisplayName } from '../identity'
 import { textOf } from '../../../shared/jsonObject'
+import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
+import { TvQuestions } from './tvQuestions'
 
 /**
  * After these, a TV may show something else. Its answers to our own questions aren't among them: they would make
@@ -30,6 +35,15 @@ export interface PoolTimeLimits {
   thumbnailRetry: number
   /** How long after a start or a sleep a TV may need to be back. */
   gathering: number
+  /** The network needs a moment to come back after a sleep. */
+  wake: number
+  /** A sleeping TV may refuse connections for 15 s after its wake-up packet. */
+  reach: number
+  /** A TV that has given no answer at all by then is off, not asleep. */
+  silence: number
+  /** Its viewer has to find the remote control first. */
+  question: number
+  look: number
 }
 
 const defaultLimits: PoolTimeLimits = {
@@ -38,16 +52,23 @@ const defaultLimits: PoolTimeLimits = {
   artPoll: 30_000,
   thumbnailRetry: 1500,
   gathering: 30_000,
+  wake: 2500,
+  reach: 20_000,
+  silence: 12_000,
+  question: 30_000,
+  look: 100,
 }
 
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
-  /** A TV is there, perhaps again. */
-  reached?(tv: TvRecord): void
+  /** The connected TV is another one, or its connection has changed. */
+  connectedTvChanged?(change: TvConnectionChange): void
+  /** From the connected TV. */
+  message?(message: TvMessage): void
   /** Our own preview of a piece that we sent: of portrait art, TVs hand out only a landscape strip. */
   ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
-  limits?: PoolTimeLimits
+  limits?: Partial<PoolTimeLimits>
   now?: () => number
 }
 
@@ -76,6 +97,12 @@ interface PoolEntry {
   reconnectTimer: NodeJS.Timeout | undefined
   /** Waits since the TV was last authorized. */
   failures: number
+  /** When the TV last gave any sign of life, be it a refusal. */
+  heardAt: number
+  /** The last attempt ended before the TV had answered a question. */
+  isOutOfReach: boolean
+  /** Since it last let Orvella in, the window has heard of its question. */
+  hasAsked: boolean
   orientation: Orientation | null
   /** Of pieces that the TV has shown, also while they are on their way. */
   thumbnails: Map<string, Promise<string | null>>
@@ -91,21 +118,35 @@ interface PoolEntry {
   }
 }
 
+const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
+
+interface ReachOptions {
+  /** Called when the TV asks its viewer. */
+  onQuestion?: () => void
+}
+
 /**
- * One connection to each TV that the window names, beside the main one, so that every TV can tell what it shows and
- * take pictures at any time. A TV that goes is tried again for as long as it belongs to the pool.
+ * The one connection to each saved TV. Everything that works on a TV uses it, so that nobody has to wait for work on
+ * another TV. A TV that goes is tried again for as long as it belongs to the pool.
  */
 export class TvConnectionPool {
   private readonly entries = new Map<PoolTvKey, PoolEntry>()
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
+  private wakeTimer: NodeJS.Timeout | undefined
   private startedAt: number
+  /** The TV that was last open in the window. */
+  private connectedKey: PoolTvKey | null = null
+  private readonly questions: TvQuestions
+  /** By TV, how many callers wait in `reach`. */
+  private readonly awaited = new Map<PoolTvKey, number>()
 
   constructor(private readonly options: TvConnectionPoolOptions) {
-    this.limits = options.limits ?? defaultLimits
+    this.limits = { ...defaultLimits, ...options.limits }
     this.now = options.now ?? Date.now
     this.startedAt = this.now()
+    this.questions = new TvQuestions((prompt) => options.push('tvConnection.onAuthorizationPrompt', prompt))
   }
 
   /** Makes the pool hold exactly these TVs. A TV with a new address is a new one. */
@@ -126,11 +167,18 @@ export class TvConnectionPool {
     return [...this.entries.values()].map(({ tvKey, state, orientation }) => ({ tvKey, state, orientation }))
   }
 
+  /** A TV that knows Orvella also opens its channel before it lets it in, but asks nobody. */
+  stateOf(tvKey: PoolTvKey): TvConnectionState {
+    const { state = 'disconnected', connection } = this.entries.get(tvKey) ?? {}
+    if (connection?.isAsking) return 'awaiting_authorization'
+    return state === 'awaiting_authorization' ? 'connecting' : state
+  }
+
   /** All of them, or the one at this address. */
   retryOffline(ip?: string): void {
     for (const entry of this.entries.values()) {
       if (ip !== undefined && entry.tv.ip !== ip) continue
-      if (entry.state !== 'disconnected' && entry.state !== 'error') continue
+      if (!isOffline(entry)) continue
       entry.failures = 0
       void this.connect(entry)
     }
@@ -139,11 +187,14 @@ export class TvConnectionPool {
   /** The computer has slept: no connection lives any more, whatever it says. */
   resetForWake(): void {
     this.startedAt = this.now()
-    for (const entry of this.entries.values()) {
-      entry.failures = 0
-      entry.connection.resetForWake()
-      void this.connect(entry)
-    }
+    for (const { connection } of this.entries.values()) connection.resetForWake()
+    this.retryAfterWake()
+  }
+
+  /** Waking fires several events; the last one counts. */
+  retryAfterWake(): void {
+    clearTimeout(this.wakeTimer)
+    this.wakeTimer = setTimeout(() => this.retryOffline(), this.limits.wake)
   }
 
   /**
@@ -153,6 +204,61 @@ export class TvConnectionPool {
   async whenGathered(tvKeys: readonly PoolTvKey[]): Promise<void> {
     const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
     while (this.now() - this.startedAt < this.limits.gathering && tvKeys.some(isMissing)) await pause(250)
+  }
+
+  /**
+   * Settles when the TV is connected. It is woken, and tried again until it has had time to wake up. Ask for its
+   * connection before each request: a TV that gets another address gets another connection.
+   */
+  async reach(tvKey: PoolTvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
+    // Right after the start, the window hasn't named its TVs yet.
+    if (!this.entries.has(tvKey)) this.add(tvKey, tv)
+    this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
+    this.questions.remind(tvKey)
+    const begun = this.now()
+    let end = begun + this.limits.silence
+    let isAsking = false
+    /** A question that the TV was showing already has less time left, so another one may follow. */
+    let isOldQuestion = this.entries.get(tvKey)?.connection.isAsking ?? false
+    try {
+      for (; ; await pause(this.limits.look)) {
+        const entry = this.entries.get(tvKey)
+        if (!entry || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
+        if (entry.state === 'authorized') return
+        if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
+        if (entry.connection.isAsking) {
+          if (!isAsking) {
+            end = this.now() + this.limits.question
+            onQuestion?.()
+          }
+          isAsking = true
+        } else if (isOffline(entry)) {
+          if (isAsking && !isOldQuestion) throw notConnectedError()
+          isAsking = isOldQuestion = false
+          entry.failures = 0
+          void this.connect(entry)
+        }
+        if (this.now() < end) continue
+        // The screens would go on saying that it is connecting.
+        if (!isOffline(entry)) entry.connection.resetForWake()
+        throw entry.heardAt < begun || entry.isOutOfReach
+          ? new TvUnreachableError(tv.ip)
+          : notConnectedError()
+      }
+    } finally {
+      this.awaited.set(tvKey, this.awaited.get(tvKey)! - 1)
+    }
+  }
+
+  /** Of the TV that was last open in the window; null for none. */
+  get connectedTv(): SimpleTvConnection | null {
+    return this.entries.get(this.connectedKey ?? '')?.connection ?? null
+  }
+
+  /** Makes a TV the connected one, or none. Its connection and those of the others stay as they are. */
+  choose(tvKey: PoolTvKey | null): void {
+    this.connectedKey = tvKey
+    this.tellConnectedTv()
   }
 
   /** The way to send to a TV; null while it isn't connected. */
@@ -201,6 +307,7 @@ export class TvConnectionPool {
   }
 
   disconnectAll(): void {
+    clearTimeout(this.wakeTimer)
     for (const entry of [...this.entries.values()]) this.remove(entry)
     this.stopPolling()
   }
@@ -217,6 +324,9 @@ export class TvConnectionPool {
       state: 'disconnected',
       reconnectTimer: undefined,
       failures: 0,
+      heardAt: -Infinity,
+      isOutOfReach: false,
+      hasAsked: false,
       orientation: null,
       thumbnails: new Map(),
       stats: {
@@ -238,6 +348,13 @@ export class TvConnectionPool {
     clearTimeout(entry.reconnectTimer)
     entry.connection.disconnect()
     this.options.push('walls.onTvState', { tvKey: entry.tvKey, state: 'removed' })
+    if (entry.tvKey === this.connectedKey) this.tellConnectedTv()
+  }
+
+  private tellConnectedTv(): void {
+    const { connectedTv } = this
+    const { connectionState: state = 'disconnected', currentTv: tv = null } = connectedTv ?? {}
+    this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getTvKey() ?? null })
   }
 
   /** What still comes from an entry that has left says nothing about the TV that took its key. */
@@ -254,6 +371,8 @@ export class TvConnectionPool {
       await entry.connection.connect(entry.tv)
     } catch (error) {
       if (!this.has(entry)) return
+      entry.isOutOfReach = error instanceof TvUnreachableError
+      if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
       entry.stats.lastError = messageOf(error)
       this.setState(entry, 'disconnected')
       this.scheduleReconnect(entry)
@@ -275,18 +394,36 @@ export class TvConnectionPool {
   private handleEvent(entry: PoolEntry, event: TvConnectionEvent): void {
     const { tvKey } = entry
     if (event[0] === 'connection-change') {
-      const { state } = event[1]
+      const { state, tv } = event[1]
+      // Two TVs may have exchanged their addresses, which the connection has found out.
+      if (tv && tv.ip !== entry.tv.ip) entry.tv = { ...entry.tv, ip: tv.ip }
       this.setState(entry, state)
+      if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(event[1])
       if (state === 'disconnected' || state === 'error') this.scheduleReconnect(entry)
     } else if (event[0] === 'authorization-prompt') {
-      if (event[1].waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
-    } else if (event[2]) {
-      this.handleArtEvent(entry, event[2])
+      this.handlePrompt(entry, event[1])
+    } else {
+      if (tvKey === this.connectedKey) this.options.message?.(event[1])
+      if (event[2]) this.handleArtEvent(entry, event[2])
     }
+  }
+
+  /** The pool tries a TV again and again. Its question is news once, and whenever somebody waits for the TV. */
+  private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
+    const { tvKey, connection } = entry
+    if (prompt.phase === 'authorization_complete') {
+      return this.questions.over(tvKey, prompt, connection.connectionState === 'authorized')
+    }
+    if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
+    const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
+    entry.hasAsked ||= isNews
+    const isAwaited = Boolean(this.awaited.get(tvKey))
+    this.questions.heard(tvKey, prompt, isNews || isAwaited || tvKey === this.connectedKey)
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {
     const { tvKey, stats } = entry
+    if (state === 'connecting' || state === 'awaiting_authorization') entry.heardAt = this.now()
     if (state === entry.state) return
     if (state === 'authorized') {
       stats.connects += 1
@@ -305,10 +442,10 @@ export class TvConnectionPool {
   private authorized(entry: PoolEntry): void {
     const { tvKey, connection } = entry
     entry.failures = 0
+    entry.hasAsked = false
     // Others may have changed its library meanwhile.
     entry.thumbnails.clear()
     this.options.push('walls.onArtChanged', { tvKey })
-    this.options.reached?.(entry.tv)
     connection.getCurrentRotation().then(
       (orientation) => {
         if (!orientation || !this.has(entry)) return

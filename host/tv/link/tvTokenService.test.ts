@@ -14,18 +14,14 @@ async function start(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   onTestFinished(() => home.stop())
   const link = createTestLink(home.lan, limits)
   const events: string[] = []
-  link.services.tokens.setAuthorizationEventHandler(({ type }) => {
-    events.push(type)
-    throw new Error('Nobody listens')
-  })
-  return { link, tokens: link.services.tokens, events, screen: home.tvs[0]! }
+  const { tokens } = link.services
+  const ask = () => tokens.ensureTokenForTV(tv, ({ type }) => void events.push(type))
+  return { link, tokens, ask, events, screen: home.tvs[0]! }
 }
 
-vi.spyOn(console, 'error').mockImplementation(() => {})
-
 test('a token is asked for once, kept for thirty days, and forgotten under every name', async () => {
-  const { link, tokens, events, screen } = await start({ tokenComesLate: true, person: 'allows' })
-  const [one, two] = await Promise.all([tokens.ensureTokenForTV(tv), tokens.ensureTokenForTV(tv)])
+  const { link, tokens, ask, events, screen } = await start({ tokenComesLate: true, person: 'allows' })
+  const [one, two] = await Promise.all([ask(), tokens.ensureTokenForTV(tv)])
   expect(two).toBe(one)
   expect([...screen.pairing.tokens.keys()]).toEqual([one])
   expect(events).toEqual(['token_waiting_for_approval', 'token_acquisition_succeeded'])
@@ -51,16 +47,16 @@ test.each([
   { plan: { event: 'ms.error' }, told: null },
   { plan: { event: 'close' }, told: null },
 ])('without a token: $plan', async ({ plan, told }) => {
-  const { tokens, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
+  const { ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
   screen.next('token channel', plan)
-  expect(await tokens.ensureTokenForTV(tv)).toBeNull()
+  expect(await ask()).toBeNull()
   expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
 })
 
 test('a TV that is off gives no token, and the log says why', async () => {
-  const { link, tokens, events, screen } = await start({})
+  const { link, ask, events, screen } = await start({})
   screen.setPower('standby')
-  expect(await tokens.ensureTokenForTV(tv)).toBeNull()
+  expect(await ask()).toBeNull()
   expect(events).toEqual(['token_waiting_for_approval'])
   expect(link.logged).toMatchObject([['Token acquisition failed', 'token_acquisition_error', tv, {}]])
 })

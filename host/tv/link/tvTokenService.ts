@@ -38,17 +38,17 @@ export interface TvTokenOptions {
   now?: () => number
 }
 
+export type TokenListener = (event: TokenAuthorizationEvent) => void
+
 interface Acquisition {
   result: Promise<string | null>
-  /** Each says whether its caller still waits. */
-  wanted: (() => boolean)[]
+  listeners: TokenListener[]
 }
 
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 
 const storeKey = (ip: string) => `tv_token_${ip}`
-const always = () => true
 
 /**
  * What the viewers of TVs have decided. Newer TVs let nobody in without a token, which they give once their viewer has
@@ -59,17 +59,12 @@ export class TvTokenService {
   private readonly acquisitionInProgress = new Map<string, Acquisition>()
   /** Addresses of TVs whose viewer has said no. */
   private readonly refusing = new Set<string>()
-  private receiver: ((event: TokenAuthorizationEvent) => void) | null = null
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
 
   constructor(private readonly options: TvTokenOptions) {
     this.now = options.now ?? Date.now
     this.limits = options.limits ?? defaultTimeLimits
-  }
-
-  setAuthorizationEventHandler(handler: ((event: TokenAuthorizationEvent) => void) | null): void {
-    this.receiver = handler
   }
 
   async getStoredToken(tv: TvRecord): Promise<string | null> {
@@ -83,21 +78,23 @@ export class TvTokenService {
     return stored.token
   }
 
-  /** While nobody who asked `isWanted` any more, the way to the token goes on, but no one is told of it. */
-  async ensureTokenForTV(tv: TvRecord, isWanted = always): Promise<string | null> {
-    return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, isWanted)
+  /** `listener` hears of the question on the TV and of its viewer's choice. A saved token needs neither. */
+  async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
+    return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
   }
 
-  async acquireTokenFromTV(tv: TvRecord, isWanted = always): Promise<string | null> {
+  /** A TV shows one question, whoever asks for its token meanwhile. */
+  async acquireTokenFromTV(tv: TvRecord, listener: TokenListener = () => {}): Promise<string | null> {
     const key = this.getCacheKey(tv)
     const running = this.acquisitionInProgress.get(key)
     if (running) {
-      running.wanted.push(isWanted)
+      running.listeners.push(listener)
+      listener({ type: 'token_waiting_for_approval', tv })
       return running.result
     }
-    const wanted = [isWanted]
-    const result = this.performTokenAcquisition(tv, () => wanted.some((isStillWanted) => isStillWanted()))
-    this.acquisitionInProgress.set(key, { result, wanted })
+    const listeners = [listener]
+    const result = this.performTokenAcquisition(tv, listeners)
+    this.acquisitionInProgress.set(key, { result, listeners })
     try {
       return await result
     } finally {
@@ -175,9 +172,12 @@ export class TvTokenService {
     return `${tv.ip}_${tv.name || 'unknown'}`
   }
 
-  private async performTokenAcquisition(tv: TvRecord, isWanted: () => boolean): Promise<string | null> {
+  private async performTokenAcquisition(
+    tv: TvRecord,
+    listeners: readonly TokenListener[],
+  ): Promise<string | null> {
     const tell = (type: TokenAuthorizationEvent['type'] | null) => {
-      if (type && isWanted()) this.sendAuthorizationEvent({ type, tv })
+      if (type) for (const listener of listeners) listener({ type, tv })
     }
     tell('token_waiting_for_approval')
     try {
@@ -225,14 +225,6 @@ export class TvTokenService {
         }
       })
     })
-  }
-
-  private sendAuthorizationEvent(event: TokenAuthorizationEvent): void {
-    try {
-      this.receiver?.(event)
-    } catch (error) {
-      console.error(`[Token] ${event.type} could not be handled:`, error)
-    }
   }
 }
 

@@ -56,7 +56,7 @@ const problems = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what 
 test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
   'a picture of 5 MB hangs on a %s, byte for byte',
   async (kind) => {
-    const { tv, main, send } = await pair({ kind })
+    const { tv, send } = await pair({ kind })
     const { path, data } = await pictureFile(5_000_000)
     const result = await send(path)
     expect(result).toMatchObject({ success: true, category_id: 'MY-C0002', width: 384, height: 216 })
@@ -64,8 +64,6 @@ test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
     const piece = tv.gallery.find(result.content_id)!
     expect(data.equals(await tv.pictures.get(piece))).toBe(true)
     expect(problems(tv)).toEqual([])
-    const marks = main.events.flatMap(([, payload]) => ('inUse' in payload ? [payload.inUse] : []))
-    expect(marks.slice(-2)).toEqual([true, false])
   },
 )
 
@@ -95,7 +93,7 @@ test.each([
 
 test('a channel that closes fails its own upload at once', async () => {
   const { link, tv, otherTv, send } = await pair({ kind: 'frame-2022', uploadFault: 'never confirms' })
-  const other = await link.connection({ pooled: true }).pair(second)
+  const other = await link.connection().pair(second)
   otherTv.behaviour.confirmAfterMs = 100
   const { path } = await pictureFile()
   const uploads = Promise.allSettled([send(path), send(path, other)])
@@ -109,11 +107,10 @@ test('a channel that closes fails its own upload at once', async () => {
 })
 
 test('a confirmation without an id means the only upload on its connection', async () => {
-  const { connection, link, send } = await pair({ kind: 'frame-2022', confirmsWithId: false })
-  const other = await link.connection({ pooled: true }).pair(second)
+  const { link, send } = await pair({ kind: 'frame-2022', confirmsWithId: false })
+  const other = await link.connection().pair(second)
   const { path } = await pictureFile()
   expect(await Promise.all([send(path), send(path, other)])).toHaveLength(2)
-  expect(connection.inUse).toBe(false)
 })
 
 test('a late confirmation of one picture is not taken for another', async () => {
@@ -161,7 +158,7 @@ test.each<TvOptions>([
 test.each([{ isFirst: true }, { isFirst: false }])(
   'what a TV has got without a word about it does not hang there twice: %o',
   async ({ isFirst }) => {
-    const { link, connection, tv, send } = await pair({ kind: 'frame-2022' })
+    const { link, main, tv, send } = await pair({ kind: 'frame-2022' })
     if (!isFirst) await send((await pictureFile()).path)
     const before = tv.gallery.pieces.length
     link.services.limits.uploadConfirmation = 300
@@ -173,7 +170,7 @@ test.each([{ isFirst: true }, { isFirst: false }])(
     tv.behaviour.uploadFault = 'drops the channel with the picture kept'
     await expect(send(cut.path)).rejects.toThrow('the connection closed during upload')
     tv.behaviour.uploadFault = null
-    expect(await connection.reconnectAndWait(5000)).toBe(true)
+    await main.pair(first)
     const { content_id: id, version } = await send(cut.path)
     expect(cut.data.equals(await tv.pictures.get(tv.gallery.find(id)!))).toBe(true)
     expect(version).toBe(tv.gallery.find(id)!.imageDate)
@@ -198,7 +195,7 @@ test('a picture that arrived as Orvella ended does not hang there twice after th
 })
 
 test('what one TV may have got is not taken for there on another that has its address now', async () => {
-  const { connection, tv, otherTv, send } = await pair({
+  const { main, tv, otherTv, send } = await pair({
     kind: 'frame-2022',
     uploadFault: 'drops the channel',
   })
@@ -208,20 +205,20 @@ test('what one TV may have got is not taken for there on another that has its ad
   otherTv.gallery.pieces[0]!.imageDate = String(tv.requests('send_image')[0]!.image_date)
   tv.moveTo('192.168.77.23')
   otherTv.moveTo(first.ip)
-  expect(await connection.reconnectAndWait(5000)).toBe(true)
+  await main.pair(first)
   const { content_id } = await send(path)
   expect(data.equals(await otherTv.pictures.get(otherTv.gallery.find(content_id)!))).toBe(true)
 })
 
 test('a picture whose channel breaks half-way does not go on beside the next attempt', async () => {
-  const { connection, tv, send } = await pair({
+  const { main, tv, send } = await pair({
     kind: 'frame-2022',
     uploadFault: 'drops the channel and reads on',
   })
   const { path } = await pictureFile(30_000_000)
   await expect(send(path)).rejects.toThrow('the connection closed during upload')
   tv.behaviour.uploadFault = null
-  expect(await connection.reconnectAndWait(5000)).toBe(true)
+  await main.pair(first)
   const { content_id } = await send(path)
   expect(tv.gallery.pieces.map(({ contentId }) => contentId)).toEqual(['MY_F0001', content_id])
 })

@@ -26,7 +26,6 @@ export interface UploadConnection extends ArtLister {
   getApiVersion(): Promise<string>
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
-  whileInUse<T>(reason: string, work: () => Promise<T>): Promise<T>
 }
 
 export interface ImageTransferOptions {
@@ -90,10 +89,6 @@ export class ImageTransferService {
     this.now = options.now ?? Date.now
     this.dates = new SentDates(this.now)
     this.unconfirmed = new UnconfirmedUploads(options.store)
-  }
-
-  uploadToTV(imagePath: string, tv: TvRecord, connection: UploadConnection): Promise<TransferResult> {
-    return connection.whileInUse('upload', () => this.upload(imagePath, tv, connection))
   }
 
   /** A TV names the address where it waits for a picture. It may do so twice. */
@@ -183,11 +178,7 @@ export class ImageTransferService {
     return this.recentUploadDiagnostics.slice(-REPORTED_DIAGNOSTICS)
   }
 
-  private async upload(
-    imagePath: string,
-    tv: TvRecord,
-    connection: UploadConnection,
-  ): Promise<TransferResult> {
+  async uploadToTV(imagePath: string, tv: TvRecord, connection: UploadConnection): Promise<TransferResult> {
     if (!connection.isConnected()) throw notConnectedError()
     const tvIp = connection.currentTv?.ip ?? tv.ip
     const imageData = await readFile(imagePath)

@@ -6,7 +6,9 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { Tabs } from '../../parts/Tabs'
+import { useSendTo } from '../../send/sendTo/useSendTo'
 import { useGo } from '../../window/place'
+import type { WindowTv } from '../../window/savedTvs'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { PhotoFraming } from '../framing/PhotoFraming'
 import { paintingRowToArtwork } from '../paintings'
@@ -24,7 +26,7 @@ interface AiStudioProps {
   options: AiOptions
   usage: AiUsage | null
   onUsage(usage: AiUsage): void
-  sendToTv(painting: Artwork): void
+  sendToTv(painting: Artwork, tv: WindowTv): void
   addToCollection(painting: Artwork): void
 }
 
@@ -46,8 +48,11 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   const { mode, pending, result, recap } = studio
   const description = useRef<HTMLTextAreaElement>(null)
   const go = useGo()
+  const { openSendTo } = useSendTo()
   const { askToDelete, question } = useDeletePainting(studio.forget)
 
+  const send = (painting: Artwork) =>
+    openSendTo([painting], { onSendToTv: (_, tv) => sendToTv(painting, tv) })
   const startAnew = () => {
     studio.clearResult()
     description.current?.focus()
@@ -74,7 +79,7 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
         <AiResultStage
           key={result.id}
           painting={result}
-          onSendToTv={() => sendToTv(paintingRowToArtwork(result))}
+          onSendToTv={() => send(paintingRowToArtwork(result))}
           onAddToCollection={() => addToCollection(paintingRowToArtwork(result))}
           onOpenInAiArt={() => go('/ai-art', { state: { openPainting: result.id } })}
           onNew={startAnew}

@@ -3,6 +3,7 @@ import { ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { hostBridge } from '../../bridge'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
 import { Button } from '../../parts/Button'
@@ -14,6 +15,7 @@ import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import type { CollageEntryState } from '../../send/collage/openCollage'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
 import { useGo } from '../../window/place'
+import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
@@ -22,7 +24,7 @@ import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { CollectionSyncModeModal } from '../../collections/sync/CollectionSyncModeModal'
 import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
-import { useCollectionSync } from '../../collections/sync/useCollectionSync'
+import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from './CollectionMenu'
 import { CollectionNotices } from './CollectionNotices'
@@ -166,14 +168,18 @@ interface SyncButtonsProps {
 
 /** Apart from the pictures, which stand still while a sync tells how far it is. */
 function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
-  const { isConnected, tvName, status, stored, isSyncing, start, resume } = useCollectionSync(
-    collection,
-    images.length,
-  )
-  const [dialog, setDialog] = useState<'mode' | 'tv' | 'details' | null>(null)
+  const { connected, status, stored, isSyncing, start, resume } = useCollectionSync(collection, images.length)
+  const isConnected = connected !== null
+  const [dialog, setDialog] = useState<'tv' | 'details' | SyncedTv | null>(null)
   const close = () => setDialog(null)
-  // The TV that was being chosen is there.
-  if (dialog === 'tv' && isConnected) setDialog('mode')
+  const syncTo = typeof dialog === 'object' ? dialog : null
+
+  const connect = async (tv: WindowTv) => {
+    await hostBridge.tvConnection.connect(tv)
+    const { tvKey, tvName } = await hostBridge.tvConnection.getStatus()
+    // The user may have given up meanwhile.
+    setDialog((current) => (current === 'tv' && tvKey ? { tvKey, tvName } : current))
+  }
 
   const hasStopped = status?.state === 'failed' || status?.state === 'interrupted'
   const resumeHint = isConnected ? 'Resume Sync' : `Connect to ${status?.tvName || 'the TV'} to resume`
@@ -184,7 +190,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
         <Button
           icon={<MonitorUp />}
           disabled={isSyncing || isDisabled}
-          onClick={() => setDialog(isConnected ? 'mode' : 'tv')}
+          onClick={() => setDialog(connected ?? 'tv')}
         >
           <span className={styles.steady} data-widest="Sync Full Collection">
             {isSyncing ? 'Syncing...' : 'Sync Full Collection'}
@@ -208,15 +214,16 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
       <TvSelectModal
         isOpen={dialog === 'tv'}
         message="Choose a TV to sync this collection to"
+        onChoose={connect}
         onClose={close}
       />
       <CollectionSyncModeModal
-        isOpen={dialog === 'mode'}
+        isOpen={syncTo !== null}
         collectionName={collection.name}
-        tvName={tvName}
+        tvName={syncTo?.tvName}
         onSelect={(scope) => {
           close()
-          void start(scope)
+          if (syncTo) void start(syncTo, scope)
         }}
         onClose={close}
       />

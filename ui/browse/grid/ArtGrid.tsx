@@ -11,6 +11,7 @@ import {
 import { idOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
+import type { WindowTv } from '../../window/savedTvs'
 import { ArtTile } from './ArtTile'
 import { picturesTouching } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
@@ -44,8 +45,8 @@ export interface ArtGridProps {
   onDownload?: ForOne
   onBatchDownload?: ForMany
   /** Called when the TV has been chosen. */
-  onSendToTV?: ForOne
-  onBatchSendToTV?: ForMany
+  onSendToTV?(image: Artwork, tv: WindowTv): void
+  onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
   onAddToCollection?: ForOne
   onBatchAddToCollection?: ForMany
   /** A single picture becomes a polyptych. */

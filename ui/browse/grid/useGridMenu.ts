@@ -44,7 +44,8 @@ export function useGridMenu(props: ArtGridProps) {
         return void hostBridge.shell.showItemInFolder(image.localPath!).catch(() => {})
       default:
         handleSendContextSelection(chosen, targets, {
-          onSendToTv: () => run(props.onSendToTV, props.onBatchSendToTV),
+          onSendToTv: (_, tv) =>
+            isOne ? props.onSendToTV?.(image, tv) : props.onBatchSendToTV?.(targets, tv),
         })
     }
   }

@@ -33,7 +33,7 @@ export function useTiles(props: ArtGridProps) {
     onDownload: props.onDownload,
     onSendToTV:
       onSendToTV &&
-      ((image: Artwork) => void chooseAndSend([image], { onSendToTv: () => onSendToTV(image) })),
+      ((image: Artwork) => void chooseAndSend([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })),
     onAddToCollection: props.onAddToCollection,
     onEditCollage: props.onEditCollage,
     onContextMenu: pickOnly ? undefined : (event, image) => void openMenu(event, image),

@@ -8,6 +8,7 @@ import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { useSendTo } from '../../send/sendTo/useSendTo'
+import type { WindowTv } from '../../window/savedTvs'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
 import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
 import { previewUrlOf, thumbnailUrlOf } from './previewUrl'
@@ -20,7 +21,7 @@ interface PreviewModalProps {
   /** An action without a callback isn't offered. */
   onDownload?(image: Artwork): void
   /** Called when the TV has been chosen. */
-  onSendToTV?(image: Artwork): void
+  onSendToTV?(image: Artwork, tv: WindowTv): void
   onAddToCollection?(image: Artwork): void
 }
 
@@ -63,8 +64,8 @@ function Actions({
     action(image)
     onClose()
   }
-  const send = async (onSendToTV: (image: Artwork) => void) => {
-    if (await chooseAndSend([image], { onSendToTv: () => onSendToTV(image) })) onClose()
+  const send = async (onSendToTV: (image: Artwork, tv: WindowTv) => void) => {
+    if (await chooseAndSend([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })) onClose()
   }
   return (
     <div role="group" aria-label="Image actions" className={styles.actions}>

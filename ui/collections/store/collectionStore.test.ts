@@ -149,7 +149,9 @@ test("of two collections deleted elsewhere the one with the user's own photo sta
   expect(collections()).toMatchObject([{ name: 'Mixed', missingFromAccount: 'deleted' }])
   expect([...library.collections.keys()]).toEqual([mixed.id])
 
-  await expect(actions().applyCollectionToTv({ collectionId: mixed.id })).rejects.toThrow('sync it to a TV')
+  await expect(actions().applyCollectionToTv({ collectionId: mixed.id, tvKey: 'hall' })).rejects.toThrow(
+    'sync it to a TV',
+  )
   const restored = await actions().restoreMissingCollection(mixed.id)
   expect(restored?.missingFromAccount).toBeFalsy()
   expect(server.person(ada.email).collections.map(({ name }) => name)).toEqual(['Mixed'])

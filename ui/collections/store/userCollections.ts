@@ -127,10 +127,7 @@ export interface UserCollections extends UserCollectionsState {
     { collectionId: string; localInputs?: Artwork[]; orientationMode?: Orientation },
     CollectionState
   >
-  applyCollectionToTv: Operation<
-    Partial<CollectionSyncRequest> & { collectionId: string },
-    TvSyncStatus | CancelledSync
-  >
+  applyCollectionToTv: Operation<CollectionSyncRequest & SyncTarget, TvSyncStatus | CancelledSync>
   getActiveTvSyncs: Operation<void, ActiveTvSync[]>
   cancelCollectionTvSync: Operation<SyncTarget, { ok: true; running: boolean }>
   getCollectionTvSyncStatus: Operation<SyncTarget, TvSyncStatus | null>

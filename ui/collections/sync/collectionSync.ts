@@ -2,9 +2,7 @@ import { action, type Action } from 'easy-peasy'
 import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
 
 /** The sync of a collection to a TV that the window follows, as events or the host's list of syncs tell of it. */
-export interface ActiveSync extends Partial<Counts> {
-  collectionId: string
-  tvKey?: SyncTarget['tvKey'] | null
+export interface ActiveSync extends SyncTarget, Partial<Counts> {
   tvName?: string | null
   phase?: CollectionSyncProgress['phase'] | null
   state: SyncState | NonNullable<CollectionSyncProgress['state']>
@@ -23,7 +21,7 @@ export interface CollectionSync {
   active: ActiveSync | null
   setActive: Action<CollectionSync, ActiveSync | null>
   clear: Action<CollectionSync>
-  updateFromProgress: Action<CollectionSync, Partial<CollectionSyncProgress>>
+  updateFromProgress: Action<CollectionSync, SyncNews>
 }
 
 export const collectionSync = (): CollectionSync => ({
@@ -53,15 +51,15 @@ const countNames = [
 type Counts = Record<(typeof countNames)[number], number>
 
 /** An event tells only what has changed; the rest is known from the events before it. */
+type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
+
 export function afterProgress(
   current: ActiveSync | null,
-  event: Partial<CollectionSyncProgress>,
+  event: SyncNews,
   now = new Date(),
 ): ActiveSync | null {
   const { collectionId, tvKey, tvName, phase, itemId, lastError } = event
-  if (!collectionId) return current
-  const isSameRun =
-    current?.collectionId === collectionId && (!current.tvKey || !tvKey || current.tvKey === tvKey)
+  const isSameRun = current?.collectionId === collectionId && current.tvKey === tvKey
   const before = isSameRun ? current : null
   const hasEnded = phase === 'complete'
   const lastState = before?.state === 'syncing' ? null : before?.state
@@ -69,7 +67,7 @@ export function afterProgress(
   return {
     ...(Object.fromEntries(counts) as Counts),
     collectionId,
-    tvKey: tvKey ?? before?.tvKey ?? null,
+    tvKey,
     tvName: tvName ?? before?.tvName ?? null,
     phase: phase || before?.phase || null,
     state: hasEnded ? event.state || lastState || 'completed' : 'syncing',

@@ -4,10 +4,7 @@ import { appStore } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { ActiveSync } from './collectionSync'
 
-interface SyncWish {
-  collectionId: string
-  /** The TV that its user was asked about. */
-  tvKey?: SyncTarget['tvKey'] | null
+interface SyncWish extends SyncTarget {
   tvName?: string | null
   /** Goes on with this run. */
   resumed?: ActiveSync | null
@@ -16,14 +13,14 @@ interface SyncWish {
 }
 
 /**
- * Sends a collection to the connected TV. The window follows it from the first moment; how it ends is told by the
+ * Sends a collection to a TV. The window follows it from the first moment; how it ends is told by the
  * sidebar. Answers null when the host has refused it, once its user has read why.
  */
 export async function startSync(
   wish: SyncWish,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
 ): Promise<TvSyncStatus | CancelledSync | null> {
-  const { collectionId, tvKey = null, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
+  const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
   const { collectionSync, userCollections } = getActions()
   const before = getState().collectionSync.active
   const counts = {
@@ -47,7 +44,7 @@ export async function startSync(
   try {
     return await userCollections.applyCollectionToTv({
       collectionId,
-      tvKey: tvKey ?? resumed?.tvKey ?? null,
+      tvKey,
       resume: resumed !== null,
       clearExisting: clearScope === 'all',
       clearScope,

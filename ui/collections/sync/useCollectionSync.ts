@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ClearScope, TvSyncStatus } from '../../../shared/bridge/library'
 import type { HostTvKey } from '../../../shared/tvKeys'
-import { useMainConnection } from '../../tv/mainConnection'
-import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { useConnectedTv } from '../../tv/connectedTv'
+import { tvNameOf } from '../../tv/sendTarget'
+import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './collectionSync'
 import { confirmClearing } from './confirmClearing'
@@ -10,18 +11,25 @@ import { startSync } from './startSync'
 
 const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
+/** The TV that a sync goes to, as the host names it. */
+export interface SyncedTv {
+  tvKey: HostTvKey
+  tvName: string | null
+}
+
 /** How a collection stands with the TV that is connected, and the way to send it there. */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
-  const { state, ip, tvKey } = useMainConnection()
-  const isConnected = state === 'authorized'
-  const tvs = useStoreState((store) => store.tvManagement.selectedTVs)
-  const tv = isConnected ? tvs.find((saved) => saved.ip === ip) : undefined
-  const tvName = tv ? tv.customName || tv.name || tv.ip : null
-  const active = useStoreState((store) => store.collectionSync.active)
+  const store = useStore()
+  const { state, ip, tvKey } = useConnectedTv()
+  const tvs = useStoreState((all) => all.tvManagement.selectedTVs)
+  const saved = tvs.find((tv) => tv.ip === ip)
+  const connected: SyncedTv | null =
+    state === 'authorized' && tvKey ? { tvKey, tvName: saved ? tvNameOf(saved) : null } : null
+  const active = useStoreState((all) => all.collectionSync.active)
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const readStatus = useStoreActions((actions) => actions.userCollections.getCollectionTvSyncStatus)
 
-  /** By TV: the connection may have gone on to another one while the last one's status was read. */
+  /** By TV: the user may have turned to another one before the answer came. */
   const [statuses, setStatuses] = useState<Readonly<Record<HostTvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
   const read = useCallback(async () => {
@@ -30,37 +38,37 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     setStatuses((known) => ({ ...known, [tvKey]: status }))
   }, [id, tvKey, readStatus])
 
-  const own =
-    active?.collectionId === id && (!tvKey || !active.tvKey || active.tvKey === tvKey) ? active : null
+  const own = active?.collectionId === id && (!tvKey || active.tvKey === tvKey) ? active : null
   const isSyncing = own?.state === 'syncing'
   // Also when a run has ended: only the store knows what has become of each picture.
   useEffect(() => {
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
-  const runOf = (status: TvSyncStatus): ActiveSync => ({
-    ...status,
-    collectionId: id,
-    tvKey,
-    updatedAt: Date.parse(status.updatedAt ?? '') || Date.now(),
-  })
   /** A run from before a restart is taken up by the window. */
   useEffect(() => {
-    if (stored && !active && following.includes(stored.state)) setActive(runOf(stored))
+    if (stored && tvKey && !active && following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
     // Only when another status has been read: whoever has put the card away doesn't want it back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])
 
-  const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored
-  const start = async (clearScope: ClearScope) => {
+  const start = async ({ tvKey, tvName }: SyncedTv, clearScope: ClearScope) => {
     if (!(await confirmClearing(clearScope, { tvName, collectionName: name }))) return
-    await startSync({ collectionId: id, tvKey, tvName, clearScope, totalItems })
+    await startSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()
   }
   const resume = async () => {
-    if (!stored) return
-    await startSync({ collectionId: id, tvKey, tvName, resumed: runOf(stored) })
+    if (!stored || !tvKey) return
+    await startSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
     await read()
   }
-  return { isConnected, tvName, status, stored, isSyncing, start, resume }
+  const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored
+  return { connected, status, stored, isSyncing, start, resume }
 }
+
+const runOf = (status: TvSyncStatus, collectionId: string, tvKey: HostTvKey): ActiveSync => ({
+  ...status,
+  collectionId,
+  tvKey,
+  updatedAt: Date.parse(status.updatedAt ?? '') || Date.now(),
+})

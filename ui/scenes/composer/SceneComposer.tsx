@@ -271,7 +271,6 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       <CropAdjustModal
         isOpen={adjusting !== null}
         image={adjusting?.image ?? null}
-        sendToTv={false}
         initialAdjustment={adjusting?.adjustment}
         forcedOrientation={tvs.find(({ tvKey }) => tvKey === adjusting?.tvKey)?.orientation ?? 'landscape'}
         onApply={(adjustment) => {

@@ -39,7 +39,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
     const seen = previewDrop(collage, drag)
     return { ...seen, ...showCollage(seen, orientation) }
   }, [collage, drag, orientation])
-  const work = useCollageWork(shown, orientation, saved)
+  const work = useCollageWork(collage, orientation, saved)
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)
@@ -101,13 +101,13 @@ interface ToolsProps {
 function Tools({ work, disabled }: ToolsProps) {
   const hasCollections = useStoreState((state) => canUseCollections(state))
   const { task, step, update } = work
-  const button = (own: CollageTask, label: string, start: () => Promise<void>, isFirst = false) => (
+  const button = (own: CollageTask, label: string, start: () => unknown, isFirst = false) => (
     <Button
       variant={isFirst ? 'primary' : 'plain'}
       disabled={disabled}
       busy={task === own}
       className={styles.tool}
-      onClick={() => void start()}
+      onClick={start}
     >
       <span>{task === own ? step || 'Processing...' : label}</span>
     </Button>

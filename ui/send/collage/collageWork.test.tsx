@@ -12,11 +12,12 @@ import type { UserCollection } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../window/testWindow'
 import { readingTimes } from '../sending/singleSend'
+import { SendToProvider } from '../sendTo/SendToProvider'
 import { CollageEditor } from './CollageEditor'
 import type { CollageEntryState } from './openCollage'
 
-const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall' }
-const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon' }
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
+const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
 const size = { width: 4000, height: 3000 }
 const own: Artwork = { id: 'file:/a.jpg', title: 'a.jpg', isLocal: true, localPath: '/a.jpg' }
 const boats: Artwork = {
@@ -38,21 +39,20 @@ interface Answers {
 }
 
 /** The editor above another screen, on a host that gives files numbers. */
-function open(state: CollageEntryState, { image, appendToLocal, tvs = [hall, salon] }: Answers = {}) {
-  const status = { state: 'authorized', ip: salon.ip } as TvConnectionStatus
+function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()
   const make = (path: string) => {
     files.add(path)
     return path
   }
   const window = openTestWindow(
-    <>
+    <SendToProvider>
       <Link to="/collections">Collections</Link>
       <Routes>
         <Route path="/collage" element={<CollageEditor />} />
         <Route path="*" element="Another screen" />
       </Routes>
-    </>,
+    </SendToProvider>,
     {
       at: { pathname: '/collage', state },
       prepare(store) {
@@ -64,12 +64,11 @@ function open(state: CollageEntryState, { image, appendToLocal, tvs = [hall, sal
       },
       bridge: {
         tvConnection: {
-          getStatus: () => ({ ...status }),
-          connect: ({ ip }) => {
-            Object.assign(status, { ip })
-            return { success: true }
-          },
+          // Whatever is sent, this TV is the connected one.
+          getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
+          reach: () => {},
         },
+        walls: { getStatus: () => [] },
         collections: { getDesktopStates: () => ({}), appendToLocal },
         file: {
           copyToTemp: async (path) => {
@@ -91,7 +90,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvs = [hall, sal
       },
     },
   )
-  return { ...window, status, files }
+  return { ...window, files }
 }
 
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
@@ -109,7 +108,6 @@ beforeEach(() => {
       disconnect() {}
     },
   )
-  localStorage.setItem('sendTargetTvIp', JSON.stringify(hall.ip))
 })
 afterEach(() => {
   cleanup()
@@ -118,26 +116,15 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a collage reaches the TV that was chosen for it, once, and nothing of it stays behind', async () => {
-  const { callsTo, status, files, place } = open(
-    { images: [own, boats] },
-    {
-      image: {
-        downloadOriginal: () => {
-          // An automation takes the connection while the photos are fetched.
-          status.ip = salon.ip
-          return '/tmp/download'
-        },
-      },
-    },
-  )
-  const button = screen.getByRole('button', { name: 'Send to TV' })
-  fireEvent.click(button)
-  fireEvent.click(button)
+test('a collage reaches the TV that was chosen for it in its shape, and nothing of it stays behind', async () => {
+  const { callsTo, files, place } = open({ images: [own, boats] }, { tvs: [hall, salon] })
+  press('Send to TV')
+  fireEvent.click(await screen.findByRole('button', { name: /^Hall/ }))
   await waitFor(() => expect(place().path).toBe('/'), { timeout: 5000 })
   expect(callsTo('image.downloadOriginal')).toEqual([
     ['https://api.orvella.example/api/image-proxy?url=https%3A%2F%2Fupload.wikimedia.org%2Fboats.jpg'],
   ])
+  expect(callsTo('image.renderCollage')).toMatchObject([[{ orientationMode: 'portrait' }, null]])
   const [[file, tv, artwork] = [], ...others] = callsTo('image.upload')
   expect([file, (tv as WindowTv).ip, others]).toEqual(['/tmp/collage.jpg', hall.ip, []])
   expect(artwork).toMatchObject({ title: 'Two Up collage', source: 'collage', processingMode: 'collage' })

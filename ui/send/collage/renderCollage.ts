@@ -62,7 +62,8 @@ export async function renderEditorCollage(
       { orientationMode, collage: settings, cells },
       null,
     )
-    return { imagePath, artwork: artworkOf(collage, orientationMode, imagePath) }
+    const artwork = { ...collageArtwork(collage, orientationMode), isLocal: true, localPath: imagePath }
+    return { imagePath, artwork }
   } catch (error) {
     for (const { imagePath } of sources.values()) void deleteTemporaryPicture(imagePath)
     throw error
@@ -92,7 +93,8 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
   height: Math.round(height * heightPct),
 })
 
-function artworkOf(collage: ShownCollage, orientationMode: Orientation, localPath: string): Artwork {
+/** What the collage is to everybody else. It has no file yet. */
+export function collageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
   const { recipe, variantKey } = recipeOf(collage, orientationMode)
   const source = 'collage'
@@ -100,8 +102,6 @@ function artworkOf(collage: ShownCollage, orientationMode: Orientation, localPat
     id: `collage-${Date.now()}`,
     source,
     title: `${getCollageTemplate(templateId).name} ${span ? 'polyptych' : 'collage'}`,
-    isLocal: true,
-    localPath,
     recipe,
     variantKey,
     trackAsDistinctVariant: true,

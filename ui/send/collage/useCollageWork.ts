@@ -5,27 +5,25 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
-import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
-import { useStoreState } from '../../window/store/appStore'
+import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
+import type { WindowTv } from '../../window/savedTvs'
+import { reachedTv } from '../sending/reachedTv'
 import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import { useSingleSend } from '../sending/useSingleSend'
-import type { Collage } from './collage'
+import { useSendTo } from '../sendTo/useSendTo'
+import { showCollage, type Collage } from './collage'
 import { collageRenderErrorMessage } from './collagePictures'
-import { renderEditorCollage } from './renderCollage'
+import { collageArtwork, renderEditorCollage } from './renderCollage'
 import { replaceSavedCollage } from './replaceSavedCollage'
 import type { SavedCollage } from './openCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
 /** What becomes of a finished layout: sent to a TV, kept in a collection, or put in the place of an earlier one. */
-export function useCollageWork(
-  shown: Pick<Collage, 'settings' | 'slots'>,
-  orientation: Orientation,
-  saved: SavedCollage | null,
-) {
-  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+export function useCollageWork(collage: Collage, orientation: Orientation, saved: SavedCollage | null) {
+  const shown = showCollage(collage, orientation)
+  const { openSendTo } = useSendTo()
   const { sendPreparedImageToTV } = useSingleSend()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
@@ -51,33 +49,29 @@ export function useCollageWork(
       setStep('')
     }
   }
-  const render = () => renderEditorCollage(shown, orientation, setStep)
 
-  const send = () =>
-    run('send', async () => {
-      if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
-      await withConnectionInUse(async () => {
-        const { tv, error } = await ensureTvWithinReach(tvs, {
-          onWaiting: setStep,
-          onConnecting: (tv) => setStep(`Connecting to ${tvNameOf(tv)}...`),
-        })
-        if (error || !tv) return void toast.error(couldNotConnectMessage(tv))
-        const { imagePath, artwork } = await render()
+  const sendTo = (chosen: WindowTv) =>
+    run('send', () =>
+      withConnectionInUse(async () => {
+        const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
+        const tv = await reachedTv(chosen, { onConnecting })
+        const hangs = tvOrientationOr(tv, orientation)
+        const { imagePath, artwork } = await renderEditorCollage(showCollage(collage, hangs), hangs, setStep)
         try {
           setStep('Sending to TV...')
-          // This TV alone: the connection may be on another one by now.
-          const { uploads } = await sendPreparedImageToTV({ imagePath, artwork, tvs: [tv] })
+          const { uploads } = await sendPreparedImageToTV({ imagePath, artwork, tv })
           announceSendResults(uploads)
           leave()
         } finally {
           void deleteTemporaryPicture(imagePath)
         }
-      })
-    })
+      }),
+    )
+  const send = () => openSendTo([collageArtwork(shown, orientation)], { onSendToTv: (_, tv) => sendTo(tv) })
 
   const save = () =>
     run('save', async () => {
-      const { imagePath, artwork } = await render()
+      const { imagePath, artwork } = await renderEditorCollage(shown, orientation, setStep)
       if (isOpen()) setToCollect(artwork)
       else void deleteTemporaryPicture(imagePath)
     })

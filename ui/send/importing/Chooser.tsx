@@ -15,7 +15,7 @@ import styles from './Chooser.module.css'
 
 /** What shall become of one catalogue picture. */
 export function Chooser(props: ImageStagingProps) {
-  const staging = useStaging(props, useStagingTarget(), null)
+  const staging = useStaging(props, useStagingTarget(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)
   const { form, canCollect, canSend } = staging
   const isSendOnly = Boolean(props.tempOnlyTvSend)

@@ -1,3 +1,4 @@
+import type { WindowTv } from '../../window/savedTvs'
 import { Chooser } from './Chooser'
 import { ImportScreen } from './ImportScreen'
 import type { StagedFile } from './stagedFiles'
@@ -8,7 +9,10 @@ export interface ImageStagingProps {
   /** The photos of an import. Without any, one catalogue picture is being decided about. */
   files?: readonly StagedFile[]
   onRemoveFile?(index: number): void
-  actionIntent?: 'default' | 'send' | 'download'
+  /** Was chosen for the picture already, which can only be sent there. */
+  tv?: WindowTv | null
+  /** No TV is offered. */
+  onlySaves?: boolean
   preferredCollectionId?: string
   /** A send keeps nothing on this computer. */
   tempOnlyTvSend?: boolean

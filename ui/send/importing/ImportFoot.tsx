@@ -5,6 +5,7 @@ import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
+import { reachTv } from '../../tv/reachTv'
 import { TvSelectModal } from '../sending/TvSelectModal'
 import { CollectionSelect } from './CollectionSelect'
 import type { Staging } from './useStaging'
@@ -118,6 +119,11 @@ function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Stag
         isOpen={dialog === 'choose'}
         title="Choose a TV"
         message="Photos you send will go to this TV"
+        onChoose={async (tv) => {
+          target.choose(tv)
+          await reachTv(tv)
+          close()
+        }}
         onClose={close}
       />
       <AddTvModal isOpen={dialog === 'add'} onClose={close} />

@@ -33,7 +33,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isGuest = useStoreState(isStoreBuildGuest)
-  const target = useStagingTarget()
+  const target = useStagingTarget(props.tv)
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
   const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(
     files,
@@ -116,7 +116,6 @@ export function ImportScreen(props: ImportScreenProps) {
           key={openPath}
           photo={opened}
           orientationMode={orientationMode}
-          canSend={staging.canSend}
           onApply={(adjustment, matForAll) => {
             edit(opened.file.path, adjustment, matForAll)
             setOpenPath(null)
@@ -131,12 +130,11 @@ export function ImportScreen(props: ImportScreenProps) {
 interface PhotoAdjustingProps {
   photo: StagedPhoto
   orientationMode: Orientation
-  canSend: boolean
   onApply(adjustment: ImageAdjustment, matForAll: boolean): void
   onClose(): void
 }
 
-function PhotoAdjusting({ photo, orientationMode, canSend, onApply, onClose }: PhotoAdjustingProps) {
+function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
   // A better crop may arrive meanwhile: it must not undo what the user does.
   const [start] = useState(photo.adjustment)
@@ -152,7 +150,6 @@ function PhotoAdjusting({ photo, orientationMode, canSend, onApply, onClose }: P
         height: review?.height,
         urls: { regular: file.thumbnail, thumb: preview ?? file.thumbnail },
       }}
-      sendToTv={canSend}
       initialAdjustment={start}
       forcedOrientation={orientationMode}
       onApply={(adjustment, { matForAll }) => onApply(adjustment, matForAll)}

@@ -4,8 +4,8 @@ import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createFakeBridge } from '../../../shared/bridge/fake'
-import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import { createFakeBridge, type FakeBridge } from '../../../shared/bridge/fake'
+import type { TvConnectionState, TvConnectionStatus } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { PlaceProvider } from '../../window/place'
@@ -15,7 +15,8 @@ import { fitsText, type PhotoReview } from './reviews'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
-const hall = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' as const }
+const hall = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' as const }
+const attic = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'portrait' as const }
 const sizes: Record<string, { width: number; height: number }> = {
   '/sea.jpg': { width: 6000, height: 4000 },
   '/scan.jpg': { width: 900, height: 600 },
@@ -24,14 +25,15 @@ const photos = ['/sea.jpg', '/scan.jpg', '/torn.jpg'].map((path) => toStagedFile
 const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as UserCollection
 
 let told: string[]
-let status: TvConnectionStatus
-let tellOrientation: () => void
+let poolState: TvConnectionState
+let reach: () => void
+let fake: FakeBridge
 
 beforeEach(() => {
   localStorage.clear()
   told = []
-  tellOrientation = () => {}
-  status = { state: 'authorized', ip: hall.ip } as TvConnectionStatus
+  reach = () => {}
+  poolState = 'authorized'
   vi.stubGlobal(
     'ResizeObserver',
     class {
@@ -41,15 +43,13 @@ beforeEach(() => {
   )
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
-  const fake = createFakeBridge({
+  fake = createFakeBridge({
     settings: { get: () => ({ mat: {} }) as never },
     tvConnection: {
-      getStatus: () => ({ ...status }),
-      connect: () => {
-        throw new Error('Asleep')
-      },
+      getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
+      reach: () => reach(),
     },
-    walls: { getStatus: () => [], retryOffline: () => tellOrientation() },
+    walls: { getStatus: () => [{ tvKey: 'h', state: poolState, orientation: null }] },
     image: {
       getDimensions(path) {
         const size = sizes[path]
@@ -109,7 +109,7 @@ test('photos that are broken or too small stay out, unless somebody wants them',
   fireEvent.click(screen.getByText('Fill screen'))
   await screen.findAllByLabelText(/^Adjust/)
   await press('Send')
-  expect(chosen).toMatchObject([{ sendToTv: true, addToCollection: false, collection: null, tv: hall }])
+  expect(chosen).toMatchObject([{ addToCollection: false, collection: null, tv: hall }])
   expect(chosen[0]!.files!.map(({ name, adjustment }) => [name, adjustment?.shape])).toEqual([
     ['sea.jpg', 'fill'],
     ['scan.jpg', 'fill'],
@@ -119,12 +119,35 @@ test('photos that are broken or too small stay out, unless somebody wants them',
 test('photos for a TV that has never told how it hangs wait for its answer, and get its shape', async () => {
   const { setSelectedTVs } = appStore.getActions().tvManagement
   setSelectedTVs([{ ...hall, orientation: null }])
-  tellOrientation = () => act(() => void setSelectedTVs([{ ...hall, orientation: 'portrait' }]))
+  reach = () => act(() => void setSelectedTVs([{ ...hall, orientation: 'portrait' }]))
   const chosen = open()
   await press('Send')
   await waitFor(() => expect(chosen).toHaveLength(1))
   expect(chosen[0]).toMatchObject({ tv: { orientation: 'portrait' } })
   expect(chosen[0]!.files!.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
+})
+
+test('photos go to the TV that the screen names, whatever others do meanwhile', async () => {
+  appStore.getActions().tvManagement.setSelectedTVs([attic, hall])
+  const chosen = open()
+  await screen.findByText('Hall')
+  act(() => {
+    const tv = { state: 'authorized', tv: attic, tvKey: attic.ip } as const
+    fake.fire('tvConnection.onConnectionChange', tv)
+    appStore.getActions().sendTargetTvIp.set(attic.ip)
+  })
+  await press('Send')
+  expect(chosen).toMatchObject([{ tv: hall }])
+  cleanup()
+
+  // The next import begins with the TV of the last one.
+  const next = open()
+  await press('Choose a TVNot connected')
+  await press('HallConnected')
+  await waitFor(() => expect(screen.queryByText('Photos you send will go to this TV')).toBeNull())
+  await press('Send')
+  expect(next).toMatchObject([{ tv: hall }])
+  expect(appStore.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
 test('saving without a collection makes one first; closing that form saves nothing', async () => {
@@ -142,7 +165,7 @@ test('saving without a collection makes one first; closing that form saves nothi
   await waitFor(() => expect(chosen).toHaveLength(1))
   expect(save).toHaveBeenCalledOnce()
   expect(chosen[0]).toMatchObject({
-    sendToTv: false,
+    tv: null,
     addToCollection: true,
     collection: { id: 'c1', name: 'Trips', type: 'remote' },
   })
@@ -162,7 +185,10 @@ test('a collection that can’t take photos isn’t offered, and one that is con
 })
 
 test('a TV that can’t be reached keeps the photos on the screen', async () => {
-  status.state = 'disconnected'
+  poolState = 'disconnected'
+  reach = () => {
+    throw new Error('Asleep')
+  }
   const chosen = open()
   await press('Send')
   await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))

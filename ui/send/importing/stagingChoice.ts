@@ -10,14 +10,13 @@ export interface CollectionReference {
 
 /** What shall become of the pictures; whoever asked carries it out. */
 export interface StagingChoice {
-  sendToTv: boolean
+  /** Gets the pictures, which were shaped for it; null when they are only saved. */
+  tv: WindowTv | null
   /** The finished pictures join the collection. */
   addToCollection: boolean
   collection: CollectionReference | null
   /** Nothing is kept on this computer. */
   tempOnlyTvSend?: true
-  /** The TV that the pictures were shaped for. */
-  tv?: WindowTv | null
   /** Of an import: the photos to use, each with its look. */
   files?: StagedFile[]
 }

@@ -47,7 +47,7 @@ async function begin(choice: Partial<StagingChoice> = {}) {
   const start = (more: Partial<StagingChoice> = {}) =>
     act(async () =>
       result.current.start(
-        { sendToTv: false, addToCollection: false, collection: null, files, ...choice, ...more },
+        { tv: null, addToCollection: false, collection: null, files, ...choice, ...more },
         true,
       ),
     )
@@ -114,7 +114,7 @@ test('the page stays until the last photo is in its collection', async () => {
 })
 
 test('what ends after its import was closed changes nothing in the next', async () => {
-  const { result, start, complete } = await begin({ sendToTv: true })
+  const { result, start, complete } = await begin({ tv: { ip: '10.0.0.1' } })
   const late = result.current.dialog.onComplete!
   expect([result.current.isRunning(), isConnectionInUse()]).toEqual([true, true])
   await act(async () => result.current.dialog.onClose())

@@ -19,7 +19,7 @@ interface Sequence {
   completed: number
   /** For the collection. */
   saved: Artwork[]
-  /** Lets go of the TV connection. */
+  /** Ends the work that keeps the page. */
   release(): void
 }
 
@@ -35,12 +35,12 @@ export function useCropSequence() {
   const [shown, setShown] = useState<Shown | null>(null)
 
   const start = (choice: StagingChoice, isAutomatic: boolean) => {
-    const { files = [], sendToTv } = choice
+    const { files = [], tv } = choice
     if (files.length === 0) return
     const sequence: Sequence = { files, choice, isAutomatic, completed: 0, saved: [], release: () => {} }
     running.current = sequence
     const untilReleased = () => new Promise<void>((resolve) => (sequence.release = resolve))
-    void (sendToTv ? withConnectionInUse(untilReleased) : withWorkUnderWay(untilReleased))
+    void (tv ? withConnectionInUse(untilReleased) : withWorkUnderWay(untilReleased))
     void open(sequence, 0)
   }
 
@@ -106,7 +106,6 @@ export function useCropSequence() {
     isOpen: shown !== null,
     image: shown?.image ?? null,
     autoCrop: shown?.sequence.isAutomatic,
-    sendToTv: shown?.sequence.choice.sendToTv,
     tv: shown?.sequence.choice.tv,
     saveToCollection: Boolean(shown?.sequence.choice.collection),
     currentIndex: shown?.index,

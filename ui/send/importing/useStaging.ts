@@ -9,11 +9,9 @@ import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { mendableReason } from '../../window/toUserMessage'
-import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
-import { learnHowItHangs } from '../../tv/learnHowItHangs'
+import { withWorkUnderWay } from '../../window/workUnderWay'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
-import type { WindowTv } from '../../window/savedTvs'
+import { reachedTv } from '../sending/reachedTv'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
@@ -32,7 +30,8 @@ interface Wish {
  */
 export function useStaging(
   {
-    actionIntent = 'default',
+    tv: given,
+    onlySaves = false,
     preferredCollectionId,
     tempOnlyTvSend = false,
     onSelectManual,
@@ -46,7 +45,7 @@ export function useStaging(
 ) {
   const go = useGo()
   const canCollect = useStoreState(canUseCollections)
-  const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
   const { collections, isLoading, isReady: hasCollections } = useCollections()
   const [isConnecting, setConnecting] = useState(false)
@@ -67,14 +66,12 @@ export function useStaging(
 
   // Connecting may take long: what is handed on is what the screen shows by then, if it is still there.
   const latest = useRef<{
-    tvs: readonly WindowTv[]
-    isShapedFor(tv: WindowTv): boolean
+    isShapedForTv: boolean
     handOn(choice: StagingChoice, isManual: boolean): void
   } | null>(null)
   useEffect(() => {
     latest.current = {
-      tvs,
-      isShapedFor: ({ ip }) => areShaped && Boolean(tvs.find((tv) => tv.ip === ip)?.orientation),
+      isShapedForTv: areShaped && Boolean(target.tv?.orientation),
       handOn(choice, isManual) {
         const decided = photos ? { ...choice, files: photos } : choice
         if (isManual) onSelectManual(decided)
@@ -86,21 +83,22 @@ export function useStaging(
     }
   })
 
-  const send = async (choice: StagingChoice, isManual: boolean) => {
-    const { tv } = target
-    if (isManual || (target.isReady && tv?.orientation)) {
+  const send = async (choice: Omit<StagingChoice, 'tv'>, isManual: boolean) => {
+    const { tv, state } = target
+    if (!tv) return
+    if (isManual || (state === 'connected' && tv.orientation)) {
       return latest.current?.handOn({ ...choice, tv }, isManual)
     }
-    if (!tv) return void toast.error('No TVs saved. Add a TV in Settings first.')
     setConnecting(true)
-    await withConnectionInUse(async () => {
-      const { error } = target.isReady ? {} : await ensureTvWithinReach([tv])
-      if (error) return void toast.error(couldNotConnectMessage(tv))
-      await learnHowItHangs(tv, () => latest.current?.isShapedFor(tv) ?? true)
-      const known = latest.current?.tvs.find(({ ip }) => ip === tv.ip) ?? tv
-      // Inside, so that whoever goes on takes the connection over before this lets go of it.
-      latest.current?.handOn({ ...choice, tv: known }, isManual)
-    })
+    try {
+      await withWorkUnderWay(async () => {
+        const reached = await reachedTv(tv, { isPrepared: () => latest.current?.isShapedForTv ?? true })
+        // Inside, so that the page stays until the pictures are on their way.
+        latest.current?.handOn({ ...choice, tv: reached }, isManual)
+      })
+    } catch {
+      toast.error(couldNotConnectMessage(tv))
+    }
     setConnecting(false)
   }
 
@@ -110,15 +108,15 @@ export function useStaging(
     }
     const { id, name, type } = chosen
     if (photos) importSettings.keepCollectionId(id)
-    const choice = { sendToTv, addToCollection: true, collection: { id, name, type: type || 'remote' } }
+    const choice = { addToCollection: true, collection: { id, name, type: type || 'remote' } }
     if (sendToTv) void send(choice, isManual)
-    else latest.current?.handOn(choice, isManual)
+    else latest.current?.handOn({ ...choice, tv: null }, isManual)
   }
 
   const choose = (wish: Wish) => {
     const { sendToTv, isManual } = wish
     if (sendToTv && tempOnlyTvSend) {
-      const choice = { sendToTv, addToCollection: false, collection: null, tempOnlyTvSend } as const
+      const choice = { addToCollection: false, collection: null, tempOnlyTvSend } as const
       return void send(choice, isManual)
     }
     if (!canCollect) return signIn()
@@ -126,7 +124,7 @@ export function useStaging(
       return void toast('Loading your collections...', { icon: createElement(Info) })
     }
     if (collection) return chooseWith(wish, collection)
-    if (sendToTv) void send({ sendToTv, addToCollection: false, collection: null }, isManual)
+    if (sendToTv) void send({ addToCollection: false, collection: null }, isManual)
     else setWaiting(wish)
   }
 
@@ -146,14 +144,13 @@ export function useStaging(
     }
   }
 
-  const canSend = canCollect && (actionIntent === 'send' || (actionIntent === 'default' && tvs.length > 0))
   return {
     target,
-    hasTvs: tvs.length > 0,
+    hasTvs,
     isConnecting,
     canCollect,
-    canSave: canCollect && actionIntent !== 'send',
-    canSend,
+    canSave: canCollect && !given,
+    canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading,
     /** Without them nothing can be saved. */
     hasCollections,

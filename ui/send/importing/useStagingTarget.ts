@@ -1,36 +1,50 @@
+import { useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
-import { useStoreState } from '../../window/store/appStore'
-import { availabilityOf, useMainConnection } from '../../tv/mainConnection'
+import { useConnectedTv } from '../../tv/connectedTv'
+import { suggestTv } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
-import { resolveSendTargetTv } from '../../tv/sendTarget'
+import { isSameTv, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { useStoreActions, useStoreState } from '../../window/store/appStore'
 
 export interface StagingTarget {
+  /** Null without a saved TV. */
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'
-  /** Sends can begin at once: they go over the main connection, and it is on this TV. */
-  isReady: boolean
+  choose(tv: WindowTv): void
 }
 
 const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
-/** The TV that pictures would go to, and whether it answers: on the main connection, or on that of the pool. */
-export function useStagingTarget(): StagingTarget {
+/**
+ * The TV that pictures go to, and whether it is connected. One is suggested if none is given. Whatever happens on other
+ * TVs meanwhile, it stays until the user chooses another one.
+ */
+export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const chosenIp = useStoreState((state) => state.sendTargetTvIp.value)
-  const main = useMainConnection()
+  const { value: lastIp } = useStoreState((state) => state.sendTargetTvIp)
+  const setLastIp = useStoreActions((actions) => actions.sendTargetTvIp.set)
+  const { ip: connectedIp, isKnown } = useConnectedTv()
   const live = useTvLiveStates({ withArt: false })
 
-  const tv = resolveSendTargetTv(tvs, { chosenIp, connectedIp: main.ip })
-  const isReady = tv !== null && availabilityOf(main, tv.ip) === 'ready'
-  const states = [main.ip === tv?.ip ? main.state : undefined, live[tvKeyOf(tv) ?? '']?.state]
-  const isConnected = states.includes('authorized')
+  const [own, setOwn] = useState<WindowTv | null>(null)
+  const chosen = given ?? own
+  const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
+  // The host tells a moment later which TV is connected. That only matters if none was sent to before.
+  const canSuggest = isKnown || tvs.some((tv) => tv.ip === lastIp)
+  const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastIp, connectedIp }) : null
+  if (suggestion) setOwn(suggestion)
+
+  const tv = saved ?? suggestion ?? given
+  const state = live[tvKeyOf(tv) ?? '']?.state
   return {
     tv,
     name: tv?.customName || tv?.name || tv?.ip || 'your TV',
-    state: isConnected ? 'connected' : states.some(isConnecting) ? 'connecting' : 'none',
-    isReady,
+    state: state === 'authorized' ? 'connected' : isConnecting(state) ? 'connecting' : 'none',
+    choose(next) {
+      setOwn(next)
+      setLastIp(next.ip)
+    },
   }
 }

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react'
+import toast from 'react-hot-toast'
 import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../window/store/appStore'
@@ -7,7 +8,7 @@ import { lookUpPresence, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
-/** Asks for the TV of artworks, where there is a choice, and hands it back to who wants to send them. */
+/** Asks which TV artworks are for, where there is a choice, and hands it to the caller, who sends them. */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
@@ -44,9 +45,9 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       setAlready(null)
       const { tvManagement, walls, primaryTvIp } = getState()
       const tvs = tvManagement.selectedTVs
+      if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       const isWallOffered =
         canHangOnWall(images) && sendToPlaces(tvs, walls.items, primaryTvIp.value).walls.length > 0
-      if (tvs.length === 0) return void onSendToTv(images, null)
       const request: SendToRequest = { images, onSendToTv, presences: lookUpPresence(images) }
       if (tvs.length === 1 && !isWallOffered) void choose(request, tvs[0]!)
       else setRequest(request)

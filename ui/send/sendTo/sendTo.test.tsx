@@ -6,7 +6,6 @@ import type { Artwork } from '../../../shared/artwork'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../window/testWindow'
 import { SendToProvider } from './SendToProvider'
@@ -63,7 +62,7 @@ async function open({
     {
       bridge: {
         walls: { getStatus: () => [{ tvKey: 'Hall', state: 'authorized', orientation: null }] },
-        tvConnection: { getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus },
+        tvConnection: { reach: () => {} },
         ...bridge,
       },
       prepare: (store) => {
@@ -88,14 +87,16 @@ afterEach(() => {
 })
 
 test('nobody is asked where there is no choice', async () => {
-  expect((await open({ tvs: [] })).onSendToTv.mock.calls).toEqual([[[monet], null]])
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  expect((await open({ tvs: [] })).onSendToTv).not.toHaveBeenCalled()
+  expect(told).toHaveBeenCalledWith('No TVs saved. Add a TV in Settings first.')
   cleanup()
   const { onSendToTv, store } = await open({ tvs: [hall], walls: [stairs] })
   expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
   expect(store.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
-test('the chosen TV is the send target by the time it is handed back', async () => {
+test('the chosen TV is handed to the sender, and suggested to the next import', async () => {
   const { onSendToTv, store } = await open({ tvs: [hall, attic, barn], walls: [stairs] })
   expect(rows()).toEqual([
     'HallConnected',
@@ -103,9 +104,9 @@ test('the chosen TV is the send target by the time it is handed back', async () 
     'StairsWhole wall · 1 TV, 0 connected',
     'AtticOffline · connects when you send',
   ])
-  onSendToTv.mockImplementation(() => expect(store.getState().sendTargetTvIp.value).toBe(attic.ip))
   await press(/^Attic/)
   expect(onSendToTv.mock.calls).toEqual([[[monet], attic]])
+  expect(store.getState().sendTargetTvIp.value).toBe(attic.ip)
 })
 
 test('a wall takes the artworks along, but never a collage', async () => {
@@ -139,7 +140,7 @@ test('an artwork that the TV has is shown by its date; once it has gone there, i
   await press('Show on TV')
   expect(told).toHaveBeenCalledWith("Couldn't reach Hall")
   await press('Show on TV')
-  expect(callsTo('tvArt.selectImage')[1]).toEqual(['MY_F0007', 'MY-C0002', true, onHall.version])
+  expect(callsTo('tvArt.selectImage')[1]).toEqual([hall, 'MY_F0007', 'MY-C0002', true, onHall.version])
   expect(screen.getByText('No longer on')).toBeTruthy()
 
   await press('Send again')

@@ -7,8 +7,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './presence'
 
 export interface SendToOptions {
-  /** Sends the artworks. Without a saved TV it gets none, and tells so. */
-  onSendToTv(images: Artwork[], tv: WindowTv | null): unknown
+  /** Sends the artworks to the TV that the user has chosen for them. */
+  onSendToTv(images: Artwork[], tv: WindowTv): unknown
 }
 
 export interface SendToRequest extends SendToOptions {

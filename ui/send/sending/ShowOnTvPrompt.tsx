@@ -20,7 +20,7 @@ function Prompt() {
 
   const show = async () => {
     const { tv, tvName, contentId, categoryId, version } = prompt
-    if (!contentId) return
+    if (!tv || !contentId) return
     setBusy(true)
     try {
       await withConnectionInUse(() => showPieceOn(tv, { contentId, categoryId, version }))

@@ -1,67 +1,44 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
-import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
 import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import type { WindowTv } from '../../window/savedTvs'
-import { useStoreActions, useStoreState } from '../../window/store/appStore'
-import { withConnectionInUse } from '../../tv/connectionInUse'
-import { ensureTvWithinReach } from '../../tv/ensureTvConnected'
-import { useMainConnection } from '../../tv/mainConnection'
-import { announceSendResults } from './sendResults'
 import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
-import { useSingleSend } from './useSingleSend'
+import { useTvLiveStates } from '../../tv/useTvLiveStates'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../window/store/appStore'
 import styles from './TvSelectModal.module.css'
 
 interface TvSelectModalProps {
   isOpen: boolean
-  /** Without one, the chosen TV is only connected. */
-  image?: Artwork | null
-  onClose(): void
-  onSendComplete?(): void
   title?: string
-  message?: string
-  orientation?: Orientation | null
+  message: string
+  /** Connects the chosen TV, then closes the dialog. When it rejects, the user reads why and can choose again. */
+  onChoose(tv: WindowTv): Promise<void>
+  onClose(): void
 }
 
-/** The choice of a TV, which gets the picture at once. */
+/** Asks for a TV that is needed before anything is sent, such as for a whole collection. */
 export function TvSelectModal({
   isOpen,
-  image,
-  onClose,
-  onSendComplete,
   title = 'Select a TV',
-  message = 'Choose a TV to send this image to',
-  orientation,
+  message,
+  onChoose,
+  onClose,
 }: TvSelectModalProps) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const orientationMode = useStoreState((state) => state.orientationMode.value)
-  const setSendTarget = useStoreActions((actions) => actions.sendTargetTvIp.set)
-  const [work, setWork] = useState<'Connecting...' | 'Sending...' | null>(null)
-  const { sendImageToTV } = useSingleSend()
+  const [isConnecting, setConnecting] = useState(false)
 
-  const sendTo = async (tv: WindowTv) => {
-    setWork('Connecting...')
+  const choose = async (tv: WindowTv) => {
+    setConnecting(true)
     try {
-      setSendTarget(tv.ip)
-      await withConnectionInUse(async () => {
-        const { error } = await ensureTvWithinReach([tv])
-        if (error) throw new Error(couldNotConnectMessage(tv))
-        if (!image) return
-        setWork('Sending...')
-        const wanted = { image, orientationMode: orientation ?? orientationMode, tvs: [tv] }
-        announceSendResults((await sendImageToTV(wanted)).uploads)
-        onSendComplete?.()
-      })
-      onClose()
+      await onChoose(tv)
     } catch (error) {
-      console.error('Error sending to TV:', error)
-      toast.error('Failed to upload to TV')
+      console.error(`Could not connect to ${tv.ip}:`, error)
+      toast.error(couldNotConnectMessage(tv))
     } finally {
-      setWork(null)
+      setConnecting(false)
     }
   }
 
@@ -91,16 +68,16 @@ export function TvSelectModal({
       actions={
         <>
           <span role="status" className={styles.work}>
-            {work}
+            {isConnecting && 'Connecting...'}
           </span>
-          <Button disabled={work !== null} onClick={onClose}>
+          <Button disabled={isConnecting} onClick={onClose}>
             Cancel
           </Button>
         </>
       }
     >
       <p className={styles.message}>{message}</p>
-      <TvChoices tvs={tvs} disabled={work !== null} onChoose={(tv) => void sendTo(tv)} />
+      <TvChoices tvs={tvs} disabled={isConnecting} onChoose={(tv) => void choose(tv)} />
     </Dialog>
   )
 }
@@ -112,17 +89,17 @@ interface TvChoicesProps {
 }
 
 function TvChoices({ tvs, disabled, onChoose }: TvChoicesProps) {
-  const { state, ip: connectedIp } = useMainConnection()
-  const isConnectedTo = (tv: WindowTv) => state === 'authorized' && connectedIp === tv.ip
+  const live = useTvLiveStates({ withArt: false })
+  const isConnected = (tv: WindowTv) => live[tvKeyOf(tv) ?? '']?.state === 'authorized'
   return (
     <ul className={styles.tvs}>
       {tvs.map((tv) => (
         <li key={tv.ip}>
           <ChoiceRow
             icon={<SingleTvIcon orientation={tv.orientation} />}
-            isLit={isConnectedTo(tv)}
+            isLit={isConnected(tv)}
             name={tvNameOf(tv)}
-            detail={isConnectedTo(tv) ? 'Connected' : 'Tap to connect'}
+            detail={isConnected(tv) ? 'Connected' : 'Tap to connect'}
             disabled={disabled}
             onClick={() => onChoose(tv)}
           />

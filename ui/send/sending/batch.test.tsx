@@ -7,6 +7,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import { TV_UNREACHABLE_CODE } from '../../../shared/notConnected'
 import { installBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import type { WindowTv } from '../../window/savedTvs'
@@ -17,7 +18,7 @@ import { readingTimes } from './singleSend'
 import { useSingleSend } from './useSingleSend'
 
 const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'portrait' }
-const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon' }
+const salon: WindowTv = { ip: '10.0.0.2', name: 'Salon', orientation: 'landscape' }
 
 const works = (count: number): Artwork[] =>
   Array.from({ length: count }, (_, n) => ({
@@ -28,9 +29,11 @@ const works = (count: number): Artwork[] =>
   }))
 
 /** A host whose TVs can go away, and whose pictures are named after what has been done to them. */
-function installHost({ on = salon, image }: { on?: WindowTv | null; image?: FakeAnswers['image'] } = {}) {
-  const status = { state: on ? 'authorized' : 'disconnected', ip: on?.ip ?? null } as TvConnectionStatus
+function installHost({ image }: Pick<FakeAnswers, 'image'> = {}) {
   const host = { gone: false }
+  const refuseIfGone = () => {
+    if (host.gone) throw Object.assign(new Error('TV is not reachable'), { code: TV_UNREACHABLE_CODE })
+  }
   const files = new Set<string>()
   const make = (path: string) => {
     files.add(path)
@@ -38,12 +41,9 @@ function installHost({ on = salon, image }: { on?: WindowTv | null; image?: Fake
   }
   const fake = createFakeBridge({
     tvConnection: {
-      getStatus: () => ({ ...status }),
-      connect: (tv) => {
-        if (host.gone) throw new Error('TV is not reachable')
-        Object.assign(status, { ip: tv.ip, state: 'authorized' })
-        return { success: true }
-      },
+      // Another TV is the connected one.
+      getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
+      reach: refuseIfGone,
     },
     image: {
       downloadOriginal: (url) => make(`/tmp/${url.split('/').pop()}`),
@@ -53,9 +53,8 @@ function installHost({ on = salon, image }: { on?: WindowTv | null; image?: Fake
       },
       getDimensions: () => ({ width: 3840, height: 2160 }),
       upload: () => {
-        if (!host.gone) return { success: true, skippedDuplicate: false } as never
-        status.state = 'disconnected'
-        throw new Error('Upload timeout')
+        refuseIfGone()
+        return { success: true, skippedDuplicate: false } as never
       },
       ...image,
     },
@@ -85,7 +84,6 @@ beforeEach(() => {
   vi.spyOn(toast, 'success').mockImplementation(note)
   vi.spyOn(toast, 'error').mockImplementation(note)
   appStore.getActions().tvManagement.setSelectedTVs([salon, hall])
-  localStorage.setItem('sendTargetTvIp', JSON.stringify(hall.ip))
 })
 afterEach(async () => {
   await waitFor(() => expect(appStore.getState().imageProgress.mode).toBeNull())
@@ -108,7 +106,7 @@ test('a batch goes to the chosen TV in its shape, tells of a failed picture, and
       <SendCards />
     </StoreProvider>,
   )
-  await act(() => runBatch({ images: works(3), sendToTv: true }))
+  await act(() => runBatch({ images: works(3), tv: hall }))
   expect(screen.getByText('3 of 3')).toBeTruthy()
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
   expect(said).toEqual(['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"])
@@ -116,15 +114,15 @@ test('a batch goes to the chosen TV in its shape, tells of a failed picture, and
 })
 
 test('once its TV has gone, a batch saves the rest without trying to connect again and again', async () => {
-  const host = installHost({ on: hall })
+  const host = installHost()
   const { subscribe } = appStore
   const stop = subscribe(() => {
     if (appStore.getState().imageProgress.currentImage === 3) host.host.gone = true
   })
-  const result = await runBatch({ images: works(6), sendToTv: true })
+  const result = await runBatch({ images: works(6), tv: hall })
   stop()
   expect(result).toMatchObject({ successCount: 6, uploadCount: 2 })
-  expect([host.sent().length, host.callsTo('tvConnection.connect').length]).toEqual([3, 1])
+  expect([host.sent().length, host.callsTo('tvConnection.reach').length]).toEqual([3, 1])
   expect(said).toEqual(['2 images sent to Hall', "4 of 6 images couldn't be sent to Hall"])
 })
 
@@ -135,28 +133,30 @@ test('the page stays until a batch is done', async () => {
     image: { upload: () => waits.then(() => ({ success: true, skippedDuplicate: false }) as never) },
   })
   const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  const batch = runBatch({ images: works(2), sendToTv: true })
+  const batch = runBatch({ images: works(2), tv: hall })
   await waitFor(() => expect(mayLeave()).toBe(false))
   goOn()
   await batch
   expect(mayLeave()).toBe(true)
 })
 
-test('what is only saved goes to a connected TV as well, but never connects one', async () => {
-  const connected = installHost({ on: salon })
-  await runBatch({ images: works(1) })
-  expect(connected.sent()).toEqual(['Salon: 0.jpg 3840x2160'])
+test('a download only saves, whatever TV is connected', async () => {
+  const host = installHost()
+  await runBatch({ images: works(3), tv: null })
+  expect([host.saved(), host.sent(), host.callsTo('tvConnection.reach')]).toEqual([3, [], []])
+  expect(said).toEqual(['3 images saved'])
+})
 
-  const host = installHost({ on: salon })
+test('a batch for a TV that is off is told once, and nothing is prepared for it', async () => {
+  const host = installHost()
   host.host.gone = true
-  await runBatch({ images: works(3) })
-  expect([host.saved(), host.sent().length, host.callsTo('tvConnection.connect')]).toEqual([3, 1, []])
-  expect(said).toEqual(['1 image saved', '3 images saved'])
+  expect(await runBatch({ images: works(3), tv: hall })).toBeNull()
+  expect([said, host.callsTo('image.downloadOriginal')]).toEqual([["Couldn't connect to Hall"], []])
 })
 
 test('nothing that arrives is a failure, on the card too', async () => {
   installHost({ image: { downloadOriginal: () => Promise.reject(new Error('No way')) } })
-  await runBatch({ images: works(2) })
+  await runBatch({ images: works(2), tv: null })
   expect(appStore.getState().imageProgress).toMatchObject({ isProcessing: false, error: 'No way' })
   expect(said).toEqual(["2 of 2 images couldn't be saved"])
 })
@@ -166,7 +166,10 @@ test("a catalogue picture goes without its earlier mat; the library's own file g
   const recipe = { mat: { enabled: true } } as ArtworkRecipe
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
   const file = { assetId: '7', isLocal: true, isManagedLocalAsset: true, localPath: '/library/7.jpg' }
-  const result = await runBatch({ images: [framed!, { ...file, recipe, variantKey: 'orvella:2' }] })
+  const result = await runBatch({
+    images: [framed!, { ...file, recipe, variantKey: 'orvella:2' }],
+    tv: salon,
+  })
   expect(result!.savedImages.map(({ recipe, variantKey }) => [recipe, variantKey])).toEqual([
     [null, null],
     [recipe, 'orvella:2'],
@@ -175,17 +178,16 @@ test("a catalogue picture goes without its earlier mat; the library's own file g
 })
 
 test('a file in a mat goes whole to a TV that hangs the other way; any other one is fitted anew', async () => {
-  const host = installHost({ on: hall })
+  const host = installHost()
   const file = (name: string, processingMode: Artwork['processingMode']) =>
     ({ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode }) // prettier-ignore
-  await runBatch({ images: [file('mat', 'custom-mat'), file('crop', 'crop')], sendToTv: true })
+  await runBatch({ images: [file('mat', 'custom-mat'), file('crop', 'crop')], tv: hall })
   expect(host.sent()).toEqual(['Hall: copy of /mat.jpg', 'Hall: copy of /crop.jpg 2160x3840'])
 })
 
 test('a picture that is sent beside a batch leaves it the card, and a second batch waits', async () => {
   let goOn = () => {}
   const host = installHost({
-    on: hall,
     image: {
       upload: (path) =>
         new Promise((resolve) => {
@@ -200,11 +202,11 @@ test('a picture that is sent beside a batch leaves it the card, and a second bat
   )
   const { result: single } = renderHook(() => useSingleSend(), { wrapper })
   const [own, other, next] = works(3) as [Artwork, Artwork, Artwork]
-  const first = runBatch({ images: [own], sendToTv: true })
+  const first = runBatch({ images: [own], tv: hall })
   await waitFor(() => expect(host.sent()).toHaveLength(1))
   const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
-  const beside = single.current.sendImageToTV({ image: framed, orientationMode: 'landscape', tvs: [hall] })
-  const second = runBatch({ images: [next] })
+  const beside = single.current.sendImageToTV({ image: framed, tv: hall })
+  const second = runBatch({ images: [next], tv: null })
   await waitFor(() => expect(host.callsTo('image.resize')).toHaveLength(2))
   expect(appStore.getState().imageProgress).toMatchObject({ mode: 'batch', currentStep: 'Sending to TV...' })
   goOn()

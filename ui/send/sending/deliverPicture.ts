@@ -7,8 +7,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { saveImageToDownloads, trackImageDownload } from '../framing/pictureSteps'
 import { announceSendResults } from './sendResults'
-import { TvOutOfReach } from '../../tv/ensureTvConnected'
-import { getSendTargetStatus } from '../../tv/sendTarget'
+import { TvOutOfReach } from '../../tv/reachTv'
 import { uploadTo } from './uploadTo'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
@@ -18,7 +17,7 @@ interface Delivery {
   source: Artwork
   /** The TV that it was made for; null when it is only saved. */
   tv: WindowTv | null
-  /** Nothing is kept on this computer. */
+  /** A sent picture isn't kept on this computer. */
   isSendOnly: boolean
   /** It is on this computer already. */
   isSaved: boolean
@@ -30,7 +29,8 @@ interface Delivery {
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
   /** The picture is safe on this computer, whatever comes next. */
   onSaved(savedPath: string | null): void
-  onOutOfReach(tv: WindowTv): void
+  /** The picture has been saved, but its TV can't be reached. */
+  onOutOfReach(failure: TvOutOfReach): void
 }
 
 /** Saves and sends a finished picture. */
@@ -50,15 +50,11 @@ export async function deliverPicture(
   }: Delivery,
 ): Promise<void> {
   const send = async (target: WindowTv) => {
-    if (!(await isWithinReach(target))) throw new TvOutOfReach(target)
     if (isInSequence && !isSendOnly) return void (await uploadTo(target, filePath, artwork))
-    const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tvs: [target] })
+    const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tv: target })
     if (isLast) announceSendResults(uploads)
   }
-  if (isSendOnly) {
-    if (!tv) throw new TvOutOfReach(tv)
-    return send(tv)
-  }
+  if (tv && isSendOnly) return send(tv)
 
   if (!isSaved) {
     const { savedPath } = await saveImageToDownloads(filePath, artwork)
@@ -71,16 +67,10 @@ export async function deliverPicture(
       return await send(tv)
     } catch (error) {
       if (!(error instanceof TvOutOfReach)) throw error
-      onOutOfReach(tv)
+      onOutOfReach(error)
     }
   }
   if (isLast && !isInSequence && !isForCollection) toast.success('Image saved successfully')
-}
-
-/** The TV may have gone while the picture was made. A connection that somebody has only taken away comes back. */
-async function isWithinReach(tv: WindowTv): Promise<boolean> {
-  const { tv: now, isAuthorized, status } = await getSendTargetStatus([tv])
-  return isAuthorized || Boolean(status && status.ip !== now?.ip)
 }
 
 /** Marks the picture as saved here, and tells the account, which may take its time. Never fails. */

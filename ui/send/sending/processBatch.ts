@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import { TvOutOfReach } from '../../tv/ensureTvConnected'
+import { TvOutOfReach } from '../../tv/reachTv'
+import { tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
@@ -12,14 +12,6 @@ import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
 import { uploadTo } from './uploadTo'
-
-export interface Batch {
-  images: readonly Artwork[]
-  orientation: Orientation
-  /** Gets each picture. A batch that only saves takes a connected TV along, but never connects one. */
-  tv: WindowTv | null
-  sendToTv: boolean
-}
 
 export interface BatchResult {
   /** Saved in the library. */
@@ -33,9 +25,11 @@ export interface BatchResult {
   failure: unknown
 }
 
-/** Prepares, saves and sends pictures one after another. One that fails holds up no other. */
-export async function processBatch({ images, orientation, tv, sendToTv }: Batch): Promise<BatchResult> {
+/** Prepares and saves pictures one after another, and sends them to the TV if there is one. A failed one is skipped. */
+export async function processBatch(images: readonly Artwork[], tv: WindowTv | null): Promise<BatchResult> {
   const { setProgress } = appStore.getActions().imageProgress
+  const orientation = tvOrientationOr(tv, appStore.getState().orientationMode.value)
+  setProgress({ orientation })
   const tell = (currentStep: string) => setProgress({ currentStep })
   const result: BatchResult = {
     successCount: 0,
@@ -46,20 +40,18 @@ export async function processBatch({ images, orientation, tv, sendToTv }: Batch)
     failure: null,
   }
   const reports: Promise<void>[] = []
+  /** Null once nothing more is sent. */
   let target = tv
 
   const send = async (file: string, item: Artwork) => {
     if (!target) return
     tell('Sending to TV...')
     try {
-      const { skippedDuplicate } = await uploadTo(target, file, item, {
-        mayConnect: sendToTv,
-        onWaiting: tell,
-      })
+      const { skippedDuplicate } = await uploadTo(target, file, item)
       if (skippedDuplicate) result.duplicateCount += 1
       else result.uploadCount += 1
     } catch (error) {
-      // Each further attempt would open a box of its own and wait for its answer. The rest is only saved.
+      // Each further attempt would tell the user again that the TV is off. The remaining pictures are only saved.
       if (error instanceof TvOutOfReach) {
         target = null
         setProgress({ tvName: null })

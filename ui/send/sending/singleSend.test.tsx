@@ -16,7 +16,7 @@ import { readingTimes } from './singleSend'
 import { TvSelectModal } from './TvSelectModal'
 import { useSingleSend } from './useSingleSend'
 
-const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall' }
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
 const hills: Artwork = {
   id: 7,
@@ -24,20 +24,16 @@ const hills: Artwork = {
   urls: { full: 'https://art.example/7.jpg', thumb: 'https://art.example/t.jpg' },
 }
 
-/** A host whose connection is on one TV, moves when it is told to, and gives files numbers. */
+/** A host that names files after what has been done to them. */
 function installHost({
-  on = hall,
   image,
-  refuses,
+  reach = () => {},
   selectImage = () => null,
 }: {
-  on?: WindowTv
   image?: FakeAnswers['image']
-  /** A TV that can't be reached. */
-  refuses?: WindowTv
+  reach?: () => void | Promise<void>
   selectImage?: () => null | Promise<null>
 } = {}) {
-  const status = { state: 'authorized', ip: on.ip } as TvConnectionStatus
   const sent: UploadResult = {
     success: true,
     content_id: 'MY_F0001',
@@ -49,12 +45,9 @@ function installHost({
   const deleted: string[] = []
   const fake = createFakeBridge({
     tvConnection: {
-      getStatus: () => ({ ...status }),
-      connect: (tv) => {
-        if (tv.ip === refuses?.ip) throw new Error('TV is not reachable')
-        status.ip = tv.ip
-        return { success: true }
-      },
+      // Whatever is sent, this TV is the connected one.
+      getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
+      reach,
     },
     image: {
       downloadOriginal: () => '/tmp/download.jpg',
@@ -69,7 +62,7 @@ function installHost({
     tvArt: { selectImage },
   })
   installBridge(fake.bridge)
-  return { ...fake, status, sent, deleted }
+  return { ...fake, sent, deleted }
 }
 
 function openWindow(tvs = [hall, attic]) {
@@ -81,8 +74,7 @@ function openWindow(tvs = [hall, attic]) {
     </StoreProvider>
   )
   const { result, unmount } = renderHook(() => useSingleSend(), { wrapper })
-  const send = (image: Artwork, to: readonly WindowTv[] = tvs) =>
-    result.current.sendImageToTV({ image, orientationMode: 'landscape', tvs: to })
+  const send = (image: Artwork, tv = hall) => result.current.sendImageToTV({ image, tv })
   return { hook: result, unmount, send }
 }
 
@@ -103,16 +95,12 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('a picture is shaped for the connected TV and sent there, and can be shown at once', async () => {
-  localStorage.setItem('sendTargetTvIp', JSON.stringify(hall.ip))
+test('a picture is shaped for its TV and sent there, and can be shown at once', async () => {
   let finish = (_result: UploadResult) => {}
-  const host = installHost({
-    on: attic,
-    image: { upload: () => new Promise((resolve) => (finish = resolve)) },
-  })
+  const host = installHost({ image: { upload: () => new Promise((resolve) => (finish = resolve)) } })
   const { hook, send } = openWindow()
   let sending!: ReturnType<typeof send>
-  act(() => void (sending = send(hills)))
+  act(() => void (sending = send(hills, attic)))
   await screen.findByText('Transferring to Attic...')
   expect(screen.getByText('Sending to')).toBeTruthy()
   expect([hook.current.isSending, isConnectionInUse()]).toEqual([true, true])
@@ -125,12 +113,9 @@ test('a picture is shaped for the connected TV and sent there, and can be shown 
   expect([hook.current.isSending, isConnectionInUse()]).toEqual([false, false])
   expect(host.deleted).toEqual(['/tmp/2160x3840.jpg'])
 
-  const named = ['MY_F0001', 'MY-C0002', true, host.sent.version]
-  // An automation has taken the connection elsewhere meanwhile.
-  host.status.ip = hall.ip
   press('Show on TV')
-  await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toEqual([named]))
-  expect(host.status.ip).toBe(attic.ip)
+  const named = ['MY_F0001', 'MY-C0002', true, host.sent.version]
+  await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toMatchObject([[attic, ...named]]))
   await waitFor(() => expect(screen.queryByRole('status')).toBeNull())
 })
 
@@ -143,46 +128,29 @@ test.each([
       throw new Error(failure)
     },
   })
-  const { send } = openWindow([hall])
+  const { send } = openWindow()
   await act(() => send(hills))
   fireEvent.click(await screen.findByRole('button', { name: 'Show on TV' }))
   await waitFor(() => expect(said).toHaveBeenLastCalledWith(text))
   expect(screen.queryByRole('button', { name: 'Not now' }) !== null).toBe(staysOpen)
 })
 
-test('a picture stays with the TV that it was shaped for', async () => {
+test('a new TV tells how it hangs once it is connected, and its first picture has that shape', async () => {
+  const fresh = { ip: '10.0.0.3', deviceKey: 'fresh', name: 'Fresh' }
+  const { setSelectedTVs } = appStore.getActions().tvManagement
   const host = installHost({
-    on: attic,
-    image: {
-      resize: () => {
-        host.status.ip = hall.ip
-        return '/tmp/upright.jpg'
-      },
-    },
+    reach: () => void setTimeout(() => setSelectedTVs([hall, { ...fresh, orientation: 'portrait' }]), 20),
   })
-  const { send } = openWindow()
-  await act(() => send(hills))
-  expect(uploadedTo(host)).toEqual([['/tmp/upright.jpg', attic.ip]])
+  const { send } = openWindow([hall, fresh])
+  await act(() => send(hills, fresh))
+  expect(uploadedTo(host)).toEqual([['/tmp/2160x3840.jpg', fresh.ip]])
 })
 
-test('a picture on its way arrives before the connection goes to the next TV', async () => {
-  const finished: (() => void)[] = []
-  const host = installHost({
-    image: { upload: () => new Promise((resolve) => finished.push(() => resolve(host.sent))) },
-  })
+test('nothing is prepared for a TV that is off', async () => {
+  const host = installHost({ reach: () => Promise.reject(new Error('TV is not reachable')) })
   const { send } = openWindow()
-  const first = send(hills, [hall])
-  await waitFor(() => expect(finished).toHaveLength(1))
-  const second = send(hills, [attic])
-  await waitFor(() => expect(host.callsTo('image.resize')).toHaveLength(2))
-  expect(host.status.ip).toBe(hall.ip)
-
-  finished[0]!()
-  await waitFor(() => expect(finished).toHaveLength(2))
-  expect(host.status.ip).toBe(attic.ip)
-  finished[1]!()
-  await act(() => Promise.all([first, second]))
-  expect(uploadedTo(host).map(([, ip]) => ip)).toEqual([hall.ip, attic.ip])
+  await act(() => expect(send(hills, attic)).rejects.toThrow("Couldn't connect to Attic"))
+  expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 
 test('what a failed send leaves behind is deleted, and its caller hears why', async () => {
@@ -198,8 +166,7 @@ test('what a failed send leaves behind is deleted, and its caller hears why', as
   expect(appStore.getState().imageProgress.mode).toBeNull()
   expect([hook.current.isSending, isConnectionInUse()]).toEqual([false, false])
 
-  await expect(send(hills, [])).rejects.toThrow('No TVs selected')
-  await expect(hook.current.sendPreparedImageToTV({ imagePath: '', tvs: [hall] })).rejects.toThrow(
+  await expect(hook.current.sendPreparedImageToTV({ imagePath: '', tv: hall })).rejects.toThrow(
     'No image path available for TV upload',
   )
 })
@@ -247,28 +214,29 @@ test('a screen that goes away takes its own card along, and no other', async () 
   await waitFor(() => expect(appStore.getState().imageSelectionPrompt.visible).toBe(true))
 })
 
-test('the chosen TV is connected, gets the picture, and is remembered', async () => {
-  const host = installHost({ refuses: attic })
+test('a chosen TV that is off is named, and another one can be chosen', async () => {
+  const live = { tvKey: `manual:${attic.ip}`, state: 'authorized', orientation: null } as const
+  installBridge(createFakeBridge({ walls: { getStatus: () => [live] } }).bridge)
   openWindow()
-  const [closed, sent] = [vi.fn(), vi.fn()]
-  const dialog = (
+  const onChoose = vi.fn(async (tv: WindowTv) => {
+    if (tv.ip === hall.ip) throw new Error('TV is not reachable')
+  })
+  render(
     <StoreProvider store={appStore}>
-      <TvSelectModal isOpen image={hills} onClose={closed} onSendComplete={sent} />
-    </StoreProvider>
+      <TvSelectModal isOpen message="Which one?" onChoose={onChoose} onClose={() => {}} />
+    </StoreProvider>,
   )
-  render(dialog)
   await screen.findByText('Connected')
-  press(/Attic/)
+  press(/^Hall/)
+  await waitFor(() => expect(said).toHaveBeenLastCalledWith("Couldn't connect to Hall"))
+  await waitFor(() =>
+    expect(screen.getByRole('button', { name: /^Attic/ })).toHaveProperty('disabled', false),
+  )
+  press(/^Attic/)
+  expect(onChoose.mock.calls).toMatchObject([[hall], [attic]])
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', false),
   )
-  expect([closed.mock.calls, uploadedTo(host)]).toEqual([[], []])
-
-  press(/Hall/)
-  await waitFor(() => expect(closed).toHaveBeenCalledTimes(1))
-  expect(sent).toHaveBeenCalledTimes(1)
-  expect(uploadedTo(host)).toEqual([['/tmp/3840x2160.jpg', hall.ip]])
-  expect(localStorage.getItem('sendTargetTvIp')).toBe(JSON.stringify(hall.ip))
 })
 
 test('without an id there is nothing to show on the TV', async () => {

@@ -9,8 +9,9 @@ import { withConnectionInUse } from '../../tv/connectionInUse'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { asPlainPicture } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
+import { reachedTv } from './reachedTv'
 import { isBatchOnCard, type SendCard } from './sendCard'
-import { resolveUploadTv, tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
+import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
 import { uploadTo } from './uploadTo'
 
@@ -18,18 +19,16 @@ export interface PreparedImage {
   imagePath: string
   /** What the picture shows, for the record of sent art. */
   artwork?: Artwork | null
-  /** The TVs to choose from; a single one is the target. */
-  tvs: readonly WindowTv[]
-  currentStep?: string
+  tv: WindowTv
   /** Null for none; left out, the card shows the file itself. */
   previewUrl?: string | null
 }
 
 export interface ImageToSend {
   image: Artwork
-  /** For a TV that doesn't tell how it hangs. */
-  orientationMode: Orientation
-  tvs: readonly WindowTv[]
+  tv: WindowTv
+  /** For a TV that doesn't tell how it hangs. Left out, the user's general setting counts. */
+  orientationMode?: Orientation | null
 }
 
 export interface SingleSendResult {
@@ -39,55 +38,42 @@ export interface SingleSendResult {
   duplicateCount: number
 }
 
-const PREPARING_TRANSFER = 'Preparing transfer...'
-
 /** How long the user reads what, in milliseconds. Tests read faster. */
 export const readingTimes = { finishing: 250, beforeQuestion: 360, withoutQuestion: 1100 }
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
-export function assertSendable({ imagePath, tvs }: Pick<PreparedImage, 'imagePath' | 'tvs'>): void {
+export function assertSendable({ imagePath }: PreparedImage): void {
   if (!hostBridge) throw new Error('Orvella has stopped. Start it again to go on.')
   if (!imagePath) throw new Error('No image path available for TV upload')
-  assertTvs(tvs)
-}
-
-export function assertTvs(tvs: readonly WindowTv[]): void {
-  if (!Array.isArray(tvs) || tvs.length === 0) throw new Error('No TVs selected')
 }
 
 /** Sends a file that has the TV's size. */
 export async function sendPreparedImage(prepared: PreparedImage, card: SendCard): Promise<SingleSendResult> {
-  const { currentStep = PREPARING_TRANSFER, tvs } = prepared
-  const result = await withConnectionInUse(async () => {
-    card.show({ isProcessing: true, currentStep, currentImage: 1 })
-    return upload(prepared, await targetOf(tvs), card)
-  })
+  const result = await withConnectionInUse(() => upload(prepared, card))
   return showResult(result, card)
 }
 
 /** Shapes an artwork for the TV and sends it there. */
 export async function sendImage(
-  { image, orientationMode, tvs }: ImageToSend,
+  { image, tv: chosen, orientationMode }: ImageToSend,
   card: SendCard,
 ): Promise<SingleSendResult> {
   let file: string | null = null
+  const tell = (currentStep: string) => card.show({ isProcessing: true, currentStep, currentImage: 1 })
   try {
     const result = await withConnectionInUse(async () => {
-      const currentStep = image.isLocal ? 'Preparing image...' : 'Downloading image...'
-      card.show({ isProcessing: true, currentStep, currentImage: 1 })
-      const tv = await targetOf(tvs)
-      const orientation = tvOrientationOr(tv, orientationMode)
       const preview = artPreviewUrl(image)
-      card.show({ tvName: tvNameOf(tv), orientation, previewUrl: preview, currentImage: 1 })
+      card.show({ tvName: tvNameOf(chosen), previewUrl: preview })
+      tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
+      const tv = await reachedTv(chosen, { onConnecting: () => tell('Connecting...') })
+      const orientation = tvOrientationOr(tv, orientationMode ?? appStore.getState().orientationMode.value)
+      card.show({ orientation, currentImage: 1 })
 
-      const imagePath = await prepareImageForSend(image, orientation, ({ currentStep }) =>
-        card.show({ currentStep, currentImage: 1 }),
-      )
+      const imagePath = await prepareImageForSend(image, orientation, ({ currentStep }) => tell(currentStep))
       file = imagePath
-      card.show({ isProcessing: true, currentStep: PREPARING_TRANSFER, currentImage: 1 })
       const artwork = asPlainPicture(image)
-      return upload({ imagePath, artwork, previewUrl: preview ?? undefined }, tv, card)
+      return upload({ imagePath, artwork, tv, previewUrl: preview ?? undefined }, card)
     })
     return await showResult(result, card)
   } finally {
@@ -95,32 +81,20 @@ export async function sendImage(
   }
 }
 
-async function targetOf(tvs: readonly WindowTv[]): Promise<WindowTv> {
-  const tv = tvs.length === 1 ? tvs[0] : await resolveUploadTv(tvs)
-  if (!tv) throw new Error('No TVs selected')
-  return tv
-}
-
 async function upload(
-  { imagePath, artwork = null, previewUrl = localFileUrl(imagePath) }: Omit<PreparedImage, 'tvs'>,
-  tv: WindowTv,
+  { imagePath, artwork = null, tv, previewUrl = localFileUrl(imagePath) }: PreparedImage,
   card: SendCard,
 ): Promise<SingleSendResult> {
   const tvName = tvNameOf(tv)
-  const tell = (currentStep: string) =>
-    card.show({
-      isProcessing: true,
-      tvName,
-      ...(tv.orientation && { orientation: tv.orientation }),
-      previewUrl,
-      currentStep,
-      currentImage: 1,
-    })
-  const result = await uploadTo(tv, imagePath, artwork, {
-    onWaiting: tell,
-    onConnecting: () => tell('Connecting...'),
-    onTransfer: () => tell(`Transferring to ${tvName}...`),
+  card.show({
+    isProcessing: true,
+    tvName,
+    ...(tv.orientation && { orientation: tv.orientation }),
+    previewUrl,
+    currentStep: `Transferring to ${tvName}...`,
+    currentImage: 1,
   })
+  const result = await uploadTo(tv, imagePath, artwork)
   return {
     imagePath,
     uploads: [{ tv, ...result, announcedOnCard: false }],

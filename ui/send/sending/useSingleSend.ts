@@ -2,7 +2,6 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { SendCard } from './sendCard'
 import {
   assertSendable,
-  assertTvs,
   sendImage,
   sendPreparedImage,
   type ImageToSend,
@@ -43,12 +42,6 @@ export function useSingleSend() {
     },
     [send],
   )
-  const sendImageToTV = useCallback(
-    async (wanted: ImageToSend) => {
-      assertTvs(wanted.tvs)
-      return send((card) => sendImage(wanted, card))
-    },
-    [send],
-  )
+  const sendImageToTV = useCallback((wanted: ImageToSend) => send((card) => sendImage(wanted, card)), [send])
   return { isSending: running > 0, sendImageToTV, sendPreparedImageToTV }
 }

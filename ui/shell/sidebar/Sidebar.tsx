@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react'
 import { useAiArtAvailable } from '../../aiArt/useAiArtAvailable'
 import { IconButton } from '../../parts/IconButton'
-import { useMainConnection } from '../../tv/mainConnection'
+import { useConnectedTv } from '../../tv/connectedTv'
 import { useGo, usePlace } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
 import { UserAvatar } from '../../account/UserAvatar'
@@ -26,14 +26,14 @@ export const Sidebar = () => (
 )
 
 function Sections() {
-  const connection = useMainConnection()
+  const connection = useConnectedTv()
   const [isCollapsed, toggle] = useCollapsed('connections')
   const hasAiArt = useAiArtAvailable()
   return (
     <>
       <nav aria-label="Orvella" className={styles.sections}>
         <Navigation hasAiArt={hasAiArt} />
-        <TvSections connection={connection} />
+        <TvSections />
         <CollectionSection hasAiArt={hasAiArt} />
         <ConnectionsSection collapsed={isCollapsed} onToggle={toggle} />
       </nav>

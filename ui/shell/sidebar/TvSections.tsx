@@ -4,7 +4,6 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
-import type { MainConnection } from '../../tv/mainConnection'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
@@ -19,7 +18,7 @@ import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
 /** My TVs and Walls: what is there, and what is connected. */
-export function TvSections({ connection }: { connection: MainConnection }) {
+export function TvSections() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
   const primaryIp = useStoreState((state) => state.primaryTvIp.value)
@@ -34,13 +33,7 @@ export function TvSections({ connection }: { connection: MainConnection }) {
   // A single TV needs no wall, so none is shown.
   const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryIp)
 
-  // What the TV itself says counts, also when it has just gone.
-  const isConnected = (tv: WindowTv) => {
-    const live = liveStates[tvKeyOf(tv) ?? '']
-    return live?.state
-      ? live.state === 'authorized'
-      : connection.state === 'authorized' && connection.ip === tv.ip
-  }
+  const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'
 
   const row = (tv: WindowTv, isNested = false) => (
     <TvRow key={tvKeyOf(tv)} tv={tv} isConnected={isConnected(tv)} isNested={isNested} onMenu={setMenu} />

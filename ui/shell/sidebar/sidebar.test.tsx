@@ -13,7 +13,6 @@ import { readCollapsedSections } from './useCollapsed'
 
 const hall = { ip: '192.168.1.2', deviceKey: 'hall', customName: 'Hall' }
 const attic = { ip: '192.168.1.20', deviceKey: 'attic', customName: 'Attic' }
-const noConnection = { state: 'disconnected', ip: null, tvKey: null, inUse: false, isKnown: true } as const
 
 let told: ReturnType<typeof vi.spyOn>
 beforeEach(() => {
@@ -26,12 +25,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-async function openTvs(
-  answers: FakeAnswers = {},
-  connection: Parameters<typeof TvSections>[0]['connection'] = noConnection,
-) {
+async function openTvs(answers: FakeAnswers = {}) {
   const settings = { tv: { selectedTVs: [hall, attic] }, walls: [] } as unknown as AppSettings
-  const opened = openTestWindow(<TvSections connection={connection} />, {
+  const opened = openTestWindow(<TvSections />, {
     at: '/tv/192.168.1.20/art',
     bridge: {
       settings: { get: () => settings, updateTvPreferences: () => settings, ...answers.settings },
@@ -88,12 +84,14 @@ test('a single TV is listed, also one that hangs on a wall', async () => {
   expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['Hall'])
 })
 
-test('what a TV says of itself wins over the main connection', async () => {
-  const { fire } = await openTvs({}, { ...noConnection, state: 'authorized', ip: hall.ip })
-  const isConnected = () => screen.getByRole('link', { name: 'Hall' }).className.includes('connected')
-  expect(isConnected()).toBe(true)
+test('a TV is marked for as long as it is connected', async () => {
+  const { fire } = await openTvs({
+    walls: { getStatus: () => [{ tvKey: 'hall', state: 'authorized', orientation: null }] },
+  })
+  const isConnected = (name: string) => screen.getByRole('link', { name }).className.includes('connected')
+  expect([isConnected('Hall'), isConnected('Attic')]).toEqual([true, false])
   act(() => fire('walls.onTvState', { tvKey: 'hall', state: 'disconnected' }))
-  expect(isConnected()).toBe(false)
+  expect(isConnected('Hall')).toBe(false)
 })
 
 test('without the account the library is listed, and another try completes the list', async () => {

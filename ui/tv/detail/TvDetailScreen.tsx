@@ -1,11 +1,9 @@
-import { useEffect, useState, type ReactNode } from 'react'
+import { useState, type ReactNode } from 'react'
 import { useNavigate, useParams } from 'react-router'
 import {
-  Cable,
   CalendarPlus,
   Cpu,
   Fingerprint,
-  Hourglass,
   Image,
   Info,
   Network,
@@ -27,13 +25,16 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
-import { availabilityOf, useMainConnection, type TvAvailability } from '../mainConnection'
+import { availabilityOf, useConnectedTv } from '../connectedTv'
+import { ConnectButton } from '../ConnectButton'
 import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTv } from '../usePrimaryTv'
+import { useConnect } from '../useConnect'
 import { useRemoveTv } from '../useRemoveTv'
+import { useSteadyTv } from '../useSteadyTv'
 import { RenameTvDialog } from './RenameTvDialog'
 import { namesOf, useCurrentPiece } from './useCurrentPiece'
 import styles from './TvDetailScreen.module.css'
@@ -43,7 +44,7 @@ export function TvDetailScreen() {
   const tvIp = useParams().tvIp
   const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
   const navigate = useNavigate()
-  if (tv) return <TvDetails key={tvIp} tv={tv} />
+  if (tv) return <TvDetails key={tvKeyOf(tv)} saved={tv} />
   return (
     <div className={styles.missing}>
       <EmptyState
@@ -61,35 +62,21 @@ export function TvDetailScreen() {
   )
 }
 
-function TvDetails({ tv }: { tv: WindowTv }) {
-  const name = tvDisplayName(tv)
-  const availability = availabilityOf(useMainConnection(), tv.ip)
-  const [isRequested, setRequested] = useState(false)
+function TvDetails({ saved }: { saved: WindowTv }) {
+  const tv = useSteadyTv(saved)
+  const name = tvDisplayName(saved)
+  const connected = useConnectedTv()
+  const { availability, connect } = useConnect(
+    tv,
+    availabilityOf(connected.ip === tv.ip ? connected.state : undefined),
+    '[TvDetailScreen]',
+  )
   const [renamed, setRenamed] = useState<string | null>(null)
   const { primaryIp, savePrimary } = usePrimaryTv()
   const remove = useRemoveTv()
   const isPrimary = primaryIp === tv.ip
   const isReady = availability === 'ready'
-
-  useEffect(() => {
-    if (availability !== 'none') setRequested(false)
-  }, [availability])
-
-  const connect = async () => {
-    setRequested(true)
-    try {
-      await hostBridge.tvConnection.connect(tv)
-    } catch (error) {
-      console.error('[TvDetailScreen] Connection failed:', error)
-      setRequested(false)
-    }
-  }
-
-  const condition = isReady
-    ? styles.connected
-    : availability !== 'none' || isRequested
-      ? styles.connecting
-      : ''
+  const condition = isReady ? styles.connected : availability !== 'none' && styles.connecting
   const tvIcon = <Tv aria-hidden className={classes(styles.tv, condition)} />
   return (
     <Screen
@@ -103,7 +90,13 @@ function TvDetails({ tv }: { tv: WindowTv }) {
             icon={<Star fill={isPrimary ? 'currentColor' : 'none'} />}
             onClick={() => savePrimary(isPrimary ? null : tv.ip)}
           />
-          <ConnectionButton {...{ availability, isRequested }} onConnect={connect} />
+          {isReady ? (
+            <Button icon={<Unplug />} onClick={disconnect}>
+              Disconnect
+            </Button>
+          ) : (
+            <ConnectButton variant="primary" availability={availability} onClick={() => connect()} />
+          )}
           <HeaderActionMenu
             triggerTooltip="TV actions"
             items={[
@@ -126,48 +119,14 @@ function TvDetails({ tv }: { tv: WindowTv }) {
       }
     >
       <div className={styles.columns}>
-        <NowShowing isReady={isReady} portrait={tv.orientation === 'portrait'} />
+        <NowShowing {...{ tv, isReady }} portrait={saved.orientation === 'portrait'} />
         <div className={styles.column}>
-          <ArtSettingsPanel
-            tvIp={tv.ip}
-            idleNote={null}
-            isConnecting={isRequested}
-            logTag="[TvDetailScreen]"
-          />
-          <About tv={tv} name={name} tvIcon={tvIcon} />
+          <ArtSettingsPanel {...{ tv, availability }} idleNote={null} logTag="[TvDetailScreen]" />
+          <About tv={saved} name={name} tvIcon={tvIcon} />
         </div>
       </div>
-      <RenameTvDialog tv={tv} name={renamed} onClose={() => setRenamed(null)} />
+      <RenameTvDialog tv={saved} name={renamed} onClose={() => setRenamed(null)} />
     </Screen>
-  )
-}
-
-interface ConnectionButtonProps {
-  availability: TvAvailability
-  isRequested: boolean
-  onConnect(): void
-}
-
-function ConnectionButton({ availability, isRequested, onConnect }: ConnectionButtonProps) {
-  if (availability === 'ready') {
-    return (
-      <Button icon={<Unplug />} onClick={disconnect}>
-        Disconnect
-      </Button>
-    )
-  }
-  if (availability === 'connecting' || isRequested) return <Button busy>Connecting</Button>
-  if (availability === 'awaiting') {
-    return (
-      <Button disabled icon={<Hourglass />}>
-        Awaiting
-      </Button>
-    )
-  }
-  return (
-    <Button variant="primary" icon={<Cable />} onClick={onConnect}>
-      Connect
-    </Button>
   )
 }
 
@@ -187,8 +146,14 @@ async function disconnect() {
   }
 }
 
-function NowShowing({ isReady, portrait }: { isReady: boolean; portrait: boolean }) {
-  const { piece, preview, isLoading } = useCurrentPiece(isReady)
+interface NowShowingProps {
+  tv: WindowTv
+  isReady: boolean
+  portrait: boolean
+}
+
+function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
+  const { piece, preview, isLoading } = useCurrentPiece(tv, isReady)
   const { title, subtitle } = namesOf(piece)
   if (!isReady) {
     return (

@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { LabelledTvArtItem } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 
 type CurrentPiece = Partial<LabelledTvArtItem>
 
-/** What the TV shows at the moment when it becomes ready. */
-export function useCurrentPiece(isReady: boolean) {
+/** What a TV shows at the moment when it becomes ready. */
+export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   const [piece, setPiece] = useState<CurrentPiece | null>(null)
   const [preview, setPreview] = useState<string | null>(null)
   const [isLoading, setLoading] = useState(false)
@@ -14,12 +15,12 @@ export function useCurrentPiece(isReady: boolean) {
     if (!isReady) return
     let isWanted = true
     const load = async () => {
-      const current = (await hostBridge.tvArt.getCurrentArt()) as CurrentPiece | null
+      const current = (await hostBridge.tvArt.getCurrentArt(tv)) as CurrentPiece | null
       if (!isWanted) return
       setPiece(current)
       if (!current?.content_id) return
       const version = current.image_date || null
-      const picture = await hostBridge.tvArt.getThumbnail(current.content_id, { version, fresh: true })
+      const picture = await hostBridge.tvArt.getThumbnail(tv, current.content_id, { version, fresh: true })
       if (isWanted && picture) setPreview(picture)
     }
     setLoading(true)
@@ -32,7 +33,7 @@ export function useCurrentPiece(isReady: boolean) {
       setPiece(null)
       setPreview(null)
     }
-  }, [isReady])
+  }, [tv, isReady])
 
   return { piece, preview, isLoading }
 }

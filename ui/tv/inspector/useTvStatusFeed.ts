@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import type { Schedule } from '../../../shared/bridge/automations'
 import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 import { settingsByName } from '../settings/artmodeSettings'
 
 const askEveryMs = 30_000
@@ -18,7 +19,7 @@ export interface TvStatus {
 }
 
 export function useTvStatusFeed(
-  tvIp: string,
+  tv: WindowTv,
   {
     isUsable,
     isPrimary,
@@ -37,15 +38,15 @@ export function useTvStatusFeed(
     let isOpen = true
     const askArtMode = async () => {
       const [status, settings] = await Promise.all([
-        tvArtSettings.getArtmodeStatus().catch(() => null),
-        tvArtSettings.getArtmodeSettings().catch(() => null),
+        tvArtSettings.getArtmodeStatus(tv).catch(() => null),
+        tvArtSettings.getArtmodeSettings(tv).catch(() => null),
       ])
       if (!isOpen) return
       setArtmodeStatus(status)
       setArtmodeSettings(settingsByName(settings))
     }
     const askSlideshow = async () => {
-      const status = await tvArtSettings.getSlideshowStatus().catch((error: unknown) => {
+      const status = await tvArtSettings.getSlideshowStatus(tv).catch((error: unknown) => {
         console.warn('[TvScreen] No slideshow status:', error)
         return null
       })
@@ -60,10 +61,8 @@ export function useTvStatusFeed(
       void askSlideshow()
     }
     ask.current()
-    const stopListening = tvArtSettings.onArtmodeStatusChange(({ tvIp: source, value, updatedAt }) => {
-      if (!source || source === tvIp) {
-        setArtmodeStatus({ value, cached: true, updatedAt: updatedAt || Date.now() })
-      }
+    const stopListening = tvArtSettings.onArtmodeStatusChange(({ tvIp, value, updatedAt }) => {
+      if (tvIp === tv.ip) setArtmodeStatus({ value, cached: true, updatedAt: updatedAt || Date.now() })
     })
     return () => {
       isOpen = false
@@ -75,7 +74,7 @@ export function useTvStatusFeed(
       setArtmodeSettings(null)
       setSlideshowStatus(null)
     }
-  }, [tvIp, isUsable])
+  }, [tv, isUsable])
 
   useEffect(() => {
     if (!areSettingsOpen) return

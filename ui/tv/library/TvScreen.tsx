@@ -6,42 +6,49 @@ import { EmptyState } from '../../parts/EmptyState'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../TvNameInline'
+import { useSteadyTv } from '../useSteadyTv'
 import { ArtMenu, type MenuPlace } from './ArtMenu'
 import type { LibraryItem } from './artTypes'
 import { TvArtGrid } from './TvArtGrid'
 import { TvArtGridSkeleton } from './TvArtGridSkeleton'
 import { ConnectionIcon, HeaderActions } from './TvScreenHeader'
 import { useTvArtLibrary, type OpenTvArtLibrary } from './useTvArtLibrary'
-import { useTvConnection } from './useTvConnection'
+import { useTvConnection, type TvConnection } from './useTvConnection'
 import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
 
-/** Another TV gets another screen, so that nothing of one is left when the next one opens. */
+/**
+ * Another TV gets another screen, so that nothing of one is left when the next one opens. Routers exchange the
+ * addresses of two TVs now and then, so the address alone doesn't tell.
+ */
 export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string | null }) {
   const params = useParams()
   const tvIp = tvIpOverride ?? params.tvIp ?? ''
-  return <TvScreen key={tvIp} tvIp={tvIp} />
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+  return <TvScreen key={`${tvIp} ${tvKeyOf(saved)}`} {...{ tvIp, saved }} />
 }
 
 /** One TV with all of its art. */
-function TvScreen({ tvIp }: { tvIp: string }) {
-  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }) {
+  const tv = useSteadyTv(saved ?? { ip: tvIp })
+  const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isPrimary = useStoreState((state) => state.primaryTvIp.value === tvIp)
   const location = useLocation() as { state: { renameTv?: number } | null }
   const [areSettingsOpen, setSettingsOpen] = useState(false)
 
-  const name = tv?.customName || tv?.name || tv?.deviceName || tvIp
-  const orientation = (tv?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
+  const name = saved?.customName || saved?.name || saved?.deviceName || tvIp
+  const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  const connection = useTvConnection(tvIp, tv)
-  const art = useTvArtLibrary(tvIp, connection)
-  const status = useTvStatusFeed(tvIp, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
+  const connection = useTvConnection(tv, isSaved)
+  const art = useTvArtLibrary(tv, connection)
+  const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
 
   const content = useRef<HTMLDivElement>(null)
@@ -51,13 +58,13 @@ function TvScreen({ tvIp }: { tvIp: string }) {
   return (
     <Screen
       className={styles.screen}
-      leading={<ConnectionIcon connection={connection} />}
-      title={<TvNameInline tv={tv} displayName={name} startEditing={location.state?.renameTv} />}
+      leading={<ConnectionIcon availability={connection.availability} />}
+      title={<TvNameInline tv={saved} displayName={name} startEditing={location.state?.renameTv} />}
       actions={
         <>
           {isWorkspace && hasGrid && <GridZoom {...zoom} />}
           <HeaderActions
-            {...{ tvIp, tv, name, connection }}
+            {...{ tv, isSaved, name, connection }}
             hasSettings={isWorkspace}
             onSettings={() => setSettingsOpen(true)}
           />
@@ -83,8 +90,9 @@ function TvScreen({ tvIp }: { tvIp: string }) {
       <TvSettingsModal
         isOpen={areSettingsOpen}
         onClose={() => setSettingsOpen(false)}
-        tvIp={tvIp}
+        tv={tv}
         tvName={name}
+        availability={connection.availability}
       />
     </Screen>
   )
@@ -181,17 +189,16 @@ function NothingToShow({ art: { scoped, state } }: { art: OpenTvArtLibrary }) {
   )
 }
 
-function NotConnected({ connection }: { connection: ReturnType<typeof useTvConnection> }) {
-  if (connection.isConnecting || connection.isAwaitingApproval) {
+function NotConnected({ connection: { availability, connect } }: { connection: TvConnection }) {
+  if (availability !== 'none') {
+    const isAsking = availability === 'awaiting'
     return (
       <div className={styles.connection}>
         <EmptyState
           icon={<Spinner size={32} />}
-          title={connection.isConnecting ? 'Connecting to TV...' : 'Waiting for approval on your TV...'}
+          title={isAsking ? 'Waiting for approval on your TV...' : 'Connecting to TV...'}
         >
-          {connection.isWaitingForOthers
-            ? 'Orvella is busy with another TV. This library opens as soon as that is done.'
-            : !connection.isConnecting && 'Choose Allow on the TV. Its art then appears here.'}
+          {isAsking && 'Choose Allow on the TV. Its art then appears here.'}
         </EmptyState>
       </div>
     )
@@ -202,7 +209,7 @@ function NotConnected({ connection }: { connection: ReturnType<typeof useTvConne
         icon={<Plug />}
         title="Not Connected"
         action={
-          <Button variant="primary" onClick={connection.connectNow}>
+          <Button variant="primary" onClick={connect}>
             Connect to TV
           </Button>
         }

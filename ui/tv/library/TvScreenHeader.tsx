@@ -1,52 +1,25 @@
-import { Cable, Hourglass, Settings, Star, Trash2, Tv } from 'lucide-react'
-import { Button } from '../../parts/Button'
+import { Settings, Star, Trash2, Tv } from 'lucide-react'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import type { WindowTv } from '../../window/savedTvs'
+import type { TvAvailability } from '../connectedTv'
+import { ConnectButton } from '../ConnectButton'
 import { usePrimaryTv } from '../usePrimaryTv'
 import { useRemoveTv } from '../useRemoveTv'
-import type { useTvConnection } from './useTvConnection'
+import type { TvConnection } from './useTvConnection'
 import styles from './TvScreen.module.css'
 
-type TvConnection = ReturnType<typeof useTvConnection>
-
 /** Green is a TV that can be used, and nothing else. */
-export function ConnectionIcon({ connection }: { connection: TvConnection }) {
-  const condition = connection.isUsable
-    ? 'connected'
-    : connection.isConnecting || connection.isAwaitingApproval
-      ? 'connecting'
-      : 'disconnected'
+export function ConnectionIcon({ availability }: { availability: TvAvailability }) {
+  const condition =
+    availability === 'ready' ? 'connected' : availability === 'none' ? 'disconnected' : 'connecting'
   const said = { connected: 'Connected', connecting: 'Connecting', disconnected: 'Not connected' }
   return <Tv role="img" aria-label={said[condition]} className={classes(styles.tv, styles[condition])} />
 }
 
-function ConnectionPill({ connection, canConnect }: { connection: TvConnection; canConnect: boolean }) {
-  if (connection.isUsable) return null
-  if (connection.isConnecting) {
-    return (
-      <Button small busy>
-        Connecting
-      </Button>
-    )
-  }
-  if (connection.isAwaitingApproval) {
-    return (
-      <Button small disabled icon={<Hourglass />}>
-        Awaiting
-      </Button>
-    )
-  }
-  return (
-    <Button small icon={<Cable />} disabled={!canConnect} onClick={connection.connectNow}>
-      Connect
-    </Button>
-  )
-}
-
 interface HeaderActionsProps {
-  tvIp: string
-  tv: WindowTv | undefined
+  tv: WindowTv
+  isSaved: boolean
   name: string
   connection: TvConnection
   hasSettings: boolean
@@ -54,13 +27,22 @@ interface HeaderActionsProps {
 }
 
 /** What can be done with the TV itself. */
-export function HeaderActions({ tvIp, tv, name, connection, hasSettings, onSettings }: HeaderActionsProps) {
+export function HeaderActions({
+  tv,
+  isSaved,
+  name,
+  connection: { availability, connect },
+  hasSettings,
+  onSettings,
+}: HeaderActionsProps) {
   const { primaryIp, savePrimary } = usePrimaryTv()
   const remove = useRemoveTv()
-  const isPrimary = primaryIp === tvIp
+  const isPrimary = primaryIp === tv.ip
   return (
     <>
-      <ConnectionPill connection={connection} canConnect={tv !== undefined} />
+      {availability !== 'ready' && (
+        <ConnectButton small availability={availability} disabled={!isSaved} onClick={connect} />
+      )}
       <IconButton
         label={isPrimary ? 'Remove as Primary TV' : 'Make Primary TV'}
         aria-label={
@@ -68,8 +50,8 @@ export function HeaderActions({ tvIp, tv, name, connection, hasSettings, onSetti
         }
         pressed={isPrimary}
         icon={<Star fill={isPrimary ? 'currentColor' : 'none'} />}
-        disabled={!tv}
-        onClick={() => savePrimary(isPrimary ? null : tvIp)}
+        disabled={!isSaved}
+        onClick={() => savePrimary(isPrimary ? null : tv.ip)}
       />
       <IconButton
         label={hasSettings ? 'TV settings' : 'Connect to your TV to change its settings'}
@@ -82,7 +64,7 @@ export function HeaderActions({ tvIp, tv, name, connection, hasSettings, onSetti
         label="Remove TV"
         aria-label={`Remove ${name}`}
         icon={<Trash2 />}
-        onClick={() => remove(tv ?? { ip: tvIp }, name)}
+        onClick={() => remove(tv, name)}
       />
     </>
   )

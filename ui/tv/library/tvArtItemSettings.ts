@@ -1,5 +1,6 @@
 import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 import { Watched } from '../watched'
 import { isFullFrameArtItem, isOwnPhoto, matteIdOf, withMatteForIds } from './artItems'
 import type { ArtItemSettingsEntry, LibraryItem, SettingsMap } from './artTypes'
@@ -46,6 +47,8 @@ export class TvArtItemSettings {
   private inspectorRead = 0
   private photoFiltersRead: Promise<void> | null = null
 
+  constructor(private readonly tv: WindowTv) {}
+
   seed(items: readonly LibraryItem[]): void {
     this.libraryPass++
     this.cache = new Map()
@@ -72,7 +75,7 @@ export class TvArtItemSettings {
     if (unknown.length === 0) return
     try {
       const [{ items }] = await Promise.all([
-        hostBridge.tvArt.getArtItemSettings(unknown, { resolveFilterDetails: false }),
+        hostBridge.tvArt.getArtItemSettings(this.tv, unknown, { resolveFilterDetails: false }),
         photoFilters,
       ])
       if (pass !== this.libraryPass) return
@@ -97,7 +100,7 @@ export class TvArtItemSettings {
     const contentIds = items.map((item) => item.content_id)
     try {
       const [answer] = await Promise.all([
-        hostBridge.tvArt.getArtItemSettings(contentIds, { resolveFilterDetails: false }),
+        hostBridge.tvArt.getArtItemSettings(this.tv, contentIds, { resolveFilterDetails: false }),
         this.loadPhotoFilters(),
       ])
       if (read !== this.inspectorRead) return
@@ -145,7 +148,7 @@ export class TvArtItemSettings {
 
   private async readPhotoFilters(): Promise<void> {
     this.update({ photoFiltersStatus: 'loading' })
-    const listed = await hostBridge.tvArt.getPhotoFilters().catch(() => [])
+    const listed = await hostBridge.tvArt.getPhotoFilters(this.tv).catch(() => [])
     const photoFilters = listed.length ? listed : FALLBACK_PHOTO_FILTERS
     this.update({ photoFilters, photoFiltersStatus: 'success' })
   }
@@ -153,7 +156,9 @@ export class TvArtItemSettings {
   /** Of one piece alone the TV tells more than its list does. */
   private async readFilterDetails(read: number, contentId: string): Promise<void> {
     try {
-      const { items } = await hostBridge.tvArt.getArtItemSettings([contentId], { resolveFilterDetails: true })
+      const { items } = await hostBridge.tvArt.getArtItemSettings(this.tv, [contentId], {
+        resolveFilterDetails: true,
+      })
       const [details] = items
       if (read !== this.inspectorRead || !details) return
       const { inspector } = this.state.get()

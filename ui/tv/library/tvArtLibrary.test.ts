@@ -2,11 +2,11 @@
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
-import type { ArtItemSettings, LabelledTvArtItem, TvConnectionStatus } from '../../../shared/bridge/tv'
+import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
 import { TvArtLibrary } from './tvArtLibrary'
 
-const tvIp = '10.0.0.1'
+const tv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const piece = (content_id: string, more: Partial<LabelledTvArtItem> = {}) =>
   ({ content_id, category_id: 'MY-C0002', width: 3840, height: 2160, ...more }) as LabelledTvArtItem
 const art = [
@@ -26,23 +26,22 @@ const settingsOf = (contentId: string): ArtItemSettings => ({
   filterError: null,
 })
 
-async function open({ tvArt = {}, status = {} }: { tvArt?: FakeAnswers['tvArt']; status?: object } = {}) {
+async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   const fake = createFakeBridge({
     tvArt: {
       getArtList: () => art,
       getCurrentArt: () => ({ content_id: 'MY_F4' }) as never,
       getCachedThumbnail: () => null,
       getPhotoFilters: () => [],
-      getArtItemSettings: (ids) => ({ items: ids.map(settingsOf) }),
+      getArtItemSettings: (_tv, ids) => ({ items: ids.map(settingsOf) }),
       selectImage: () => null,
       ...tvArt,
     },
-    tvConnection: { getStatus: () => ({ state: 'authorized', ip: tvIp, ...status }) as TvConnectionStatus },
     dialog: { confirm: () => true },
   })
   installBridge(fake.bridge)
   const clearSelection = vi.fn()
-  const library = new TvArtLibrary(tvIp, clearSelection)
+  const library = new TvArtLibrary(tv, clearSelection)
   library.open()
   library.setUsable(true)
   await settle()
@@ -96,7 +95,7 @@ test('only what has left the TV leaves the screen', async () => {
   })
   await library.delete(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
-  expect(callsTo('tvArt.deleteArtList')).toEqual([[['MY_F1', 'MY_F4']]])
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
   expect(state().currentArt).toBeNull()
   expect(clearSelection).toHaveBeenCalledOnce()
@@ -106,17 +105,17 @@ test('only what has left the TV leaves the screen', async () => {
   })
 })
 
-test.each([
-  ['keeps them all', {}, () => ({ deleted: [], failed: ['MY_F1'] }), 1],
-  ['is no longer connected', { state: 'connecting' }, undefined, 0],
-  ['has given the connection to another', { ip: '10.0.0.2' }, undefined, 0],
-])('nothing changes when the TV %s', async (_, status, deleteArtList, requests) => {
-  const { library, ids, listed, clearSelection, callsTo } = await open({
-    status,
-    tvArt: deleteArtList && { deleteArtList },
-  })
+test.each<[string, () => DeletedArt]>([
+  ['keeps them all', () => ({ deleted: [], failed: ['MY_F1'] })],
+  [
+    'has gone',
+    () => {
+      throw new Error('Not connected to TV')
+    },
+  ],
+])('nothing changes when the TV %s', async (_, deleteArtList) => {
+  const { library, ids, listed, clearSelection } = await open({ tvArt: { deleteArtList } })
   await library.delete(listed('MY_F1'))
-  expect(callsTo('tvArt.deleteArtList')).toHaveLength(requests)
   expect(ids()).toHaveLength(4)
   expect(clearSelection).not.toHaveBeenCalled()
   expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
@@ -137,7 +136,7 @@ test.each([
   })
   library.setSelected(listed('MY_F1', 'MY_F2'))
   await library.applyMatte(type, color)
-  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[['MY_F1', 'MY_F2'], matteId]])
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
   expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
   expect(library.itemSettings.state.get().inspector.size).toBe(2)
   expect(said()).toEqual({ success: ['Updated the mat on 1 item.'], error: ['Too small.'] })
@@ -160,7 +159,7 @@ test.each([
 ])('a piece of the category %s is shown by %s', async (category_id, sent) => {
   const { library, state, callsTo } = await open()
   await library.show({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
-  expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', sent]])
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', sent]])
   expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', category_id, display_title: 'Sea' })
   expect(said().success).toEqual(['Artwork selected on the TV.'])
 })
@@ -184,14 +183,14 @@ test('pieces are named with their dates; one that is another by now is left alon
   library.setSelected(listed('MY_F1', 'MY_F4'))
 
   await library.delete(listed('MY_F1', 'MY_F4'))
-  expect(callsTo('tvArt.deleteArtList')).toEqual([[['MY_F1', 'MY_F4'], named]])
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
   expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
   expect(reads()).toBe(2)
 
   await library.applyMatte('none', null)
-  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[['MY_F1', 'MY_F4'], 'none', named]])
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F4'], 'none', named]])
   await library.show(listed('MY_F1')[0]!)
-  expect(callsTo('tvArt.selectImage')).toEqual([['MY_F1', 'MY-C0002', true, date]])
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002', true, date]])
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
 
@@ -215,7 +214,7 @@ test('the badge follows what this TV says, and no other', async () => {
     })
   show('10.0.0.2', 'MY_F1')
   expect(state().currentArt?.content_id).toBe('MY_F4')
-  show(tvIp, 'MY_F1')
+  show(tv.ip, 'MY_F1')
   expect(state().currentArt?.content_id).toBe('MY_F1')
 })
 
@@ -226,7 +225,7 @@ test('a photo that was sent since the list was read joins it when the TV shows i
   const show = (content_id: string) =>
     fire('tvArt.onCurrentArtChange', {
       updatedAt: 1,
-      tvIp,
+      tvIp: tv.ip,
       currentArt: { content_id, category_id: 'MY-C0002' },
     })
 
@@ -261,7 +260,7 @@ test('what the window has sent joins the list, which never leaves the screen', a
 
 test('the TV is asked about each piece once, when nobody selects', async () => {
   const { library, listed, callsTo } = await open()
-  const asked = () => callsTo('tvArt.getArtItemSettings').map(([ids]) => ids)
+  const asked = () => callsTo('tvArt.getArtItemSettings').map(([, ids]) => ids)
   await settle(249)
   expect(asked()).toEqual([])
   await settle(1)

@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { PIECE_GONE } from '../../../shared/pieceGone'
 import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 import { isPieceGone, showPiece } from '../showPiece'
 import { Watched } from '../watched'
 import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
@@ -42,8 +43,8 @@ const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${wh
 
 /** The art on one TV, and what a person does with it. A screen for another TV makes another library. */
 export class TvArtLibrary {
-  readonly thumbnails = new TvArtThumbnails()
-  readonly itemSettings = new TvArtItemSettings()
+  readonly thumbnails: TvArtThumbnails
+  readonly itemSettings: TvArtItemSettings
   readonly state = new Watched<TvArtLibraryState>({
     artList: [],
     currentArt: null,
@@ -63,9 +64,12 @@ export class TvArtLibrary {
   private currentArtRead = 0
 
   constructor(
-    readonly tvIp: string,
+    private readonly tv: WindowTv,
     private readonly clearSelection: () => void,
-  ) {}
+  ) {
+    this.thumbnails = new TvArtThumbnails(tv)
+    this.itemSettings = new TvArtItemSettings(tv)
+  }
 
   /** Follows the piece on the TV until the answered function is called. */
   open(): () => void {
@@ -99,7 +103,7 @@ export class TvArtLibrary {
   async findSent(): Promise<void> {
     if (!this.isUsable || this.state.get().isLoading) return
     const read = this.listRead
-    const listed = await hostBridge.tvArt.getArtList().catch(() => [])
+    const listed = await hostBridge.tvArt.getArtList(this.tv).catch(() => [])
     if (read === this.listRead) this.join(withoutRepetitions(listed))
   }
 
@@ -109,7 +113,7 @@ export class TvArtLibrary {
     this.thumbnails.reset()
     const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
     try {
-      const listed = await hostBridge.tvArt.getArtList()
+      const listed = await hostBridge.tvArt.getArtList(this.tv)
       if (read !== this.listRead) return
       const artList = withoutRepetitions(listed)
       if (this.hasReplacedSelection(artList)) this.clearSelection()
@@ -169,8 +173,11 @@ export class TvArtLibrary {
     try {
       if (!(await confirmDeletion(contentIds.length))) return
       this.update({ isDeleting: true })
-      await this.assertConnected()
-      const { deleted, gone = [] } = await hostBridge.tvArt.deleteArtList(contentIds, ...datesOf(own))
+      const { deleted, gone = [] } = await hostBridge.tvArt.deleteArtList(
+        this.tv,
+        contentIds,
+        ...datesOf(own),
+      )
       if (deleted.length > 0) this.deleted(deleted)
       if (deleted.length + gone.length < contentIds.length) {
         toast.error('Failed to delete the selected TV art.')
@@ -187,7 +194,7 @@ export class TvArtLibrary {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })
     await this.changeSelected('mat', {
-      change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(contentIds, matteId, ...dates),
+      change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
       changed: (contentIds) => {
         const changed = new Set(contentIds)
         const artList = this.state
@@ -207,7 +214,8 @@ export class TvArtLibrary {
     if (!filterId) return
     this.update({ isApplyingFilter: true })
     await this.changeSelected('filter', {
-      change: (contentIds, dates) => hostBridge.tvArt.applyFilterBulk(contentIds, filterId, ...dates),
+      change: (contentIds, dates) =>
+        hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
       changed: (contentIds) => this.itemSettings.noteFilter(contentIds, filterId),
     })
     this.update({ isApplyingFilter: false })
@@ -245,8 +253,8 @@ export class TvArtLibrary {
   private async showOnTv(item: LibraryItem): Promise<void> {
     const { content_id, category_id = null, image_date: version } = item
     if (!content_id) throw new Error('Missing content_id')
-    const category = category_id && selectableCategories.includes(category_id) ? category_id : null
-    await showPiece(content_id, category, version)
+    const categoryId = category_id && selectableCategories.includes(category_id) ? category_id : null
+    await showPiece(this.tv, { contentId: content_id, categoryId, version })
     const title = getTvArtDisplayTitle(item)
     this.setCurrentArt({
       content_id,
@@ -256,12 +264,6 @@ export class TvArtLibrary {
       display_source: item.display_source ?? null,
       display_label_source: item.display_label_source ?? null,
     })
-  }
-
-  /** The connection may have moved while the question stood open, and every TV has a "MY_F0001". */
-  private async assertConnected(): Promise<void> {
-    const { state, ip } = await hostBridge.tvConnection.getStatus()
-    if (state !== 'authorized' || ip !== this.tvIp) throw new Error('The connection has left this TV')
   }
 
   /** The TV has given a piece's id to another one, which a person must see before they go on. */
@@ -291,7 +293,7 @@ export class TvArtLibrary {
     if (!this.isUsable) return
     const read = ++this.currentArtRead
     try {
-      const answer = await hostBridge.tvArt.getCurrentArt()
+      const answer = await hostBridge.tvArt.getCurrentArt(this.tv)
       if (read === this.currentArtRead) this.update({ currentArt: answer as CurrentArt | null })
     } catch (error) {
       if (read !== this.currentArtRead) return
@@ -301,7 +303,7 @@ export class TvArtLibrary {
   }
 
   private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
-    if (!this.isUsable || (tvIp && tvIp !== this.tvIp)) return
+    if (!this.isUsable || tvIp !== this.tv.ip) return
     if (currentArt === undefined) void this.readCurrentArt()
     else if (currentArt && !this.state.get().isLoading && !this.isListed(currentArt)) {
       void this.showNewPiece(currentArt)
@@ -315,7 +317,7 @@ export class TvArtLibrary {
   /** Sent since the list was read. The TV describes it, so that it joins the others. */
   private async showNewPiece(told: CurrentArt): Promise<void> {
     const read = ++this.currentArtRead
-    const answer = await hostBridge.tvArt.getCurrentArt().catch(() => null)
+    const answer = await hostBridge.tvArt.getCurrentArt(this.tv).catch(() => null)
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
     if (piece && isOwnPhoto(piece)) this.join([{ ...piece, id: piece.content_id }])

@@ -5,6 +5,7 @@ import { installBridge } from '../../bridge'
 import type { LibraryItem } from './artTypes'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
+const tv = { ip: '10.0.0.1' }
 const ids = (count: number) => Array.from({ length: count }, (_, i) => `MY_F${i}`)
 const listed = (count: number) =>
   ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as LibraryItem)
@@ -16,8 +17,8 @@ function open(cached: Record<string, string> = {}) {
   let cacheReads = 0
   const fake = createFakeBridge({
     tvArt: {
-      getThumbnail: (id) => new Promise((resolve) => waiting.push({ id, answer: resolve })),
-      async getCachedThumbnail(id) {
+      getThumbnail: (_tv, id) => new Promise((resolve) => waiting.push({ id, answer: resolve })),
+      async getCachedThumbnail(_tv, id) {
         mostCacheReads = Math.max(mostCacheReads, ++cacheReads)
         await Promise.resolve()
         cacheReads--
@@ -26,12 +27,12 @@ function open(cached: Record<string, string> = {}) {
     },
   })
   installBridge(fake.bridge)
-  const thumbnails = new TvArtThumbnails()
+  const thumbnails = new TvArtThumbnails(tv)
   thumbnails.setList([])
   return {
     ...fake,
     thumbnails,
-    asked: () => fake.callsTo('tvArt.getThumbnail').map(([id]) => id),
+    asked: () => fake.callsTo('tvArt.getThumbnail').map(([, id]) => id),
     async answer(id: string, picture: string | null) {
       const [request] = waiting.splice(
         waiting.findIndex((one) => one.id === id),
@@ -56,7 +57,7 @@ test('ten are fetched at a time, in the order of the tiles, each with its date',
   ids(25).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toEqual(ids(10))
-  expect(callsTo('tvArt.getThumbnail')[3]).toEqual(['MY_F3', { version: 'date of MY_F3' }])
+  expect(callsTo('tvArt.getThumbnail')[3]).toEqual([tv, 'MY_F3', { version: 'date of MY_F3' }])
 
   const watcher = vi.fn()
   thumbnails.watch('MY_F3', watcher)
@@ -75,7 +76,7 @@ test('the piece on the TV, known before the list, waits for its date', async () 
   expect(callsTo('tvArt.getThumbnail')).toEqual([])
   thumbnails.setList(listed(1))
   await vi.advanceTimersByTimeAsync(0)
-  expect(callsTo('tvArt.getThumbnail')).toEqual([['MY_F0', { version: 'date of MY_F0' }]])
+  expect(callsTo('tvArt.getThumbnail')).toEqual([[tv, 'MY_F0', { version: 'date of MY_F0' }]])
 })
 
 test('a thumbnail that the TV refuses is asked for three times, with pauses', async () => {
@@ -140,7 +141,7 @@ test('a deleted piece gets no picture any more, and makes room for others', asyn
   thumbnails.add({ ...listed(5)[4]!, image_date: 'new' })
   thumbnails.request('MY_F4')
   await answer('MY_F0', 'picture')
-  expect(callsTo('tvArt.getThumbnail')[11]).toEqual(['MY_F4', { version: 'new' }])
+  expect(callsTo('tvArt.getThumbnail')[11]).toEqual([tv, 'MY_F4', { version: 'new' }])
 })
 
 test('what the host has kept is there in one go, and the TV is not asked for it', async () => {

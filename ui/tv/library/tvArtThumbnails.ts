@@ -1,4 +1,5 @@
 import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
 import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
@@ -29,6 +30,8 @@ export class TvArtThumbnails {
   private readonly watchers = new Map<string, Set<() => void>>()
   private versions = new Map<string, string | null>()
   private round = new Round()
+
+  constructor(private readonly tv: WindowTv) {}
 
   readonly get = (contentId: string): string | undefined => this.pictures.get(contentId)
 
@@ -78,7 +81,7 @@ export class TvArtThumbnails {
         if (round !== this.round) return
         if (this.pictures.has(contentId) || round.inFlight.has(contentId)) continue
         const picture = await hostBridge.tvArt
-          .getCachedThumbnail(contentId, this.versions.get(contentId))
+          .getCachedThumbnail(this.tv, contentId, this.versions.get(contentId))
           .catch(() => null)
         if (picture) found.set(contentId, picture)
       }
@@ -142,10 +145,12 @@ export class TvArtThumbnails {
 
   private async fetch(round: Round, contentId: string): Promise<void> {
     const version = this.versions.get(contentId) ?? null
-    const picture = await hostBridge.tvArt.getThumbnail(contentId, { version }).catch((error: unknown) => {
-      console.warn(`[Queue] No thumbnail of ${contentId}:`, error)
-      return null
-    })
+    const picture = await hostBridge.tvArt
+      .getThumbnail(this.tv, contentId, { version })
+      .catch((error: unknown) => {
+        console.warn(`[Queue] No thumbnail of ${contentId}:`, error)
+        return null
+      })
     if (round !== this.round || !round.inFlight.delete(contentId)) return
     if (picture) {
       this.pictures.set(contentId, picture)

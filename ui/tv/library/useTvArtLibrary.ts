@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useImageSelection } from '../../parts/grid/useImageSelection'
+import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
+import { useConnectedTv } from '../connectedTv'
 import { useConnectionInUse } from '../connectionInUse'
 import { useWatched } from '../watched'
 import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
@@ -12,15 +14,13 @@ import {
   filterTvArtLibraryItems,
 } from './tvArtDisplay'
 import { asListed, TvArtLibrary } from './tvArtLibrary'
+import type { TvConnection } from './useTvConnection'
 
 /** The library of one TV for as long as its screen is open, and what follows from its state. */
-export function useTvArtLibrary(
-  tvIp: string,
-  { isKnown, isUsable }: { isKnown: boolean; isUsable: boolean },
-) {
+export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<LibraryItem>()
   const { selectedImages, resetSelection } = selection
-  const [library] = useState(() => new TvArtLibrary(tvIp, resetSelection))
+  const [library] = useState(() => new TvArtLibrary(tv, resetSelection))
   const state = useWatched(library.state)
   const settings = useWatched(library.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
@@ -31,8 +31,11 @@ export function useTvArtLibrary(
     if (isKnown) library.setUsable(isUsable)
   }, [library, isKnown, isUsable])
 
-  // Syncs go over the connection that this screen uses, so a TV that is usable then has got the pictures.
-  const isSyncing = useStoreState((store) => store.collectionSync.active?.state === 'syncing')
+  // The connected TV is the one on this screen. A sync to another TV changes nothing here.
+  const { tvKey } = useConnectedTv()
+  const isSyncing = useStoreState(
+    ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
+  )
   useEffect(() => {
     if (isSyncing) return () => library.reload()
   }, [library, isSyncing])

@@ -1,120 +1,86 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook } from '@testing-library/react'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import toast from 'react-hot-toast'
+import { afterEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
-import type { TvConnectionState } from '../../../shared/bridge/tv'
+import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
-import { withConnectionInUse } from '../connectionInUse'
+import type { WindowTv } from '../../window/savedTvs'
+import { useSteadyTv } from '../useSteadyTv'
 import { useTvConnection } from './useTvConnection'
 
-const here = { ip: '10.0.0.1', deviceKey: 'here' }
-const there = { ip: '10.0.0.2', deviceKey: 'there' }
+const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
+const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
 
-/** A host whose main connection is on another TV, while the pool reaches this one. */
-function open({ connects = true, inUse = false } = {}) {
+/** A screen of the salon's TV. The hall's one can be used all the time. */
+async function open({ isSaved = true } = {}) {
+  const waiting: { resolve(result: TvConnectResult): void; reject(error: Error): void }[] = []
   const fake = createFakeBridge({
-    tvConnection: {
-      getStatus: () => ({
-        state: 'authorized',
-        ip: there.ip,
-        tvKey: null,
-        tvName: null,
-        inUse,
-        neededFor: null,
-      }),
-      connect: () => {
-        if (!connects) throw new Error('Asleep')
-        return { success: true }
-      },
-    },
+    tvConnection: { connect: () => new Promise((resolve, reject) => waiting.push({ resolve, reject })) },
     walls: {
-      getStatus: () => [{ tvKey: 'here', state: 'authorized', orientation: null }],
-      retryOffline: () => {},
+      getStatus: () => [
+        { tvKey: 'salon', state: 'disconnected', orientation: null },
+        { tvKey: 'hall', state: 'authorized', orientation: null },
+      ],
     },
   })
   installBridge(fake.bridge)
-  const { result } = renderHook(() => useTvConnection(here.ip, here))
-  const main = (tv: typeof here, state: TvConnectionState, isInUse = false) =>
-    act(() => fake.fire('tvConnection.onConnectionChange', { state, tv, tvKey: null, inUse: isInUse }))
-  return { result, main, ...fake, connects: () => fake.callsTo('tvConnection.connect').length }
+  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useSteadyTv(tv), isSaved), {
+    initialProps: { tv: salon },
+  })
+  await act(async () => {})
+  return {
+    ...fake,
+    connection: () => result.current,
+    show: (tv: WindowTv) => act(async () => rerender({ tv })),
+    tell: (state: TvConnectionState) => act(() => fake.fire('walls.onTvState', { tvKey: 'salon', state })),
+    fail: () => act(async () => waiting.shift()!.reject(new Error('Asleep'))),
+  }
 }
 
-const wait = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
-
-beforeEach(() => {
-  vi.useFakeTimers()
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-})
 afterEach(() => {
   cleanup()
-  vi.useRealTimers()
+  vi.restoreAllMocks()
 })
 
-test('the connection comes to an open screen by itself', async () => {
-  const { result, main, connects, callsTo } = open()
-  await wait()
-  expect(result.current).toMatchObject({ state: 'connecting', isUsable: false })
-  expect(callsTo('tvConnection.connect')).toEqual([[here, null, { byItself: true }]])
-  main(here, 'authorized')
-  expect(result.current).toMatchObject({ state: 'authorized', isUsable: true, isConnecting: false })
-  await wait(20_000)
-  expect(connects()).toBe(1)
+test('an open screen makes its TV the connected one, once', async () => {
+  const { connection, show, tell, callsTo } = await open()
+  const connects = () => callsTo('tvConnection.connect')
+  expect(connects()).toEqual([[salon, null, { byItself: true }]])
+  expect(connection()).toMatchObject({ availability: 'connecting', isUsable: false })
+
+  tell('authorized')
+  expect(connection()).toMatchObject({ availability: 'ready', isUsable: true })
+  tell('disconnected')
+  await show({ ...salon, customName: 'Living room' })
+  expect(connects()).toHaveLength(1)
+
+  await show(hall)
+  expect(connects()[1]).toEqual([hall, null, { byItself: true }])
+  expect(connection().isUsable).toBe(true)
 })
 
-test('three attempts that fail end in an offer to connect', async () => {
-  const { result, main, fire, connects } = open({ connects: false })
-  await wait()
-  expect(connects()).toBe(1)
-  await wait(4999)
-  expect(connects()).toBe(1)
-  for (const attempts of [2, 3, 3]) {
-    await wait(5001)
-    expect(connects()).toBe(attempts)
-  }
-  expect(result.current).toMatchObject({ state: 'disconnected', isConnecting: false })
+test('a TV that is off counts as connecting between the attempts, and then a person may try again', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  const { connection, tell, fail, callsTo } = await open()
+  tell('connecting')
+  tell('error')
+  expect(connection().availability).toBe('connecting')
+  tell('awaiting_authorization')
+  expect(connection().availability).toBe('awaiting')
+  tell('error')
+  await fail()
+  expect(connection().availability).toBe('none')
 
-  await act(() => result.current.connectNow())
-  expect(connects()).toBe(4)
-  main(here, 'connecting')
-  expect(result.current.isConnecting).toBe(true)
-
-  main(there, 'authorized')
-  act(() => fire('walls.onTvState', { tvKey: 'here', state: 'connecting' }))
-  act(() => fire('walls.onTvState', { tvKey: 'here', state: 'authorized' }))
-  await wait(5000)
-  expect(connects()).toBe(5)
+  act(() => void connection().connect())
+  expect(connection().availability).toBe('connecting')
+  expect(callsTo('tvConnection.connect')[1]).toEqual([salon, null, undefined])
 })
 
-test('a TV that opens the channel and then refuses is not asked for ever', async () => {
-  const { main, connects } = open()
-  for (const attempts of [1, 2, 3, 3]) {
-    await wait(5000)
-    expect(connects()).toBe(attempts)
-    main(here, 'awaiting_authorization')
-    main(here, 'error')
-  }
-})
-
-test('whoever works with the connection keeps it, in the host or in this page', async () => {
-  const { result, main, connects } = open({ inUse: true })
-  await wait(60_000)
-  expect(connects()).toBe(0)
-  expect(result.current).toMatchObject({ state: 'connecting', isWaitingForOthers: true })
-
-  let finish = () => {}
-  const sending = withConnectionInUse(() => new Promise<void>((resolve) => (finish = resolve)))
-  main(there, 'authorized')
-  await wait(60_000)
-  expect(connects()).toBe(0)
-  finish()
-  await act(() => sending)
-  await wait()
-  expect(connects()).toBe(1)
-})
-
-test('a person may connect at any time', async () => {
-  const { result, callsTo } = open({ inUse: true })
-  await wait()
-  await act(() => result.current.connectNow())
-  expect(callsTo('tvConnection.connect')).toEqual([[here, null, undefined]])
+test('a TV that was removed is not connected', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const { connection, callsTo } = await open({ isSaved: false })
+  await connection().connect()
+  expect(told).toHaveBeenCalledWith('This TV is not available to connect right now.')
+  expect(callsTo('tvConnection.connect')).toEqual([])
 })

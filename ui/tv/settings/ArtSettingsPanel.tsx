@@ -4,6 +4,8 @@ import { Row } from '../../parts/Row'
 import { Segments, type Segment } from '../../parts/Segments'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
+import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import type { TvAvailability } from '../connectedTv'
 import { ArtSettingsPlaceholder } from './ArtSettingsPlaceholder'
 import {
   MOTION_SENSITIVITY_OPTIONS,
@@ -14,32 +16,37 @@ import { useArtSettings } from './useArtSettings'
 import styles from './ArtSettingsPanel.module.css'
 
 interface ArtSettingsPanelProps {
-  tvIp: string
+  tv: WindowTv
+  /** Null while it isn't known. */
+  availability: TvAvailability | null
   /** Said while the TV isn't connected; null where a button beside the panel says it. */
   idleNote?: string | null
-  /** The screen around the panel has begun to connect. */
-  isConnecting?: boolean
   logTag?: string
 }
 
-/** What a TV does while it shows art, for as long as the main connection is on it. */
+/** What a TV does while it shows art. */
 export function ArtSettingsPanel({
-  tvIp,
+  tv,
+  availability,
   idleNote = 'Connect to your TV to adjust art settings.',
-  isConnecting = false,
   logTag,
 }: ArtSettingsPanelProps) {
-  const settings = useArtSettings(tvIp, logTag)
-  const { availability, values } = settings
+  switch (availability) {
+    case 'ready':
+      // Another TV gets another panel, so that a slider's value goes to the TV for which it was moved.
+      return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
+    case 'awaiting':
+      return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
+    case 'connecting':
+      return <ArtSettingsPlaceholder note="Connecting to TV..." />
+    default:
+      return <ArtSettingsPlaceholder note={availability && idleNote} />
+  }
+}
 
-  if (!settings.isKnown) return <ArtSettingsPlaceholder />
-  if (availability === 'awaiting') {
-    return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
-  }
-  if (availability === 'connecting' || (availability === 'none' && isConnecting)) {
-    return <ArtSettingsPlaceholder note="Connecting to TV..." />
-  }
-  if (availability === 'none') return <ArtSettingsPlaceholder note={idleNote} />
+function Settings({ tv, logTag }: Pick<ArtSettingsPanelProps, 'tv' | 'logTag'>) {
+  const settings = useArtSettings(tv, logTag)
+  const { values } = settings
   if (settings.isLoading) return <ArtSettingsPlaceholder note="Loading settings..." />
 
   return (

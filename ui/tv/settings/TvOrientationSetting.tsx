@@ -1,5 +1,6 @@
 import { Card } from '../../parts/Card'
 import { Segments } from '../../parts/Segments'
+import { isSameTv, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import {
   orientationSettingOf,
@@ -16,14 +17,14 @@ const TV_ORIENTATION_OPTIONS: { label: string; value: OrientationSetting }[] = [
 ]
 
 /** How art for a TV is shaped: as the TV says that it hangs, or as the user knows better. */
-export function TvOrientationSetting({ tvIp }: { tvIp: string }) {
-  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+export function TvOrientationSetting({ tv }: { tv: WindowTv }) {
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => isSameTv(one, tv)))
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
-  if (!tv) return null
+  if (!saved) return null
 
-  const setting = orientationSettingOf(tv)
-  const reported = reportedOrientationOf(tv)
+  const setting = orientationSettingOf(saved)
+  const reported = reportedOrientationOf(saved)
   const followed = appOrientation === 'portrait' ? 'portrait' : 'landscape'
   const note =
     setting !== 'auto'
@@ -38,7 +39,7 @@ export function TvOrientationSetting({ tvIp }: { tvIp: string }) {
           label="Orientation"
           value={setting}
           options={TV_ORIENTATION_OPTIONS}
-          onChange={(choice) => void save(setOrientationOverride(tv, choice))}
+          onChange={(choice) => void save(setOrientationOverride(saved, choice))}
         />
         <p>{note}</p>
       </div>

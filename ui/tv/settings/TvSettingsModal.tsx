@@ -1,4 +1,6 @@
 import { Dialog } from '../../parts/Dialog'
+import type { WindowTv } from '../../window/savedTvs'
+import type { TvAvailability } from '../connectedTv'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 import { TvOrientationSetting } from './TvOrientationSetting'
 import styles from './TvSettingsModal.module.css'
@@ -6,11 +8,12 @@ import styles from './TvSettingsModal.module.css'
 interface TvSettingsModalProps {
   isOpen: boolean
   onClose(): void
-  tvIp: string
+  tv: WindowTv
   tvName?: string
+  availability: TvAvailability
 }
 
-export function TvSettingsModal({ isOpen, onClose, tvIp, tvName }: TvSettingsModalProps) {
+export function TvSettingsModal({ isOpen, onClose, tv, tvName, availability }: TvSettingsModalProps) {
   return (
     <Dialog isOpen={isOpen} onClose={onClose} title="TV Settings" closeLabel="Close TV settings">
       <div className={styles.settings}>
@@ -18,8 +21,8 @@ export function TvSettingsModal({ isOpen, onClose, tvIp, tvName }: TvSettingsMod
           Adjust {tvName || 'your Frame TV'}&apos;s orientation, art mode, display behavior and slideshow
           preferences.
         </p>
-        <TvOrientationSetting tvIp={tvIp} />
-        <ArtSettingsPanel tvIp={tvIp} />
+        <TvOrientationSetting tv={tv} />
+        <ArtSettingsPanel {...{ tv, availability }} />
       </div>
     </Dialog>
   )

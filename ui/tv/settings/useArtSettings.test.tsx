@@ -1,13 +1,16 @@
 // @vitest-environment jsdom
-import { act, cleanup, renderHook } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
-import type { SlideshowStatus, TvConnectionState } from '../../../shared/bridge/tv'
+import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
+import { ArtSettingsPanel } from './ArtSettingsPanel'
 import { readArtmodeSettings, readSlideshow, useArtSettings } from './useArtSettings'
 
-const tvIp = '10.0.0.1'
+const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
+const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
 
 test.each([
   [
@@ -45,18 +48,8 @@ test.each<[SlideshowStatus | null, object]>([
   expect(readSlideshow(status)).toEqual(values)
 })
 
-async function open(tvArtSettings: FakeAnswers['tvArtSettings'] = {}, ip = tvIp) {
+const host = (tvArtSettings: FakeAnswers['tvArtSettings'] = {}) => {
   const fake = createFakeBridge({
-    tvConnection: {
-      getStatus: () => ({
-        state: 'authorized',
-        ip,
-        tvKey: null,
-        tvName: null,
-        inUse: false,
-        neededFor: null,
-      }),
-    },
     tvArtSettings: {
       getCachedArtSettings: () => null,
       getArtmodeSettings: () => ({ data: [{ item: 'brightness', value: '7' }] }),
@@ -67,13 +60,14 @@ async function open(tvArtSettings: FakeAnswers['tvArtSettings'] = {}, ip = tvIp)
     },
   })
   installBridge(fake.bridge)
-  const hook = renderHook(() => useArtSettings(tvIp))
+  return fake
+}
+
+async function open(tvArtSettings: FakeAnswers['tvArtSettings'] = {}) {
+  const fake = host(tvArtSettings)
+  const hook = renderHook(() => useArtSettings(salon))
   await settle()
-  const move = (state: TvConnectionState, to: string) =>
-    act(() =>
-      fake.fire('tvConnection.onConnectionChange', { state, tv: { ip: to }, tvKey: null, inUse: false }),
-    )
-  return { ...fake, ...hook, panel: () => hook.result.current, move }
+  return { ...fake, ...hook, panel: () => hook.result.current }
 }
 
 const settle = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
@@ -87,16 +81,6 @@ beforeEach(() => {
 afterEach(() => {
   cleanup()
   vi.useRealTimers()
-})
-
-test('only a connection to this TV shows settings, and each time anew', async () => {
-  const { panel, callsTo, move } = await open({}, '10.0.0.2')
-  expect(panel()).toMatchObject({ availability: 'none', isLoading: false })
-  expect(callsTo('tvArtSettings.getArtmodeSettings')).toHaveLength(0)
-  move('authorized', tvIp)
-  expect(panel().isLoading).toBe(true)
-  await settle()
-  expect(panel()).toMatchObject({ availability: 'ready', isLoading: false, values: { brightness: 7 } })
 })
 
 test('one answer that fails leaves the other', async () => {
@@ -119,19 +103,35 @@ test('a dragged slider sends its last value, also when the panel closes', async 
   }
   expect(panel().values.brightness).toBe(8)
   await settle(200)
-  expect(callsTo('tvArtSettings.setBrightness')).toEqual([[8]])
+  expect(callsTo('tvArtSettings.setBrightness')).toEqual([[salon, 8]])
   act(() => panel().setBrightness(3))
   unmount()
-  expect(callsTo('tvArtSettings.setBrightness')).toEqual([[8], [3]])
+  expect(callsTo('tvArtSettings.setBrightness')).toEqual([
+    [salon, 8],
+    [salon, 3],
+  ])
 })
 
-test("a value that still waits isn't set on the TV to which the connection has moved", async () => {
-  const { panel, callsTo, move } = await open()
-  act(() => panel().setBrightness(3))
-  move('authorized', '10.0.0.2')
+test('a value that still waits goes to the TV for which it was moved, whatever the panel shows by then', async () => {
+  const levels: Record<string, string> = { [salon.ip]: '7', [hall.ip]: '2' }
+  const { callsTo } = host({
+    getArtmodeSettings: ({ ip }) => ({ data: [{ item: 'brightness', value: levels[ip] }] }),
+  })
+  const panel = (tv: WindowTv) => <ArtSettingsPanel tv={tv} availability="ready" />
+  const { rerender } = render(panel(salon))
+  const slider = () => screen.getByRole<HTMLInputElement>('slider', { name: 'Brightness' })
+  const moveTo = (value: string) => fireEvent.change(slider(), { target: { value } })
+  await settle()
+  moveTo('9')
+  rerender(panel(hall))
+  await settle()
+  expect(slider().value).toBe('2')
+  moveTo('3')
   await settle(500)
-  expect(callsTo('tvArtSettings.setBrightness')).toHaveLength(0)
-  expect(failed).toHaveBeenCalledWith('Failed to set brightness')
+  expect(callsTo('tvArtSettings.setBrightness')).toEqual([
+    [salon, 9],
+    [hall, 3],
+  ])
 })
 
 test('a refused change goes back to what was there', async () => {
@@ -154,9 +154,9 @@ test('the slideshow is one request with interval and order', async () => {
   act(() => panel().setSlideshowInterval('15'))
   act(() => panel().setSlideshowOn(false))
   expect(callsTo('tvArtSettings.setSlideshowStatus')).toEqual([
-    ['60', 'shuffled'],
-    ['60', 'sequential'],
-    ['15', 'sequential'],
-    ['0', 'off'],
+    [salon, '60', 'shuffled'],
+    [salon, '60', 'sequential'],
+    [salon, '15', 'sequential'],
+    [salon, '0', 'off'],
   ])
 })

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { availabilityOf, useMainConnection } from '../mainConnection'
+import type { WindowTv } from '../../window/savedTvs'
 import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
 
 /** Minutes and levels are texts, as the TV has them. */
@@ -66,33 +66,26 @@ export function readSlideshow(status: SlideshowStatus | null): Partial<ArtSettin
 
 const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
-/** The art settings of one TV, read and changed over the main connection while that is on this TV. */
-export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
-  const connection = useMainConnection()
-  const availability = availabilityOf(connection, tvIp)
-  const isReady = availability === 'ready'
+/** The art settings of one connected TV. A panel for another TV has to be another one. */
+export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(untold)
   const [isLoading, setLoading] = useState(true)
   const sliders = useRef(new Map<string, { timer: number; send: () => void }>())
 
   useEffect(() => {
-    if (!isReady) {
-      setLoading(false)
-      return
-    }
     let isWanted = true
     const take = (told: Partial<ArtSettingsValues>) =>
       isWanted && setValues((current) => ({ ...current, ...told }))
     const load = async () => {
       setLoading(true)
       const { tvArtSettings } = hostBridge
-      const kept = await tvArtSettings.getCachedArtSettings().catch(() => null)
+      const kept = await tvArtSettings.getCachedArtSettings(tv).catch(() => null)
       if (kept) {
         take({ ...readArtmodeSettings(kept.artmodeSettings), ...readSlideshow(kept.slideshowStatus) })
       } else {
         const [settings, slideshow] = await Promise.allSettled([
-          tvArtSettings.getArtmodeSettings(),
-          tvArtSettings.getSlideshowStatus(),
+          tvArtSettings.getArtmodeSettings(tv),
+          tvArtSettings.getSlideshowStatus(tv),
         ])
         if (slideshow.status === 'fulfilled') take(readSlideshow(slideshow.value))
         else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
@@ -108,7 +101,7 @@ export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
     return () => {
       isWanted = false
     }
-  }, [isReady, logTag])
+  }, [tv, logTag])
 
   // A value that still waits is the last word, also when the panel closes.
   useEffect(() => {
@@ -122,12 +115,6 @@ export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
     }
   }, [])
 
-  /** While a value waits, the connection may move to another TV, which would take it for its own. */
-  const isStillHere = useRef(isReady)
-  useEffect(() => {
-    isStillHere.current = isReady
-  })
-
   const show = (change: Partial<ArtSettingsValues>) => setValues((current) => ({ ...current, ...change }))
 
   /** Sent when the slider has rested. What it shows stays, also when the TV refuses. */
@@ -136,8 +123,7 @@ export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
     const [name] = Object.keys(change) as [string]
     const send = () => {
       sliders.current.delete(name)
-      const sent = isStillHere.current ? request() : Promise.reject(new Error('The connection has moved'))
-      sent.catch(() => toast.error(failure))
+      request().catch(() => toast.error(failure))
     }
     window.clearTimeout(sliders.current.get(name)?.timer)
     sliders.current.set(name, { send, timer: window.setTimeout(send, sliderPauseMs) })
@@ -157,49 +143,47 @@ export function useArtSettings(tvIp: string, logTag = '[ArtSettings]') {
     })
   }
 
-  const tv = hostBridge.tvArtSettings
+  const host = hostBridge.tvArtSettings
   return {
-    availability,
-    isKnown: connection.isKnown,
     isLoading,
     values,
     setBrightness: (value: number) =>
-      slide({ brightness: value }, () => tv.setBrightness(value), 'Failed to set brightness'),
+      slide({ brightness: value }, () => host.setBrightness(tv, value), 'Failed to set brightness'),
     setColorTone: (value: number) =>
-      slide({ colorTone: value }, () => tv.setColorTemperature(value), 'Failed to set color tone'),
+      slide({ colorTone: value }, () => host.setColorTemperature(tv, value), 'Failed to set color tone'),
     setMotionSensitivity: (value: string) =>
       change(
         'motionSensitivity',
         value,
-        () => tv.setMotionSensitivity(value),
+        () => host.setMotionSensitivity(tv, value),
         'Failed to set motion sensitivity',
       ),
     setMotionTimer: (value: string) =>
-      change('motionTimer', value, () => tv.setMotionTimer(value), 'Failed to set motion timer'),
+      change('motionTimer', value, () => host.setMotionTimer(tv, value), 'Failed to set motion timer'),
     setNightMode: (value: boolean) =>
-      change('nightMode', value, () => tv.setBrightnessSensor(value), 'Failed to set night mode'),
+      change('nightMode', value, () => host.setBrightnessSensor(tv, value), 'Failed to set night mode'),
     setSlideshowOn: (value: boolean) =>
       change(
         'slideshowOn',
         value,
         () =>
           value
-            ? tv.setSlideshowStatus(values.slideshowInterval, orderOf(values))
-            : tv.setSlideshowStatus('0', 'off'),
+            ? host.setSlideshowStatus(tv, values.slideshowInterval, orderOf(values))
+            : host.setSlideshowStatus(tv, '0', 'off'),
         'Failed to toggle slideshow',
       ),
     setSlideshowInterval: (value: string) =>
       change(
         'slideshowInterval',
         value,
-        () => tv.setSlideshowStatus(value, orderOf(values)),
+        () => host.setSlideshowStatus(tv, value, orderOf(values)),
         'Failed to set slideshow duration',
       ),
     setShuffle: (shuffle: boolean) =>
       change(
         'shuffle',
         shuffle,
-        () => tv.setSlideshowStatus(values.slideshowInterval, orderOf({ ...values, shuffle })),
+        () => host.setSlideshowStatus(tv, values.slideshowInterval, orderOf({ ...values, shuffle })),
         'Failed to set shuffle mode',
       ),
   }

@@ -4,7 +4,7 @@ import type { WindowTv } from '../savedTvs'
 
 /** After an upload: the question whether the TV should show the picture now. */
 interface PromptFields {
-  /** The TV that got the picture: the connection may have moved on since. */
+  /** The TV that got the picture. */
   tv: WindowTv | null
   tvName: string
   contentId: string | null

@@ -101,7 +101,7 @@ test.each([
   ['forgets an error while it runs', syncing, { phase: 'upload', lastError: 'Full' }, { lastError: null }],
   ['begins anew on another TV', syncing, { tvKey: 'other' }, { tvKey: 'other', uploadedCount: 0 }],
 ] as const)('a sync %s', (_, before, event, after) => {
-  expect(afterProgress(before, { collectionId: 'trips', ...event })).toMatchObject(after)
+  expect(afterProgress(before, { collectionId: 'trips', tvKey: 'tv', ...event })).toMatchObject(after)
 })
 
 test('a saved picture is remembered once, and after the next start', () => {

@@ -17,7 +17,7 @@ import styles from './AutomaticRun.module.css'
 /** Makes picture after picture without anything to decide, and shows how far it is. */
 export function AutomaticRun(opened: OpenedPicture) {
   const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose } = opened
-  const { tv, orientationMode, isKnown } = useTarget(opened)
+  const { tv, orientationMode } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
   const { key, error, start, skip } = usePictureRun(opened)
   // A single picture's way to its TV is told on the window's own card.
@@ -31,11 +31,11 @@ export function AutomaticRun(opened: OpenedPicture) {
   const startedWith = useRef<string | null>(null)
   useEffect(() => {
     // Before anything is waited for: React may run this twice, and a picture must not be sent twice.
-    if (!isReady || !isKnown || startedWith.current === key) return
+    if (!isReady || startedWith.current === key) return
     startedWith.current = key
     void start({
       isByHand: false,
-      findTv: tv && (() => Promise.resolve(tv)),
+      tv,
       render: () =>
         adjustment
           ? renderAdjusted(image, adjustment, orientationMode, true)

@@ -15,12 +15,11 @@ export interface CropAdjustModalProps {
   image: StagedArtwork | null
   /** Without the editor: the picture is made at once, as it was staged. */
   autoCrop?: boolean
-  sendToTv?: boolean
-  /** The TV that the picture is meant for; otherwise the one that sends go to. */
+  /** Gets the picture. Without one it is only saved. */
   tv?: WindowTv | null
   /** The caller adds the result to a collection and tells so. */
   saveToCollection?: boolean
-  /** The picture is sent and not kept. */
+  /** A sent picture isn't kept on this computer. */
   tempOnlyTvSend?: boolean
   onClose(): void
   /** After a mere send both are null. */

@@ -1,6 +1,7 @@
+import { getTargetDimensions } from '../../../../shared/frameMatting'
 import { Button } from '../../../parts/Button'
-import { ensureTvWithinReach, TvOutOfReach } from '../../../tv/ensureTvConnected'
-import type { ImageAdjustment } from '../adjustment'
+import { tvOrientationOr } from '../../../tv/sendTarget'
+import { turnAdjustment, type ImageAdjustment } from '../adjustment'
 import type { OpenedPicture } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { renderAdjusted } from './renderAdjusted'
@@ -11,24 +12,24 @@ import { useTarget } from './useTarget'
 /** The crop dialog that makes the picture as it is shown, saves it and sends it. */
 export function PictureProcessing(opened: OpenedPicture) {
   const { image, saveToCollection, tempOnlyTvSend } = opened
-  const { tv, tvs, orientationMode } = useTarget(opened)
+  const { tv, orientationMode } = useTarget(opened)
   const picture = useEditing({ ...opened, orientationMode })
   const { phase, start, skip } = usePictureRun(opened)
 
   const process = ({ send }: { send: boolean }) => {
     const adjustment = picture.toAdjustment()
+    const { size } = picture.preview
     picture.actions.endDrawing()
     void start({
       isByHand: true,
       look: lookOf(adjustment),
-      render: () => renderAdjusted(image, adjustment, orientationMode),
-      findTv: send
-        ? async (onConnecting) => {
-            const { tv, error } = await ensureTvWithinReach(tvs, { onConnecting })
-            if (error) throw new TvOutOfReach(tv)
-            return tv
-          }
-        : null,
+      tv: send ? tv : null,
+      render(reached) {
+        // A new TV tells how it hangs only once it is connected.
+        const mode = tvOrientationOr(reached, orientationMode)
+        const turned = turnAdjustment(adjustment, mode, size ?? getTargetDimensions(mode))
+        return renderAdjusted(image, turned, mode)
+      },
     })
   }
 

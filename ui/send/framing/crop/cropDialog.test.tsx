@@ -8,7 +8,8 @@ import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
-import { NOT_CONNECTED } from '../../../../shared/notConnected'
+import { TV_UNREACHABLE_CODE } from '../../../../shared/notConnected'
+import { createDefaultMatSettings } from '../../../../shared/frameMatting'
 import { installBridge } from '../../../bridge'
 import { downloadTracker } from '../../../window/clients/downloadTracker'
 import type { WindowTv } from '../../../window/savedTvs'
@@ -17,8 +18,8 @@ import { fitToAdjustment } from '../adjustment'
 import { readingTimes } from '../../sending/singleSend'
 import { CropAdjustModal, type CropAdjustModalProps } from './CropAdjustModal'
 
-const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall' }
-const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic' }
+const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' }
+const attic: WindowTv = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'landscape' }
 const hills: Artwork = { id: 7, source: 'met', urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' } }
 
 /** Loads at once, in the shape of a photo. */
@@ -49,7 +50,6 @@ beforeEach(() => {
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
   vi.spyOn(downloadTracker, 'storeDownload').mockResolvedValue(true)
   appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
-  appStore.getActions().sendTargetTvIp.set(null)
 })
 afterEach(() => {
   cleanup()
@@ -57,9 +57,17 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A host on one TV. It keeps the temporary files that are there. */
-function installHost({ image, collections }: Pick<FakeAnswers, 'image' | 'collections'> = {}) {
-  const status = { state: 'authorized', ip: hall.ip } as TvConnectionStatus
+/** Fails before anything has reached the TV. */
+const unreachable = () => {
+  throw Object.assign(new Error('TV is not reachable'), { code: TV_UNREACHABLE_CODE })
+}
+
+/** A host that keeps the temporary files that are there. */
+function installHost({
+  image,
+  collections,
+  reach = () => {},
+}: Pick<FakeAnswers, 'image' | 'collections'> & { reach?: () => void } = {}) {
   const files = new Set<string>()
   const make = (name: string) => {
     files.add(name)
@@ -73,11 +81,9 @@ function installHost({ image, collections }: Pick<FakeAnswers, 'image' | 'collec
   const fake = createFakeBridge({
     settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
     tvConnection: {
-      getStatus: () => ({ ...status }),
-      connect: (tv) => {
-        Object.assign(status, { state: 'authorized', ip: tv.ip })
-        return { success: true }
-      },
+      // Whatever is sent, this TV is the connected one.
+      getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
+      reach,
     },
     image: {
       downloadOriginal: () => make('download'),
@@ -93,7 +99,7 @@ function installHost({ image, collections }: Pick<FakeAnswers, 'image' | 'collec
   })
   installBridge(fake.bridge)
   const uploads = () => fake.callsTo('image.upload').map(([, tv]) => (tv as WindowTv).name)
-  return { ...fake, status, files, uploads }
+  return { ...fake, files, uploads }
 }
 
 function open(props: Partial<CropAdjustModalProps>) {
@@ -113,60 +119,42 @@ const press = async (name: string) => fireEvent.click(await screen.findByRole('b
 
 test('a picture goes to the TV that was chosen, though another one is connected', async () => {
   const host = installHost()
-  appStore.getActions().sendTargetTvIp.set(attic.ip)
-  const { onComplete } = open({ sendToTv: true })
+  const { onComplete } = open({ tv: attic })
   await press('Send to TV')
   await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
   expect(host.uploads()).toEqual(['Attic'])
 })
 
 test('a mere send to a TV that has gone is told, leaves no file, and can be tried again', async () => {
-  const host = installHost({
-    image: {
-      getDimensions: () => {
-        if (told.length === 0) host.status.state = 'disconnected'
-        return { width: 6000, height: 4000 }
-      },
-    },
-  })
-  const { onComplete } = open({ sendToTv: true, tempOnlyTvSend: true })
+  const sent = { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
+  const host = installHost({ image: { upload: () => (told.length === 0 ? unreachable() : sent) } })
+  const { onComplete } = open({ tv: hall, tempOnlyTvSend: true })
   await press('Send to TV')
   await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))
   await waitFor(() => expect([...host.files]).toEqual([]))
-  expect([host.uploads(), onComplete.mock.calls]).toEqual([[], []])
+  expect(onComplete).not.toHaveBeenCalled()
 
   await press('Send to TV')
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, null))
-  expect(host.uploads()).toEqual(['Hall'])
+  expect(host.uploads()).toEqual(['Hall', 'Hall'])
   expect(host.callsTo('collections.saveToDownloads')).toEqual([])
 })
 
-test.each([
-  ['taken the connection', { ip: attic.ip }],
-  ['let it go', { ip: null, state: 'disconnected' } as const],
-])('a picture reaches its TV although somebody has %s while it was made and sent', async (_, elsewhere) => {
-  let refusals = 1
+test('a picture that was framed for a new TV gets the shape in which that TV turns out to hang', async () => {
+  const { setSelectedTVs } = appStore.getActions().tvManagement
+  const fresh: WindowTv = { ...attic, orientation: null }
+  setSelectedTVs([hall, fresh])
   const host = installHost({
-    image: {
-      getDimensions: () => {
-        Object.assign(host.status, elsewhere)
-        return { width: 6000, height: 4000 }
-      },
-      upload: () => {
-        if (refusals-- > 0) {
-          Object.assign(host.status, elsewhere)
-          throw new Error(NOT_CONNECTED)
-        }
-        return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
-      },
-    },
+    reach: () => void setSelectedTVs([hall, { ...fresh, orientation: 'portrait' }]),
   })
-  const { onComplete } = open({ sendToTv: true, totalCount: 2 })
+  const { onComplete } = open({ tv: fresh })
+  await press('Whole')
   await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()), {
-    timeout: 5000,
-  })
-  expect([host.uploads(), host.status.ip, told]).toEqual([['Hall', 'Hall'], hall.ip, []])
+  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  const { topPct, leftPct } = createDefaultMatSettings('portrait')
+  expect(host.callsTo('image.renderForFrame')).toMatchObject([
+    ['download', { orientationMode: 'portrait', mat: { topPct, leftPct } }],
+  ])
 })
 
 test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
@@ -182,7 +170,7 @@ test('a send that is tried again saves no second copy, unless the picture looks 
   })
   const saves = () => host.callsTo('collections.saveToDownloads').length
   const onSkip = vi.fn()
-  const { onComplete } = open({ sendToTv: true, totalCount: 2, onSkip })
+  const { onComplete } = open({ tv: hall, totalCount: 2, onSkip })
   await press('Send to TV')
   await waitFor(() => expect(told).toHaveLength(1))
   await press('Send to TV')
@@ -237,8 +225,7 @@ const staged = { ...hills, adjustment: fitToAdjustment('fill') }
 
 test('an automatic run sends once, and to the TV that the import was made for', async () => {
   const host = installHost()
-  Object.assign(host.status, { ip: attic.ip })
-  const { onComplete } = open({ image: staged, autoCrop: true, sendToTv: true, tv: attic, totalCount: 2 })
+  const { onComplete } = open({ image: staged, autoCrop: true, tv: attic, totalCount: 2 })
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
   expect(host.uploads()).toEqual(['Attic'])
 })
@@ -249,7 +236,7 @@ test.each([
 ])('an import goes on without a picture that %s', async (_, collections, image, savedPath) => {
   const host = installHost({ collections, image })
   const onSkip = vi.fn()
-  const { onComplete } = open({ image: staged, autoCrop: true, sendToTv: true, totalCount: 3, onSkip })
+  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip })
   await press('Skip')
   expect(screen.getByText('Failed to process image')).toBeTruthy()
   expect(onSkip).toHaveBeenCalledWith(savedPath, savedPath && expect.anything())
@@ -257,14 +244,14 @@ test.each([
   await waitFor(() => expect([...host.files]).toEqual([]))
 })
 
-test('a TV that goes away during an import is told once; everything is still saved', async () => {
-  const host = installHost()
-  host.status.state = 'disconnected'
-  const pictures = { autoCrop: true, sendToTv: true, totalCount: 2 }
+test('a TV that goes away during an import is told once; the rest is saved without another attempt', async () => {
+  const host = installHost({ image: { upload: unreachable } })
+  const pictures = { autoCrop: true, tv: hall, totalCount: 2 }
   const { onComplete, change } = open({ ...pictures, image: staged })
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
   change({ ...pictures, image: { ...staged, id: 8 }, currentIndex: 1 })
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(2))
   expect(told).toEqual(["Couldn't connect to Hall"])
+  expect(host.uploads()).toEqual(['Hall'])
   expect(host.callsTo('collections.saveToDownloads')).toHaveLength(2)
 })

@@ -4,19 +4,19 @@ import type { Artwork } from '../../../../shared/artwork'
 import { reloadCollections } from '../../../collections/reloadCollections'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
-import { TvOutOfReach } from '../../../tv/ensureTvConnected'
+import { TvOutOfReach } from '../../../tv/reachTv'
 import { renderErrorMessage } from '../pictureSteps'
-import { couldNotConnectMessage } from '../../../tv/sendTarget'
+import { reachedTv } from '../../sending/reachedTv'
 import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
 import type { OpenedPicture } from './CropAdjustModal'
 import { deliverPicture } from '../../sending/deliverPicture'
 import type { Rendered } from './renderAdjusted'
 
 export interface Run {
-  /** Answers the TV that gets the picture; null when it is only saved. */
-  findTv: ((onConnecting: () => void) => Promise<WindowTv>) | null
-  render(): Promise<Rendered>
-  /** Somebody has clicked for this very picture. */
+  /** Gets the picture; null when it is only saved. */
+  tv: WindowTv | null
+  render(tv: WindowTv | null): Promise<Rendered>
+  /** The user has clicked for this very picture. Otherwise it is one of an import, which has connected the TV already. */
   isByHand: boolean
   /** The user's choices for it, so that the same ones are known again. */
   look?: string
@@ -59,24 +59,28 @@ export function usePictureRun({
   const running = useRef<string | null>(null)
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
   const lastSave = useRef<Save | null>(null)
-  const hasToldOutOfReach = useRef(false)
+  /** The user has read so. The remaining pictures of an import are only saved then. */
+  const isOutOfReach = useRef(false)
   const noteSave = useReloadAfterSaves()
 
-  const tellOutOfReach = (tv: WindowTv | null) => {
-    if (!hasToldOutOfReach.current) toast.error(couldNotConnectMessage(tv))
-    hasToldOutOfReach.current = true
+  const tellOutOfReach = (failure: TvOutOfReach) => {
+    if (!isOutOfReach.current) toast.error(failure.message)
+    isOutOfReach.current = true
   }
 
-  const start = async ({ findTv, render, isByHand, look }: Run) => {
+  const start = async ({ tv: chosen, render, isByHand, look }: Run) => {
     if (running.current === key) return
     running.current = key
     const earlier = lastSave.current?.key === key ? lastSave.current : null
     let savedPath = earlier?.path ?? null
 
     const makeAndDeliver = async () => {
-      const tv = findTv && (await findTv(() => setState({ ...idle, key, phase: 'connecting' })))
+      let tv = isByHand || !isOutOfReach.current ? chosen : null
+      if (tv && isByHand) {
+        tv = await reachedTv(tv, { onConnecting: () => setState({ ...idle, key, phase: 'connecting' }) })
+      }
       setState({ ...idle, key, phase: 'processing' })
-      const rendered = await render()
+      const rendered = await render(tv)
       try {
         await deliverPicture(rendered, {
           tv,
@@ -101,16 +105,16 @@ export function usePictureRun({
     }
 
     try {
-      const artwork = await (findTv ? withConnectionInUse(makeAndDeliver) : makeAndDeliver())
+      const artwork = await (chosen ? withConnectionInUse(makeAndDeliver) : makeAndDeliver())
       onComplete?.(savedPath, artwork)
     } catch (failure) {
       console.error('Failed to process image:', failure)
       running.current = null
       if (failure instanceof TvOutOfReach) {
         // Whoever tries again wants to know again.
-        if (isByHand) hasToldOutOfReach.current = false
-        tellOutOfReach(failure.tv)
-        setState({ key, phase: null, error: couldNotConnectMessage(failure.tv) })
+        if (isByHand) isOutOfReach.current = false
+        tellOutOfReach(failure)
+        setState({ key, phase: null, error: failure.message })
       } else {
         const error = renderErrorMessage(failure)
         toast.error(error)

@@ -8,7 +8,7 @@ import { startSync } from '../../../collections/sync/startSync'
 import { openTestWindow } from '../../../window/testWindow'
 import { SyncCard } from './SyncCard'
 
-const hall = { state: 'authorized', ip: '192.168.77.21', tvKey: 'hall', inUse: false, isKnown: true } as const
+const hall = { state: 'authorized', ip: '192.168.77.21', tvKey: 'hall', isKnown: true } as const
 const run = { collectionId: 'c', tvKey: 'hall', tvName: 'Hall', uploadTotalItems: 10 }
 const ended = (state: CollectionSyncProgress['state'], more = {}) =>
   ({ ...run, phase: 'complete', state, ...more }) as CollectionSyncProgress
@@ -85,7 +85,7 @@ test('a second sync that is refused leaves the first one in sight', async () => 
   const { hear, refuse, store } = open()
   await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
   store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
-  act(() => void startSync({ collectionId: 'd' }, store))
+  act(() => void startSync({ collectionId: 'd', tvKey: 'hall' }, store))
   await refuse()
   expect(told).toEqual(['The TV is gone'])
   expect(screen.getByText('Syncing to Hall')).toBeTruthy()
@@ -113,17 +113,11 @@ test('a complete sync takes its leave, unless another one has begun', async () =
   expect(store.getState().collectionSync.active).toBeNull()
 })
 
-test('a sync is stopped only once it has a TV', async () => {
-  const { hear, callsTo } = open()
-  const stop = async () => {
-    fireEvent.click(screen.getByRole('button', { name: 'Stop sync' }))
-    await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' })))
-  }
-  await hear({ ...run, tvKey: undefined, phase: 'prepare' } as never)
-  await stop()
-  expect(callsTo('collections.cancelCollectionTvSync')).toEqual([])
+test('a sync is stopped on its own TV', async () => {
+  const { hear, callsTo } = open({ ...hall, tvKey: 'attic' })
   await hear({ ...run, phase: 'upload', totalItems: 10 })
-  await stop()
+  fireEvent.click(screen.getByRole('button', { name: 'Stop sync' }))
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' })))
   expect(callsTo('collections.cancelCollectionTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
 })
 

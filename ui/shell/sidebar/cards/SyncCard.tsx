@@ -9,7 +9,7 @@ import { classes } from '../../../parts/classes'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { tooltip, tooltipWhenCut } from '../../../parts/Tooltip'
-import type { MainConnection } from '../../../tv/mainConnection'
+import type { ConnectedTv } from '../../../tv/connectedTv'
 import { useGo } from '../../../window/place'
 import { useStore, useStoreActions, useStoreState } from '../../../window/store/appStore'
 import type { ActiveSync } from '../../../collections/sync/collectionSync'
@@ -23,7 +23,7 @@ import styles from './SyncCard.module.css'
 const farewellMs = 2600
 
 /** The sync of a collection to a TV: one runs at a time in the whole application. */
-export function SyncCard({ connection }: { connection: MainConnection }) {
+export function SyncCard({ connection }: { connection: ConnectedTv }) {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useOutcomes(sync)
   useUnfinishedSync()
@@ -37,7 +37,7 @@ export function SyncCard({ connection }: { connection: MainConnection }) {
       return <Card sync={sync} />
     case 'failed':
     case 'interrupted': {
-      const isAtTv = connection.state === 'authorized' && (!sync.tvKey || sync.tvKey === connection.tvKey)
+      const isAtTv = connection.state === 'authorized' && sync.tvKey === connection.tvKey
       return (
         <Card sync={sync}>
           <ResumeButton
@@ -177,11 +177,8 @@ function StopQuestion({ sync, isOpen, onClose }: { sync: ActiveSync; isOpen: boo
   const stop = async () => {
     const { collectionId, tvKey } = sync
     try {
-      if (!tvKey) toast('The sync is still starting up. Try Stop again in a moment.')
-      else {
-        await cancelSync({ collectionId, tvKey })
-        toast('Stopping sync after the current image finishes.')
-      }
+      await cancelSync({ collectionId, tvKey })
+      toast('Stopping sync after the current image finishes.')
     } catch {
       toast.error('Failed to stop sync')
     }

@@ -26,7 +26,7 @@ export function useOutcomes(sync: ActiveSync | null) {
 
   const resume = async (stopped: ActiveSync) => {
     setResuming(true)
-    await startSync({ collectionId: stopped.collectionId, resumed: stopped }, store)
+    await startSync({ collectionId: stopped.collectionId, tvKey: stopped.tvKey, resumed: stopped }, store)
     setResuming(false)
   }
   return { resume, isResuming }

@@ -1,0 +1,128 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { FakeAnswers } from '../../../shared/bridge/fake'
+import type { UploadResult } from '../../../shared/bridge/sending'
+import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import type { UserCollection } from '../../collections/userCollection'
+import { readingTimes } from '../../send/sending/singleSend'
+import { SendToProvider } from '../../send/sendTo/SendToProvider'
+import type { WindowTv } from '../../window/savedTvs'
+import { openTestWindow } from '../../window/testWindow'
+import { UserCollectionScreen } from './UserCollectionScreen'
+
+const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 's', name: 'Salon', orientation: 'landscape' }
+const hallway: WindowTv = { ip: '10.0.0.2', deviceKey: 'h', name: 'Hallway', orientation: 'portrait' }
+const photo: Artwork = {
+  id: 'sea',
+  title: 'Sea',
+  isLocal: true,
+  isManagedLocalAsset: true,
+  localPath: '/sea.jpg',
+}
+const holiday = {
+  ...{ id: 'c', name: 'Holiday', type: 'local', isLocalOnly: true },
+  ...{ images: [], remoteImages: [], localArtifacts: [photo] },
+} as unknown as UserCollection
+
+beforeEach(() => {
+  Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  )
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+/** The screen while this TV is the connected one. */
+function open(connected: WindowTv | null, bridge: FakeAnswers = {}) {
+  let tv = connected
+  return openTestWindow(
+    <SendToProvider>
+      <UserCollectionScreen collection={holiday} />
+    </SendToProvider>,
+    {
+      bridge: {
+        tvConnection: {
+          getStatus: () =>
+            ({
+              state: tv ? 'authorized' : 'disconnected',
+              ip: tv?.ip,
+              tvKey: tv?.ip,
+              tvName: tv?.name,
+            }) as TvConnectionStatus,
+          reach: () => {},
+          connect(next) {
+            tv = next as WindowTv
+            return { success: true }
+          },
+        },
+        walls: { getStatus: () => [] },
+        collections: { getTvSyncStatus: () => null },
+        tvTracking: { getStatuses: () => [], getSourcePresence: () => [] },
+        file: { copyToTemp: () => '/tmp/copy.jpg', deleteTemp: () => true },
+        image: {
+          getDimensions: () => ({ width: 3840, height: 2160 }),
+          resize: (_, { width, height }) => `/tmp/${width}x${height}.jpg`,
+          upload: () => ({ success: true, skippedDuplicate: false }) as UploadResult,
+        },
+        ...bridge,
+      },
+      prepare(store) {
+        store.getActions().tvManagement.setSelectedTVs([salon, hallway])
+        store.getActions().userCollections.setCollections([holiday])
+      },
+    },
+  )
+}
+
+const press = async (name: string | RegExp) => fireEvent.click(await screen.findByRole('button', { name }))
+const tile = () => screen.getByRole('button', { name: 'Sea' })
+
+test.each<[string, () => unknown]>([
+  ['tile', () => press('Send to…')],
+  ['menu', () => fireEvent.contextMenu(tile())],
+  [
+    'preview',
+    async () => {
+      await press('Preview')
+      const [, inPreview] = await screen.findAllByRole('button', { name: 'Send to…' })
+      fireEvent.click(inPreview!)
+    },
+  ],
+  [
+    'selection',
+    async () => {
+      fireEvent.click(tile())
+      await press('1 Selected')
+      fireEvent.click(await screen.findByRole('menuitem', { name: 'Send to…' }))
+    },
+  ],
+])('a photo that is sent from its %s goes to the chosen TV, in the shape of that TV', async (_, send) => {
+  const { callsTo } = open(salon, { contextMenu: { show: () => 'send-to' } })
+  await send()
+  await press(/^Hallway/)
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
+  expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}]])
+})
+
+test('a sync asks for a TV when none is connected, and goes to the one that was chosen', async () => {
+  const { callsTo, fire } = open(null, {
+    collections: { getTvSyncStatus: () => null, applyCollectionToConnectedTv: () => new Promise(() => {}) },
+  })
+  await press('Sync Full Collection')
+  await press(/^Hallway/)
+  await screen.findByText('Sync to Hallway')
+  // Somebody turns to another TV while the dialog is open.
+  act(() => fire('tvConnection.onConnectionChange', { state: 'authorized', tv: salon, tvKey: salon.ip }))
+  await press(/^Add to TV/)
+  await waitFor(() => expect(callsTo('collections.applyCollectionToConnectedTv')).toHaveLength(1))
+  expect(callsTo('collections.applyCollectionToConnectedTv')).toMatchObject([[{ tvKey: hallway.ip }]])
+})

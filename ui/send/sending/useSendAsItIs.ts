@@ -1,0 +1,26 @@
+import { useCallback } from 'react'
+import toast from 'react-hot-toast'
+import { TvOutOfReach } from '../../tv/reachTv'
+import { announceSendResults } from './sendResults'
+import type { ImageToSend } from './singleSend'
+import { useSingleSend } from './useSingleSend'
+
+/** Sends a finished picture that leaves its user nothing to choose but the TV, and says how that ended. */
+export function useSendAsItIs() {
+  const { sendImageToTV } = useSingleSend()
+  return useCallback(
+    async (wanted: ImageToSend) => {
+      try {
+        announceSendResults((await sendImageToTV(wanted)).uploads)
+      } catch (error) {
+        console.error('Failed to send a picture to a TV:', error)
+        toast.error(
+          error instanceof TvOutOfReach
+            ? error.message
+            : "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
+        )
+      }
+    },
+    [sendImageToTV],
+  )
+}

@@ -1,0 +1,34 @@
+import type { ComponentProps } from 'react'
+import { Cable, Hourglass } from 'lucide-react'
+import { Button } from '../parts/Button'
+import type { TvAvailability } from './connectedTv'
+
+interface ConnectButtonProps extends Pick<
+  ComponentProps<typeof Button>,
+  'small' | 'variant' | 'disabled' | 'onClick'
+> {
+  availability: TvAvailability
+}
+
+/** Connects a TV, or says how far that is. */
+export function ConnectButton({ availability, small, ...connect }: ConnectButtonProps) {
+  if (availability === 'connecting') {
+    return (
+      <Button small={small} busy>
+        Connecting
+      </Button>
+    )
+  }
+  if (availability === 'awaiting') {
+    return (
+      <Button small={small} disabled icon={<Hourglass />}>
+        Awaiting
+      </Button>
+    )
+  }
+  return (
+    <Button small={small} icon={<Cable />} {...connect}>
+      Connect
+    </Button>
+  )
+}

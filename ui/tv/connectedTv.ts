@@ -1,0 +1,53 @@
+import { useEffect, useState } from 'react'
+import type { TvConnectionState } from '../../shared/bridge/tv'
+import type { HostTvKey } from '../../shared/tvKeys'
+import { hostBridge } from '../bridge'
+
+/**
+ * The TV that was last open in the window, and its connection. It decides what the window shows first, never where a
+ * picture or a change goes: that TV is an argument.
+ */
+export interface ConnectedTv {
+  state: TvConnectionState
+  ip: string | null
+  /** The host keeps a TV's syncs under this key. */
+  tvKey: HostTvKey | null
+  /** False until the host has answered for the first time. */
+  isKnown: boolean
+}
+
+const notHeardYet: ConnectedTv = { state: 'disconnected', ip: null, tvKey: null, isKnown: false }
+
+export function useConnectedTv(): ConnectedTv {
+  const [connected, setConnected] = useState(notHeardYet)
+
+  useEffect(() => {
+    let isWanted = true
+    const stop = hostBridge.tvConnection.onConnectionChange((_event, { state, tv, tvKey }) => {
+      isWanted = false
+      setConnected({ state, ip: tv?.ip ?? null, tvKey, isKnown: true })
+    })
+    void hostBridge.tvConnection
+      .getStatus()
+      .catch(() => notHeardYet)
+      .then(({ state, ip, tvKey }) => {
+        // An event that came before this answer is newer.
+        if (isWanted) setConnected({ state, ip, tvKey, isKnown: true })
+      })
+    return () => {
+      isWanted = false
+      stop()
+    }
+  }, [])
+
+  return connected
+}
+
+export type TvAvailability = 'ready' | 'connecting' | 'awaiting' | 'none'
+
+/** How far the connection has come, in the words of the screens. */
+export function availabilityOf(state: TvConnectionState | undefined): TvAvailability {
+  if (state === 'authorized') return 'ready'
+  if (state === 'awaiting_authorization') return 'awaiting'
+  return state === 'connecting' || state === 'pre-check' ? 'connecting' : 'none'
+}

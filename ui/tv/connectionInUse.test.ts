@@ -1,0 +1,13 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest'
+import { isConnectionInUse, withConnectionInUse } from './connectionInUse'
+
+test('connections are in use until the last of several works has ended, also after a failure', async () => {
+  let finish = () => {}
+  const long = withConnectionInUse(() => new Promise<void>((resolve) => (finish = resolve)))
+  await expect(withConnectionInUse(() => Promise.reject(new Error('No')))).rejects.toThrow('No')
+  expect(isConnectionInUse()).toBe(true)
+  finish()
+  await long
+  expect(isConnectionInUse()).toBe(false)
+})

@@ -1,0 +1,30 @@
+// @vitest-environment jsdom
+import { act, cleanup, renderHook } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import { installBridge } from '../../bridge'
+import { useTvStatusFeed } from './useTvStatusFeed'
+
+afterEach(cleanup)
+
+test('a screen follows the Art Mode of its own TV only', async () => {
+  const { bridge, fire } = createFakeBridge({
+    tvArtSettings: {
+      getArtmodeStatus: ({ ip }) => ({ value: ip === '10.0.0.1' ? 'on' : 'off' }),
+      getArtmodeSettings: () => null,
+      getSlideshowStatus: () => null,
+    },
+  })
+  installBridge(bridge)
+  const tv = { ip: '10.0.0.1' }
+  const { result } = renderHook(() =>
+    useTvStatusFeed(tv, { isUsable: true, isPrimary: false, areSettingsOpen: false }),
+  )
+  await act(async () => {})
+  const tell = (tvIp: string, value: string) =>
+    act(() => fire('tvArtSettings.onArtmodeStatusChange', { tvIp, value, updatedAt: 1 }))
+  tell('10.0.0.2', 'off')
+  expect(result.current.artmodeStatus).toMatchObject({ value: 'on' })
+  tell('10.0.0.1', 'off')
+  expect(result.current.artmodeStatus).toMatchObject({ value: 'off' })
+})

@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WindowTv } from '../../window/savedTvs'
+import { openTestWindow } from '../../window/testWindow'
+import { TvScreenRoute } from './TvScreen'
+
+const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon', customName: 'Salon' }
+const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall', customName: 'Hall' }
+
+beforeEach(() => {
+  const observer = class {
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('ResizeObserver', observer)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+/** The salon's TV is on the screen, and both can be used. */
+async function open() {
+  const opened = openTestWindow(<TvScreenRoute tvIpOverride={salon.ip} />, {
+    bridge: {
+      tvConnection: {
+        getStatus: () => ({ state: 'authorized', ip: salon.ip, tvKey: 'salon', tvName: 'Salon' }),
+        connect: () => ({ success: true }),
+      },
+      walls: {
+        getStatus: () =>
+          ['salon', 'hall'].map((tvKey) => ({ tvKey, state: 'authorized', orientation: null })),
+      },
+      tvArt: { getArtList: () => [], getCurrentArt: () => null },
+      tvArtSettings: {
+        getArtmodeStatus: () => null,
+        getArtmodeSettings: () => null,
+        getSlideshowStatus: () => null,
+      },
+    },
+    prepare: (store) => store.getActions().tvManagement.setSelectedTVs([salon, hall]),
+  })
+  await act(async () => {})
+  const lists = () => (opened.callsTo('tvArt.getArtList') as [WindowTv][]).map(([tv]) => tv.deviceKey)
+  return { ...opened, lists }
+}
+
+test('when a router exchanges the addresses of two TVs, nothing of the other one stays on the screen', async () => {
+  const { store, lists, callsTo } = await open()
+  expect(lists()).toEqual(['salon'])
+  const exchanged = [
+    { ...salon, ip: hall.ip },
+    { ...hall, ip: salon.ip },
+  ]
+  await act(async () => store.getActions().tvManagement.setSelectedTVs(exchanged))
+  expect(screen.getByRole('button', { name: 'Hall' })).toBeTruthy()
+  expect(new Set(lists().slice(1))).toEqual(new Set(['hall']))
+  expect(callsTo('tvConnection.connect').at(-1)).toMatchObject([
+    { deviceKey: 'hall' },
+    null,
+    { byItself: true },
+  ])
+})
+
+test('the art is read anew after a sync to this TV, and not after one to another', async () => {
+  const { store, lists } = await open()
+  const { setActive } = store.getActions().collectionSync
+  for (const tvKey of ['hall', 'salon']) {
+    const run = { collectionId: 'c', tvKey, updatedAt: 1 }
+    await act(async () => setActive({ ...run, state: 'syncing' }))
+    expect(lists()).toHaveLength(1)
+    await act(async () => setActive({ ...run, state: 'completed' }))
+  }
+  expect(lists()).toHaveLength(2)
+})

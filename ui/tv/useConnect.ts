@@ -1,0 +1,26 @@
+import { useCallback, useState } from 'react'
+import type { TvConnectOptions } from '../../shared/bridge/tv'
+import { hostBridge } from '../bridge'
+import type { WindowTv } from '../window/savedTvs'
+import type { TvAvailability } from './connectedTv'
+
+/**
+ * Makes a TV the connected one. Connecting may take the host several attempts; between them, the TV still counts as
+ * connecting.
+ */
+export function useConnect(tv: WindowTv, availability: TvAvailability, logTag: string) {
+  const [isConnecting, setConnecting] = useState(false)
+  const connect = useCallback(
+    async (options?: TvConnectOptions) => {
+      setConnecting(true)
+      try {
+        await hostBridge.tvConnection.connect(tv, null, options)
+      } catch (error) {
+        console.error(`${logTag} Connection failed:`, error)
+      }
+      setConnecting(false)
+    },
+    [tv, logTag],
+  )
+  return { connect, availability: isConnecting && availability === 'none' ? 'connecting' : availability }
+}
