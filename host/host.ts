@@ -130,7 +130,11 @@ export function createHost(ground: Ground) {
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
-  const automations = new AccountAutomations({ account, scheduler, owed: new OwedAutomations(storage) })
+  const automations = new AccountAutomations({
+    account,
+    scheduler,
+    owed: new OwedAutomations(storage, scheduler),
+  })
   const addressBooks = new AddressBooks(
     () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
     pushes,

@@ -8,6 +8,9 @@ import type { OwedAutomations, ScheduleField } from './owedAutomations'
 import { reasonOf } from './reasonOf'
 import { signedInUser, stay } from './signedInUser'
 
+/** What an automation's user has changed, and how it ran. */
+type OwedPart = 'edit' | 'outcome'
+
 interface Services {
   account: AccountCloudSyncService
   scheduler: SchedulerService
@@ -30,17 +33,25 @@ export class AccountAutomations {
 
   async create(record: Partial<Schedule>): Promise<Schedule> {
     const { account, scheduler, owed } = this.services
-    const isAccounts = scheduler.getSessionUser() !== null && record.storageScope !== 'local'
+    const owner = record.storageScope === 'local' ? null : scheduler.getSessionUser()
     const userId = signedInUser(account)
-    if (!isAccounts || !userId) {
-      return scheduler.createSchedule({ ...record, storageScope: isAccounts ? 'account' : 'local' })
+    if (!owner || !userId) {
+      if (owner) owed.begin(owner.id)
+      return scheduler.createSchedule({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     return this.queue.run(async () => {
       stay(account, userId)
       const automation = await account.createAutomation(record as Schedule)
       stay(account, userId)
-      owed.noteSent(userId, automation.id, [])
-      return scheduler.upsertMirroredSchedule(automation)
+      try {
+        const schedule = await scheduler.upsertMirroredSchedule(automation)
+        owed.noteSent(userId, automation.id, [])
+        return schedule
+      } catch (error) {
+        // Its user tries again, which would make a second one.
+        await this.deleteThere(automation.id).catch(() => {})
+        throw error
+      }
     })
   }
 
@@ -50,11 +61,12 @@ export class AccountAutomations {
     const userId = signedInUser(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
-        const { patch, fields } = await this.owedPatch(userId, id)
+        await this.sendPart(userId, id, 'outcome')
+        const { edit } = await this.owedPatches(userId, id)
         stay(account, userId)
-        const automation = await account.updateAutomation(id, { ...patch, ...changes, storageScope })
+        const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
         stay(account, userId)
-        owed.noteSent(userId, id, fields)
+        owed.noteSent(userId, id, fieldsOf(edit))
         return scheduler.upsertMirroredSchedule(automation)
       })
     }
@@ -78,8 +90,10 @@ export class AccountAutomations {
       })
       return scheduler.deleteMirroredSchedule(id)
     }
+    const owner = storageScope === 'account' && ownerUserId
+    if (owner) owed.begin(owner)
     await scheduler.deleteSchedule(id)
-    if (storageScope === 'account' && ownerUserId) owed.noteDeleted(ownerUserId, id)
+    if (owner) owed.noteDeleted(owner, id)
     return { ok: true }
   }
 
@@ -92,7 +106,7 @@ export class AccountAutomations {
     try {
       await this.queue.run(() => this.sendOwed(ownerUserId, id))
     } catch (error) {
-      console.warn(`[Scheduler] Automation ${id} could not be told to the account: ${reasonOf(error)}`)
+      warnOfUntold(id, error)
     }
   }
 
@@ -104,6 +118,8 @@ export class AccountAutomations {
     }
     let list = await fromAccount()
     const own = await scheduler.getSyncableSchedulesSnapshot()
+    // An empty account gets all that an earlier version has left here.
+    if (list.length === 0 && owed.of(userId).isAssumed) owed.noteList(userId, [])
     const { known, deleted, changed } = owed.of(userId)
     // An empty list would delete everything: the account has to say it twice.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
@@ -143,34 +159,47 @@ export class AccountAutomations {
   private async withOwed(userId: string, list: Schedule[]): Promise<Schedule[]> {
     const { deleted } = this.services.owed.of(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
-    return Promise.all(kept.map(async (one) => ({ ...one, ...(await this.owedPatch(userId, one.id)).patch })))
+    return Promise.all(
+      kept.map(async (one) => {
+        const { edit, outcome } = await this.owedPatches(userId, one.id)
+        return { ...one, ...edit, ...outcome }
+      }),
+    )
   }
 
-  private async owedPatch(userId: string, id: string) {
+  private async owedPatches(userId: string, id: string): Promise<Record<OwedPart, Partial<Schedule>>> {
     const fields = this.services.owed.of(userId).changed[id] ?? []
     const schedule = await this.services.scheduler.getScheduleById(id)
-    const patch: Partial<Schedule> = schedule
-      ? Object.fromEntries(fields.map((field) => [field, schedule[field]]))
-      : {}
-    return { patch, fields }
+    const patchOf = (chosen: readonly ScheduleField[]): Partial<Schedule> =>
+      schedule ? Object.fromEntries(chosen.map((field) => [field, schedule[field]])) : {}
+    const ofRun = schedule ? outcomeFields(schedule, fields) : []
+    return { edit: patchOf(fields.filter((field) => !ofRun.includes(field))), outcome: patchOf(ofRun) }
   }
 
+  /** Answers the automation as the account has it then; null when nothing was owed. */
   private async sendOwed(userId: string, id: string): Promise<Schedule | null> {
-    const { account, owed } = this.services
-    const { patch, fields } = await this.owedPatch(userId, id)
+    const edited = await this.sendPart(userId, id, 'edit')
+    const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
+      warnOfUntold(id, error)
+      return null
+    })
+    return ran ?? edited
+  }
+
+  /** The account takes edits and the outcomes of runs at two addresses. */
+  private async sendPart(userId: string, id: string, part: OwedPart): Promise<Schedule | null> {
+    const { account, scheduler, owed } = this.services
+    const patch = (await this.owedPatches(userId, id))[part]
+    const fields = fieldsOf(patch)
     if (fields.length === 0) return null
     stay(account, userId)
-    const isOfRun = fields.some((field) => field.startsWith('lastRun'))
-    const automation = isOfRun
-      ? await account.updateAutomationRuntime(id, patch)
-      : await account.updateAutomation(id, patch)
+    const automation = await (part === 'edit'
+      ? account.updateAutomation(id, patch)
+      : account.updateAutomationRuntime(id, patch))
     // It may have changed again on the way.
-    const { patch: now } = await this.owedPatch(userId, id)
-    owed.noteSent(
-      userId,
-      id,
-      fields.filter((field) => isDeepStrictEqual(now[field], patch[field])),
-    )
+    const now = await scheduler.getScheduleById(id)
+    const isSent = (field: ScheduleField) => isDeepStrictEqual(now?.[field], patch[field])
+    owed.noteSent(userId, id, fields.filter(isSent))
     return automation
   }
 
@@ -192,3 +221,24 @@ export class AccountAutomations {
     return scope === 'account' && this.services.owed.of(userId).known.includes(id)
   }
 }
+
+const fieldsOf = (patch: Partial<Schedule>) => Object.keys(patch) as ScheduleField[]
+
+/** Those of the owed fields that tell how an automation ran. A run at its own time also ends a one-time automation. */
+function outcomeFields(
+  { runType, enabled, completedAt }: Schedule,
+  owed: readonly ScheduleField[],
+): readonly ScheduleField[] {
+  const isOfEveryRun = (field: ScheduleField) => field.startsWith('lastRun')
+  if (!owed.some(isOfEveryRun)) return []
+  const hasEnded = runType === 'one-time' && !enabled
+  return owed.filter(
+    (field) =>
+      isOfEveryRun(field) ||
+      field === 'lastError' ||
+      (hasEnded && (field === 'enabled' || (field === 'completedAt' && completedAt !== null))),
+  )
+}
+
+const warnOfUntold = (id: string, error: unknown) =>
+  console.warn(`[Scheduler] Automation ${id} could not be told to the account: ${reasonOf(error)}`)

@@ -226,7 +226,7 @@ describe('Automations', () => {
     const expected = ['made true', 'on the phone true', 'paused false', 'ran true']
     const tell = (list: { name?: unknown; id?: unknown; enabled?: unknown }[]) =>
       list.map((one) => `${String(one.id === id ? 'made' : one.id)} ${String(one.enabled)}`).sort()
-    const mend = server.fault('PUT /api/user-automations/:id', { status: 500 })
+    const mend = server.fault('PUT /api/user-automations/*', { status: 500 })
     await report(offline)
     expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
     mend()
@@ -234,6 +234,64 @@ describe('Automations', () => {
     expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
     expect(tell(anna.automations)).toEqual(expected)
     expect(anna.automations.map(({ name }) => name)).toContain('renamed on the phone')
+  })
+
+  it('that were edited offline keep the edit when they run before the account has heard of it', async () => {
+    const { server, anna, computer, report } = await start()
+    const folder = testFolder()
+    anna.automations = [{ ...automation('1'), ...dim('before') }]
+    await report(computer({ folder }))
+
+    const here = computer({ folder })
+    await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
+    await here.automations.update('1', { name: 'after' })
+    await here.scheduler.initialize(async () => {}, { id: anna.id, email: null })
+    await here.scheduler.runNow('1')
+    const ran = (await here.scheduler.getScheduleById('1'))!
+    await here.automations.tell(ran, ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError'])
+
+    const mend = server.fault('PATCH /api/user-automations/*', { status: 500 })
+    await report(here)
+    expect(anna.automations).toMatchObject([{ name: 'after' }])
+    expect(anna.automations[0]).not.toHaveProperty('lastRunAt')
+    mend()
+    await here.automations.update('1', { enabled: false })
+    const { lastRunAt } = ran
+    const expected = [{ name: 'after', enabled: false, lastRunAt, lastRunStatus: 'success' }]
+    expect(anna.automations).toMatchObject(expected)
+    expect(await here.scheduler.getSchedules()).toMatchObject(expected)
+  })
+
+  it('that the account has lost since an earlier version stay lost; one made offline before the first list doesn’t', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    await here.keep(own(), anna.id)
+    anna.automations = [{ ...automation('2') }, { ...automation('4') }]
+    await here.session.syncAuthenticatedSession({ user: { id: anna.id } })
+    const { id } = await here.automations.create(dim('made'))
+    await here.automations.delete('4')
+    await report(here)
+    expect(await seen(here)).toEqual(['2', id].sort())
+    expect(anna.automations.map((one) => one.id).sort()).toEqual(['2', id].sort())
+  })
+
+  it('that this computer can’t store fail, and the account keeps none that would be there twice', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    anna.automations = [{ ...automation('1'), ...dim('1') }]
+    await report(here)
+    const mend = here.fillDisk()
+    const refused = "Orvella couldn't save your automations. Try again."
+    await expect(here.automations.create(dim('new'))).rejects.toThrow(refused)
+    expect(anna.automations).toHaveLength(1)
+    await expect(here.automations.update('1', { enabled: false })).rejects.toThrow(refused)
+    await expect(here.automations.delete('1')).rejects.toThrow(refused)
+    mend()
+    await here.automations.delete('1')
+    await here.automations.create(dim('new'))
+    await report(here)
+    expect(anna.automations).toMatchObject([{ name: 'new' }])
+    expect(await here.scheduler.getSchedules()).toMatchObject([{ name: 'new' }])
   })
 
   it('deleted on another device go here too, also the last one, and can be deleted here once more', async () => {

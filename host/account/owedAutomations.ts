@@ -1,4 +1,5 @@
 import type { Schedule } from '../../shared/bridge/automations'
+import type { SchedulerService } from '../automations/schedulerService'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 
 const KEY = 'accountOwedAutomations'
@@ -11,24 +12,33 @@ interface Owed {
   deleted: string[]
   /** What was changed here, by automation. The values are those of its record. */
   changed: Record<string, ScheduleField[]>
+  /** `known` is no list of the account yet: earlier versions kept none, but told the account of each automation. */
+  isAssumed?: boolean
 }
-
-const nothing: DeepReadonly<Owed> = { known: [], deleted: [], changed: {} }
 
 /** What each user's account doesn't know yet of their automations. Outlives the process, as it does for TVs. */
 export class OwedAutomations {
-  constructor(private readonly storage: AtomicStorageService) {}
+  constructor(
+    private readonly storage: AtomicStorageService,
+    private readonly scheduler: Pick<SchedulerService, 'accountScheduleIds'>,
+  ) {}
 
   of(userId: string): DeepReadonly<Owed> {
-    return this.all()[userId] ?? nothing
+    const assumed = () => this.scheduler.accountScheduleIds(userId)
+    return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
+  }
+
+  /** To be called before the list here changes without the account. */
+  begin(userId: string): void {
+    this.write(userId, this.of(userId))
   }
 
   noteDeleted(userId: string, id: string): void {
-    const { known, deleted, changed } = this.of(userId)
-    const { [id]: _, ...others } = changed
+    const owed = this.of(userId)
+    const { [id]: _, ...changed } = owed.changed
     // What the account never had needn't be taken from it.
-    const isThere = known.includes(id) && !deleted.includes(id)
-    this.write(userId, { known, changed: others, deleted: isThere ? [...deleted, id] : deleted })
+    const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
+    this.write(userId, { ...owed, changed, deleted: isThere ? [...owed.deleted, id] : owed.deleted })
   }
 
   noteChanged(userId: string, id: string, fields: readonly ScheduleField[]): void {
@@ -39,12 +49,12 @@ export class OwedAutomations {
 
   /** The account has this one as it is here; `fields` are those that were sent. */
   noteSent(userId: string, id: string, fields: readonly ScheduleField[]): void {
-    const { known, deleted, changed } = this.of(userId)
-    const { [id]: before = [], ...others } = changed
+    const owed = this.of(userId)
+    const { [id]: before = [], ...others } = owed.changed
     const open = before.filter((field) => !fields.includes(field))
     this.write(userId, {
-      known: known.includes(id) ? known : [...known, id],
-      deleted,
+      ...owed,
+      known: owed.known.includes(id) ? owed.known : [...owed.known, id],
       changed: open.length > 0 ? { ...others, [id]: open } : others,
     })
   }

@@ -47,7 +47,11 @@ export function createComputer({
     errorLog: { captureError: (error) => ({ message: String(error) }) as never },
     log: () => {},
   })
-  const automations = new AccountAutomations({ account, scheduler, owed: new OwedAutomations(storage) })
+  const automations = new AccountAutomations({
+    account,
+    scheduler,
+    owed: new OwedAutomations(storage, scheduler),
+  })
   const accountState = new AccountState({
     account,
     settings,
@@ -76,6 +80,12 @@ export function createComputer({
         deviceSchedules: userId ? [] : schedules,
         users: userId ? { [userId]: { schedules } } : {},
       }),
+    /** Nothing more can be stored until the returned function is called. */
+    fillDisk() {
+      const { atomicWrite, atomicWriteAndHold } = storage
+      storage.atomicWrite = storage.atomicWriteAndHold = async () => false
+      return () => void Object.assign(storage, { atomicWrite, atomicWriteAndHold })
+    },
     tray,
     walls,
     scenes,

@@ -134,6 +134,11 @@ export class SchedulerService {
     return accountSchedules(this.readState(), this.currentSessionUser)
   }
 
+  /** Those of any user who was signed in here. */
+  accountScheduleIds(userId: string): string[] {
+    return (this.readState().users[userId]?.schedules ?? []).map(({ id }) => id)
+  }
+
   /**
    * Takes the account's list for the user's. `ownFromNow` stay on this computer as its own, in the same write.
    * An id that the account has is the account's, also when this computer had kept it as its own.
@@ -163,7 +168,7 @@ export class SchedulerService {
     const list = accountSchedules(state, user)
     const isKnown = list.some(({ id }) => id === schedule.id)
     const next = isKnown ? list.map((one) => (one.id === schedule.id ? schedule : one)) : [...list, schedule]
-    await this.writeState(withAccountSchedules(state, user, next))
+    await this.save(withAccountSchedules(state, user, next))
     this.restartCurrentUserSchedules(({ id }) => id === schedule.id)
     return schedule
   }
@@ -173,7 +178,7 @@ export class SchedulerService {
     const state = this.readState()
     if (state.users[user.id]) {
       const rest = accountSchedules(state, user).filter((one) => one.id !== id)
-      await this.writeState(withAccountSchedules(state, user, rest))
+      await this.save(withAccountSchedules(state, user, rest))
       this.restartCurrentUserSchedules()
     }
     return { ok: true }

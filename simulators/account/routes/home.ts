@@ -8,6 +8,9 @@ function findAutomation({ automations }: Person, id = ''): Fields {
   return found
 }
 
+/** What a run tells of itself. `enabled` and `completedAt` come after a one-time run. */
+const runFields = ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError', 'enabled', 'completedAt']
+
 const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
 
 /** What a person has at home: TVs, what hangs on them, automations, walls. */
@@ -38,9 +41,11 @@ export const homeRoutes: Routes = signedIn({
     automation: Object.assign(findAutomation(person, params.id), body, { id: params.id }),
   }),
 
-  'PATCH /api/user-automations/:id/runtime': (person, { params, body }) => ({
-    automation: Object.assign(findAutomation(person, params.id), body, { id: params.id }),
-  }),
+  'PATCH /api/user-automations/:id/runtime': (person, { params, body }) => {
+    const unknown = Object.keys(body).find((field) => !runFields.includes(field))
+    if (unknown) throw new Refusal(400, `${unknown} is not run metadata`)
+    return { automation: Object.assign(findAutomation(person, params.id), body) }
+  },
 
   'DELETE /api/user-automations/:id': (person, { params }) => {
     const found = findAutomation(person, params.id)
