@@ -117,18 +117,19 @@ it("a phone's HEIC goes as a JPEG, too", async () => {
   await says(/Saved to AI Art/)
 })
 
-it('a painting whose answer is lost is called neither failed nor saved, and waits in AI Art', async () => {
+it('a painting whose answer is lost is ordered once, called neither failed nor saved, and waits in AI Art', async () => {
   const { page, account } = orvella
   const before = art().paintings.length
   await page.getByRole('tab', { name: 'Paint an idea' }).click()
   await page.getByRole('textbox', { name: 'Description' }).fill('A quiet harbour at dusk with boats')
-  account.fault('POST /api/ai-art/generate', { breaks: true, times: 1 })
+  account.fault('POST /api/ai-art/generate', { breaks: 'at once', times: 1 })
   await page.keyboard.press('Control+Enter')
   await says('Paint your idea?')
   await page.waitForTimeout(400)
   await press('Paint it')
   await says("No answer came. If the painting was made, it's in AI Art.")
   expect(art().paintings).toHaveLength(before + 1)
+  await says('37 of 40 left this month')
 
   account.behaviour.painting.outcome = 'refused'
   await press(/^Generate/)
@@ -137,14 +138,31 @@ it('a painting whose answer is lost is called neither failed nor saved, and wait
   await says("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
+  // The access token has run out.
+  account.state.secret += '!'
   await press(/^Generate/)
   await page.waitForTimeout(400)
   await press('Paint it')
-  await button('Close painting').waitFor()
-  expect(await page.getByText(/AI Art/).allInnerTexts()).not.toContain('Saved to AI Art')
+  await says(/Not kept in AI Art: add it to a collection/)
   expect(await button('Open in AI Art').count()).toBe(0)
   expect(await button('Delete painting').count()).toBe(0)
   account.behaviour.painting.outcome = 'fine'
+})
+
+it('nobody can order a second painting by leaving the screen of the first', async () => {
+  const { page, account } = orvella
+  const before = art().paintings.length
+  let finish = () => {}
+  account.fault('POST /api/ai-art/generate', { until: new Promise<void>((resolve) => (finish = resolve)) })
+  await press(/^Generate/)
+  await page.waitForTimeout(400)
+  await press('Paint it')
+  await goTo('AI Art')
+  await goTo('Create with AI')
+  expect(await button(/^Painting…/).isDisabled()).toBe(true)
+  finish()
+  await button(/^Generate/).waitFor()
+  expect(art().paintings).toHaveLength(before + 1)
 })
 
 it('a collection keeps a painting that is deleted from AI Art', async () => {

@@ -70,6 +70,7 @@ import {
   value,
 } from './bridge/members'
 import type { Member, MemberKind, PageSide } from './bridge/members'
+import type { PaintingOrder } from './bridge/paintings'
 import type {
   CollageRecipe,
   CollageRenderOptions,
@@ -231,6 +232,14 @@ export const bridgeGroups = {
     upload: request<(imagePath: string, tv: TvRecord, artwork?: Artwork | null) => UploadResult>(),
     /** Nothing sends it. */
     onUploadProgress: rawEvent<[unknown]>(),
+  },
+
+  aiArt: {
+    /**
+     * Orders a painting from the account server, and answers whatever the server does. The page doesn't do it itself,
+     * because a browser repeats a request whose connection breaks before the answer, and each painting is paid for.
+     */
+    order: request<(order: PaintingOrder, authorization: string) => { status: number; text: string }>(),
   },
 
   tvTracking: {

@@ -1,4 +1,5 @@
 import type { Host } from '../host'
+import { aiArtHandlers } from './aiArt'
 import { assistantHandlers } from './assistant'
 import { authHandlers } from './auth'
 import { collectionsHandlers } from './collections'
@@ -32,6 +33,7 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   startupHandlers,
   fileHandlers,
   imageHandlers,
+  aiArtHandlers,
   dialogHandlers,
   windowHandlers,
   shellHandlers,

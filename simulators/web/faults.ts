@@ -10,8 +10,8 @@ export interface Fault {
   until?: Promise<unknown>
   /** No answer at all, or one that stops half-way; the connection stays open. */
   silent?: 'at once' | 'in the body'
-  /** The connection breaks half-way through the body. */
-  breaks?: boolean
+  /** The connection breaks half-way through the body, or before the answer begins, as at a proxy's time limit. */
+  breaks?: true | 'at once'
   status?: number
   /** An odd body in place of the right one. */
   body?: keyof typeof oddBodies | { json: unknown }

@@ -63,6 +63,7 @@ export async function startWebServer(
     const refuses = (fault?.status ?? 200) >= 400 || fault?.silent === 'at once'
     const reply = (fault?.carriedOut ?? !refuses) ? await answer(request) : {}
     if (fault?.silent === 'at once') return
+    if (fault?.breaks === 'at once') return void message.socket.destroy()
     const { status, headers, bytes } = spoiled(reply, fault)
     request.status = status
     response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })

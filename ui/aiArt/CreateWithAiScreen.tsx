@@ -9,6 +9,7 @@ import { useStoreState } from '../window/store/appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { aiArtApi, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
+import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
 import { useSignInFirst } from './useSignInFirst'
 
@@ -19,6 +20,7 @@ export function CreateWithAiScreen() {
   const [usage, setUsage] = useState<AiUsage | null>(null)
   const [failure, setFailure] = useState<{ error: unknown } | null>(null)
   const [attempt, setAttempt] = useState(0)
+  const isPainting = usePaintingUnderWay()
   const { sendToTv, addToCollection, modals } = useAiArtActions()
   useSignInFirst('/create')
 
@@ -36,7 +38,8 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-  }, [isSignedIn, attempt])
+    // A painting counts even when its answer was lost, or came for a screen that had been left.
+  }, [isSignedIn, attempt, isPainting])
   const tryAgain = () => {
     setFailure(null)
     setAttempt((count) => count + 1)

@@ -1,7 +1,10 @@
+import type { PaintingOrder } from '../../shared/bridge/paintings'
 import type { Orientation } from '../../shared/bridge/pictures'
+import { hostBridge } from '../bridge'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
-import type { PaintingMode, PaintingRow } from './paintings'
+import { RequestFailure } from '../window/requestFailure'
+import type { PaintingRow } from './paintings'
 
 export interface AiStyle {
   id: string
@@ -34,14 +37,6 @@ export interface AiOptions {
   usage?: AiUsage | null
 }
 
-interface PaintingOrder {
-  mode: PaintingMode
-  prompt: string
-  style: string
-  orientation: Orientation
-  photoBase64: string | null
-}
-
 interface PaintingAnswer {
   url: string
   thumbUrl?: string | null
@@ -67,10 +62,17 @@ export const aiArtApi = {
     return (await apiClient.get<AiOptions>(path, undefined, undefined, optionsTimeoutMs)).body
   },
 
-  async generate({ mode, prompt, style, orientation, photoBase64 }: PaintingOrder): Promise<PaintingAnswer> {
-    const body = { mode, prompt, style, orientation, photoBase64 }
+  async generate(order: PaintingOrder): Promise<PaintingAnswer> {
+    const method = 'POST'
     const path = '/api/ai-art/generate'
-    return (await apiClient.post<PaintingAnswer>(path, body, undefined, paintingTimeoutMs)).body
+    const { body } = await apiClient.send<PaintingAnswer | null>({
+      method,
+      path,
+      timeoutMs: paintingTimeoutMs,
+      deliver: (authorization) => hostBridge.aiArt.order(order, authorization),
+    })
+    if (!body?.url) throw new RequestFailure('The answer holds no painting', method, path)
+    return body
   },
 
   async listPaintings({ limit = 50, offset = 0 } = {}): Promise<PaintingPage> {

@@ -1,7 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
+import type { PaintingMode } from '../../shared/bridge/paintings'
 import type { Orientation } from '../../shared/bridge/pictures'
-
-export type PaintingMode = 'photo' | 'describe'
 
 /** A painting as the account server lists it. */
 export interface PaintingRow {

@@ -35,7 +35,7 @@ export function AiResultStage({
     styleLabel,
     orientation === 'portrait' ? 'Portrait' : 'Landscape',
     formatPaintingAge(createdAt),
-    isSaved && 'Saved to AI Art',
+    isSaved ? 'Saved to AI Art' : 'Not kept in AI Art: add it to a collection',
   ]
   const place = useRef<HTMLDivElement>(null)
   // Whoever has waited for it goes on from here by keyboard. Whoever is at something else stays there.

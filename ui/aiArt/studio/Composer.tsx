@@ -153,8 +153,8 @@ function StyleChip({
 }
 
 function GenerateButton({ studio, usage }: Pick<ComposerProps, 'studio' | 'usage'>) {
-  const { isUsedUp, pending, isPreparing, canAsk, reason, ask } = studio
-  const label = isUsedUp ? 'None left this month' : pending ? 'Painting…' : 'Generate'
+  const { isUsedUp, isPainting, isPreparing, canAsk, reason, ask } = studio
+  const label = isUsedUp ? 'None left this month' : isPainting ? 'Painting…' : 'Generate'
   return (
     <span {...tooltip(reason)}>
       <Button

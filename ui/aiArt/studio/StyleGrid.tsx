@@ -1,8 +1,8 @@
 import { Check } from 'lucide-react'
+import type { PaintingMode } from '../../../shared/bridge/paintings'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import type { AiExample, AiStyle } from '../aiArtApi'
-import type { PaintingMode } from '../paintings'
 import { coverOf } from './examples'
 import styles from './StyleGrid.module.css'
 

@@ -1,6 +1,6 @@
+import type { PaintingMode } from '../../../shared/bridge/paintings'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { AiExample } from '../aiArtApi'
-import type { PaintingMode } from '../paintings'
 
 const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
+import type { PaintingMode } from '../../../shared/bridge/paintings'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { measurePicture } from '../../parts/measurePicture'
 import { constrainFraming, DEFAULT_FRAMING, type Framing } from '../../send/framing/framing'
@@ -10,9 +11,10 @@ import { couldNotRead, cropPhotoForUpload, type PreparedPhoto } from '../framing
 import { slotCopyOf, type FramedPhoto } from '../framing/PhotoFraming'
 import { shapeOf } from '../framing/photoFraming'
 import { pickLocalImage } from '../framing/pickLocalImage'
-import type { PaintingMode, PaintingRow } from '../paintings'
+import type { PaintingRow } from '../paintings'
 import { outcomeOf, standInOf } from './examples'
 import { paintingFailureText, usageOfFailure } from './paintingFailure'
+import { isPaintingUnderWay, usePaintingUnderWay, withPaintingUnderWay } from './paintingUnderWay'
 
 /** One of the server's styles, for ideas of which the user hasn't chosen any. */
 const defaultIdeaStyle = 'impressionist'
@@ -85,11 +87,11 @@ export function useStudio(
   }, [])
   /** Set at once, unlike what is drawn: two clicks are one request. */
   const isAsking = useRef(false)
-  const isPainting = useRef(false)
+  const isPainting = usePaintingUnderWay()
 
   const style = styles.find(({ id }) => id === styleIds[mode]) ?? null
   const isUsedUp = usage !== null && usage.remaining <= 0
-  const isFree = !pending && !isUsedUp
+  const isFree = !isPainting && !isUsedUp
   const hasSubject = mode === 'photo' ? photo !== null : words.describe.trim() !== ''
   const isReady = isFree && style !== null && hasSubject
   const isOnlyStyleMissing = isFree && style === null && hasSubject
@@ -149,10 +151,9 @@ export function useStudio(
   const paint = async () => {
     const confirmed = recap
     closeRecap()
-    if (!confirmed || isPainting.current || isUsedUp) return
+    if (!confirmed || isPaintingUnderWay() || isUsedUp) return
     const { mode, prepared, words, style, orientation, inspiration } = confirmed
     if (mode === 'photo' && !prepared) return
-    isPainting.current = true
     setError(null)
     setPickerOpen(false)
     const previewUrl = prepared?.preview ?? standInOf(examples, style.id, orientation)
@@ -165,13 +166,9 @@ export function useStudio(
       previewUrl,
     })
     try {
-      const answer = await aiArtApi.generate({
-        mode,
-        prompt: words,
-        style: style.id,
-        orientation,
-        photoBase64: (prepared ?? inspiration)?.base64 ?? null,
-      })
+      const photoBase64 = (prepared ?? inspiration)?.base64 ?? null
+      const order = { mode, prompt: words, style: style.id, orientation, photoBase64 }
+      const answer = await withPaintingUnderWay(() => aiArtApi.generate(order))
       if (!isOpen.current) return
       if (answer.usage) onUsage(answer.usage)
       const { url, thumbUrl, width, height, saved } = answer
@@ -198,7 +195,6 @@ export function useStudio(
       if (left) onUsage(left)
       setError(paintingFailureText(failure))
     } finally {
-      isPainting.current = false
       if (isOpen.current) setPending(null)
     }
   }
@@ -236,6 +232,7 @@ export function useStudio(
     isPreparing,
     recap,
     pending,
+    isPainting,
     error,
     result: results[mode],
     isUsedUp,

@@ -20,6 +20,8 @@ interface ApiRequest {
   until?: AbortSignal
   /** For what takes the server longer, or less long, than usual. */
   timeoutMs?: number
+  /** Sends it in the browser's place, and answers what the server did. */
+  deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 
 interface ApiClientOptions {
@@ -80,7 +82,7 @@ export class ApiClient {
     return this.refresher.refresh()
   }
 
-  private async send<Body>(request: ApiRequest): Promise<ApiAnswer<Body>> {
+  async send<Body>(request: ApiRequest): Promise<ApiAnswer<Body>> {
     const { signIn } = this.sessions
     let isRetry = false
     for (;;) {
@@ -135,21 +137,23 @@ export class ApiClient {
     signIn?: AbortSignal,
   ): Promise<ApiAnswer<Body>> {
     const { method, path } = request
-    const { ok, status, text } = await this.fetchText(request, headers, signIn)
+    const { status, text } = await this.fetchText(request, headers, signIn)
+    const ok = status >= 200 && status < 300
     if (ok && isWebPage(text)) throw new RequestFailure(outOfReach, method, path)
     const body = parse(text)
     if (ok) return { status, body: body as Body }
     throw new RequestFailure(`Request failed with status code ${status}`, method, path, status, body)
   }
 
-  private async fetchText(request: ApiRequest, headers = {}, signIn?: AbortSignal) {
-    const { method, path, body, query = {}, until, timeoutMs = this.timeoutMs } = request
+  private async fetchText(request: ApiRequest, headers: Record<string, string>, signIn?: AbortSignal) {
+    const { method, path, body, query = {}, until, timeoutMs = this.timeoutMs, deliver } = request
     const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
     }
     const timeout = AbortSignal.timeout(timeoutMs)
     try {
+      if (deliver) return await Promise.race([deliver(headers.Authorization ?? ''), abortionOf(timeout)])
       const response = await fetch(url, {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },
@@ -158,7 +162,7 @@ export class ApiClient {
       })
       const text = await response.text()
       signIn?.throwIfAborted()
-      return { ok: response.ok, status: response.status, text }
+      return { status: response.status, text }
     } catch {
       const isTimeout = timeout.aborted && !signIn?.aborted && !until?.aborted
       const reason = signIn?.aborted
@@ -174,6 +178,11 @@ export class ApiClient {
 }
 
 const outOfReach = "Orvella's server can't be reached. Check your internet connection."
+
+const abortionOf = (signal: AbortSignal) =>
+  new Promise<never>((_, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason as Error), { once: true })
+  })
 
 /** Not every answer is JSON: an empty one, or an error's page. */
 function parse(text: string): unknown {

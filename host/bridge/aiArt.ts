@@ -1,0 +1,15 @@
+import { askAccountServer } from '../account/accountAnswer'
+import type { Host } from '../host'
+import type { Handlers } from './registry'
+
+/** Longer than the window waits for a painting. */
+const timeoutMs = 300_000
+
+export const aiArtHandlers = ({ configuration }: Host): Handlers => ({
+  'aiArt.order': async (_context, order, authorization) => {
+    const url = `${configuration.accountServer}/api/ai-art/generate`
+    const sent = { method: 'POST', authorization, body: order }
+    const { status, text } = await askAccountServer(url, sent, timeoutMs)
+    return { status, text }
+  },
+})
