@@ -1,5 +1,5 @@
 import type { Actions } from 'easy-peasy'
-import type { CollectionSummary } from '../../../shared/bridge/library'
+import type { CollectionState, CollectionSummary } from '../../../shared/bridge/library'
 import { inTurns } from '../../../shared/inTurns'
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
@@ -104,12 +104,18 @@ export class CollectionLoad {
 
   /** The account decides about names and owners. What the library doesn't learn now, it learns at the next load. */
   private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
-    const byId = new Map(account.map((collection) => [collection.id, collection]))
-    const updates = summaries.flatMap((summary) => {
-      const collection = byId.get(summary.id)
-      const claim = isUnclaimed(summary) ? { userId } : null
-      const metadata = collection ? outdatedMetadata(collection, summary) : claim
-      return metadata ? hostBridge.collections.updateMetadata({ collectionId: summary.id, metadata }) : []
+    const listed = new Set(summaries.map(({ id }) => id))
+    const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
+    // The library also keeps names of collections without files, which it doesn't list.
+    const states = await this.still(readDesktopStates(others).catch(() => ({})))
+    // A name that the user has given while the account was being read is newer than the account's.
+    const latest = collectionsWithChangesSince(this.before, this.context.collections(), account)
+    const byId = new Map(latest.map((collection) => [collection.id, collection]))
+    const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
+      const collection = byId.get(kept.id)
+      const claim = isUnclaimed(kept) ? { userId } : null
+      const metadata = collection ? outdatedMetadata(collection, kept) : claim
+      return metadata ? hostBridge.collections.updateMetadata({ collectionId: kept.id, metadata }) : []
     })
     await this.still(Promise.allSettled(updates))
   }
@@ -185,5 +191,7 @@ export class CollectionLoad {
 }
 
 /** A guest's collection that the account hasn't taken. */
-const isUnclaimed = ({ isLocalOnly, isSystemCollection, userId }: CollectionSummary) =>
+const isUnclaimed = ({ isLocalOnly, isSystemCollection, userId }: CollectionSummary | CollectionState) =>
   isLocalOnly && !isSystemCollection && !userId
+
+const withId = (state: CollectionState) => ({ ...state, id: state.collectionId })

@@ -350,6 +350,32 @@ test('a crop that is added while a slow load runs is there afterwards, once', as
   ).toEqual([trips.id, made.id].toSorted())
 })
 
+test("a name that another computer gives replaces this one's own, with and without files here", async () => {
+  const [bare, filled] = [onAccount('Bare'), onAccount('Filled')]
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: filled.id, imageData: photo })
+  for (const { id } of [bare, filled])
+    await actions().saveCollection({ id, name: 'Ours', emoji: '🌊', color: '#2F6B80' })
+
+  for (const one of [bare, filled]) Object.assign(one, { name: 'Theirs', description: 'Changed there' })
+  await actions().loadUserCollections()
+  expect(collections().map(({ name, description }) => [name, description])).toEqual([
+    ['Theirs', 'Changed there'],
+    ['Theirs', 'Changed there'],
+  ])
+})
+
+test('a new colour leaves the name that another computer has given meanwhile', async () => {
+  const trips = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  trips.name = 'Theirs'
+  await actions().saveCollection({ id: trips.id, name: 'Trips', emoji: '🖼️', color: '#2F6B80' })
+  expect(trips).toMatchObject({ name: 'Theirs', color: '#2F6B80' })
+  expect(collections()).toMatchObject([{ name: 'Theirs', color: '#2F6B80' }])
+})
+
 test('a load ends with its user', async () => {
   const trips = onAccount('Trips', [row('1')])
   onAccount('Bea’s own', [], bea)

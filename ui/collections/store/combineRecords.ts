@@ -39,12 +39,15 @@ export function combineRecords(
 
 const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
-/** What the library still has to learn of the account's metadata; null when it knows all. */
+/**
+ * What the library still has to learn of the account's metadata; null when it knows all. Where it has none of its own,
+ * the account's is shown anyway.
+ */
 export function outdatedMetadata(
   account: UserCollection,
-  summary: CollectionSummary,
+  kept: CollectionMetadata & { isSystemCollection: boolean },
 ): CollectionMetadata | null {
-  if (summary.isSystemCollection) return null
-  const isOutdated = mirrored.some((field) => (account[field] ?? '') !== (summary[field] ?? ''))
+  if (kept.isSystemCollection || !mirrored.some((field) => kept[field])) return null
+  const isOutdated = mirrored.some((field) => (account[field] ?? '') !== (kept[field] ?? ''))
   return isOutdated ? Object.fromEntries(mirrored.map((field) => [field, account[field]])) : null
 }

@@ -5,6 +5,7 @@ import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
+import { toUserCollection } from './accountRecords'
 
 /** What a form knows of a collection; without an id it is a new one. */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
@@ -12,6 +13,9 @@ export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'des
   emoji: string
   color: string
 }
+
+const fields = ['name', 'emoji', 'description', 'color'] as const
+type Metadata = Pick<UserCollection, (typeof fields)[number]>
 
 export const saveCollection: UserCollections['saveCollection'] = thunk(
   async (actions, data, { getState, getStoreState }) => {
@@ -22,16 +26,18 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     /** The pictures stay as they are by now: the form may have been open for long. */
     const edit = async (collection: UserCollection): Promise<UserCollection> => {
       if (collection.isProtected) throw new Error('This collection cannot be edited from the desktop app.')
-      const keepInLibrary = async () =>
+      const keepInLibrary = async (metadata: Metadata) =>
         hostBridge?.collections.updateMetadata({ collectionId: collection.id, metadata })
-      if (collection.isLocalOnly) await keepInLibrary()
+      let latest = metadata
+      if (collection.isLocalOnly) await keepInLibrary(metadata)
       else {
-        await userCollectionsApi.updateCollection(collection.id, metadata)
-        await keepInLibrary().catch((error: unknown) =>
+        latest = await withOthersChanges(collection, metadata)
+        await userCollectionsApi.updateCollection(collection.id, latest)
+        await keepInLibrary(latest).catch((error: unknown) =>
           console.error('Could not update desktop collection metadata:', error),
         )
       }
-      const edited = { ...(find() ?? collection), ...metadata }
+      const edited = { ...(find() ?? collection), ...latest }
       actions.updateCollection(edited)
       return edited
     }
@@ -68,6 +74,19 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     }
   },
 )
+
+/**
+ * The account takes all fields at once. Those that the user left alone may have been changed on another computer since
+ * this window read them.
+ */
+async function withOthersChanges(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
+  const list = await userCollectionsApi.getUserCollections().catch(() => [])
+  const row = list.find(({ id }) => id === collection.id)
+  if (!row) return metadata
+  const present = toUserCollection(row, '', null)
+  const untouched = fields.filter((field) => metadata[field] === collection[field])
+  return { ...metadata, ...Object.fromEntries(untouched.map((field) => [field, present[field]])) }
+}
 
 const randomText = (length: number) =>
   Array.from({ length }, () => Math.floor(Math.random() * 36).toString(36)).join('')

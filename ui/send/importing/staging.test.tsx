@@ -171,14 +171,17 @@ test('saving without a collection makes one first; closing that form saves nothi
   })
 })
 
-test('a collection that can’t take photos isn’t offered, and one that is converting says so', async () => {
+test.each([
+  ['photos', photos],
+  ['one picture', []],
+])('a collection that can’t take %s isn’t offered, and one that is converting says so', async (_, files) => {
   const collections = [
     { ...trips, id: 'shared', isPublic: true },
     { ...trips, id: 'gone', missingFromAccount: 'deleted' },
     { ...trips, conversionStatus: 'converting' },
   ] as UserCollection[]
   appStore.getActions().userCollections.setCollections(collections)
-  const chosen = open()
+  const chosen = open({ files, preferredCollectionId: 'shared' })
   await press('Save')
   expect(screen.getAllByRole('option')).toHaveLength(1)
   expect([told, chosen]).toEqual([['This collection is still converting. Try again in a moment.'], []])

@@ -53,9 +53,7 @@ export function useStaging(
   /** Waits for a collection to be made. */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
-  const offered = filterPickableCollections(collections).filter((collection) =>
-    photos ? takesOwnPhotos(collection) : !isMissingFromAccount(collection),
-  )
+  const offered = filterPickableCollections(collections).filter(takesFiles)
   const find = (id: string | null | undefined) => offered.find((collection) => collection.id === id)
   const collection =
     find(chosenId) ??
@@ -166,5 +164,5 @@ export function useStaging(
 export type Staging = ReturnType<typeof useStaging>
 
 /** The account's shared collections take catalogue art only, and nothing can be added to a deleted one. */
-const takesOwnPhotos = (collection: UserCollection) =>
+const takesFiles = (collection: UserCollection) =>
   !collection.isPublic && !isMissingFromAccount(collection)
