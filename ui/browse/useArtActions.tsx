@@ -1,13 +1,16 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useMemo, useState } from 'react'
 import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { withSizedUrls } from '../../shared/artworkReaders'
+import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
 import { idOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
+import type { CollageEntryState } from '../send/collage/openCollage'
 import { useSendTo } from '../send/sendTo/useSendTo'
+import { useGo } from '../window/place'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import type { Modifiers } from './grid/ArtGrid'
@@ -72,15 +75,26 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
 
+  const go = useGo()
+  const collectionId = own?.id ?? null
+  const editCollage = useCallback(
+    (image: Artwork) => {
+      const { recipe } = image
+      if (!isCollageRecipe(recipe)) return
+      go('/collage', { state: { edit: { recipe, image, collectionId } } satisfies CollageEntryState })
+    },
+    [go, collectionId],
+  )
   const { download, send } = one
   const forOne = useMemo(
     () => ({
       onPreview: (image: Artwork) => setPreviewed(withSizedUrls(image)),
-      onDownload: (image: Artwork) => download(withSizedUrls(image)),
+      onDownload: (image: Artwork) =>
+        isCollageRecipe(image.recipe) ? editCollage(image) : download(withSizedUrls(image)),
       onSendToTV: (image: Artwork, tv: WindowTv) => send(withSizedUrls(image), tv),
       onAddToCollection: (image: Artwork) => setCollected(withSizedUrls(image)),
     }),
-    [download, send],
+    [download, send, editCollage],
   )
   const { download: downloadMany, send: sendMany, combine } = many
   const forMany = useMemo(
@@ -186,6 +200,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
       ...forMany,
       ...(own?.isLocal && notForFiles),
       ...(own && {
+        onEditCollage: editCollage,
         onRemove: (image: Artwork) => void remove([image]),
         onBatchRemove: (list: Artwork[]) => void remove(list),
       }),

@@ -2,7 +2,6 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { ImagePlus, Info, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
@@ -12,9 +11,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
-import type { CollageEntryState } from '../../send/collage/openCollage'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
-import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -46,7 +43,6 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   )
   const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
   const { selection } = art
-  const go = useGo()
 
   // Photos that are added elsewhere in the window go here.
   useEffect(() => {
@@ -54,12 +50,6 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     return () => void setActiveCollectionId(null)
   }, [id, isPublic, setActiveCollectionId])
 
-  const editCollage = (image: Artwork) => {
-    const { recipe } = image
-    if (isCollageRecipe(recipe)) {
-      go('/collage', { state: { edit: { recipe, image, collectionId: id } } satisfies CollageEntryState })
-    }
-  }
   return (
     <Screen
       className={styles.screen}
@@ -121,7 +111,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     >
       <CollectionNotices collection={collection} />
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} onEditCollage={editCollage} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
       ) : (
         <EmptyState title="No images in this collection yet">
           {isPublic

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { sentUrlOf } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { computeCoverCropPct, resolveCropPctToPixels } from '../../../shared/frameMatting'
 import type { CropPct, FrameRenderOptions, Size } from '../../../shared/bridge/pictures'
 import type { SavedDownload } from '../../../shared/bridge/library'
@@ -13,6 +14,8 @@ import { cropPctToCropData } from './pictureRecipes'
 /** A file to work on, which the next step consumes: never the user's own one. */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
+  // A collage of another computer has a small preview at its address.
+  if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)
   const address = sentUrlOf(image)
   if (!address) throw new Error('This image has no downloadable source.')
   return hostBridge.image.downloadOriginal(address)

@@ -164,5 +164,4 @@ export function useStaging(
 export type Staging = ReturnType<typeof useStaging>
 
 /** The account's shared collections take catalogue art only, and nothing can be added to a deleted one. */
-const takesFiles = (collection: UserCollection) =>
-  !collection.isPublic && !isMissingFromAccount(collection)
+const takesFiles = (collection: UserCollection) => !collection.isPublic && !isMissingFromAccount(collection)

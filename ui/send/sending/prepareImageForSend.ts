@@ -17,20 +17,15 @@ export async function prepareImageForSend(
   onStep: (step: PreparingStep) => void,
 ): Promise<string> {
   const screen = getTargetDimensions(orientation)
-  const source = await originalOf(image, (currentStep) => onStep({ phase: 'fetching', currentStep }))
+  onStep({ phase: 'fetching', currentStep: fetchingStep(image) })
+  const source = await fetchOriginal(image)
   if (image.isManagedLocalAsset && (await isMadeFor(screen, source, holdsMat(image)))) return source
   onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
   return resizeToScreen(source, screen)
 }
 
-function originalOf(image: Artwork, tell: (step: string) => void): Promise<string> {
-  if (!image.isLocal && isCollageRecipe(image.recipe)) {
-    tell('Building collage...')
-    return hostBridge.image.renderCollageRecipe(image.recipe)
-  }
-  tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
-  return fetchOriginal(image)
-}
+const fetchingStep = ({ isLocal, recipe }: Artwork) =>
+  isLocal ? 'Preparing image...' : isCollageRecipe(recipe) ? 'Building collage...' : 'Downloading image...'
 
 /** The library's own files go as they are, as in a sync: encoded anew, a TV would take one for another picture. */
 async function isMadeFor({ width, height }: Size, file: string, mayLieOtherwise: boolean): Promise<boolean> {

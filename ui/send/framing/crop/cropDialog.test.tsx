@@ -9,6 +9,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fa
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
 import { TV_UNREACHABLE_CODE } from '../../../../shared/notConnected'
+import { buildCollageRecipe } from '../../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../../shared/frameMatting'
 import { installBridge } from '../../../bridge'
 import { downloadTracker } from '../../../window/clients/downloadTracker'
@@ -123,6 +124,23 @@ test('a picture goes to the TV that was chosen, though another one is connected'
   await press('Send to TV')
   await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
   expect(host.uploads()).toEqual(['Attic'])
+})
+
+test.each([
+  ['by itself', true],
+  ['by hand', false],
+])('a collage of another computer is made from its recipe, not from its preview: %s', async (_, autoCrop) => {
+  const recipe = buildCollageRecipe({ cells: [{ image: hills }] })
+  const image = { ...hills, source: 'collage', recipe, variantKey: 'orvella:1' }
+  const made = vi.fn(() => 'collage')
+  const host = installHost({ image: { renderCollageRecipe: made } })
+  const { onComplete } = open({ image, autoCrop, tv: hall, tempOnlyTvSend: true })
+  if (!autoCrop) await press('Send to TV')
+  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  expect(made).toHaveBeenCalledOnce()
+  expect(host.callsTo('image.downloadOriginal')).toEqual([])
+  // Sent as it is, it is known again.
+  if (autoCrop) expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
 })
 
 test('a mere send to a TV that has gone is told, leaves no file, and can be tried again', async () => {

@@ -1,9 +1,16 @@
 import type { Artwork } from '../../../../shared/artwork'
+import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { isOnlyFitted, resolveAdjustment, type ImageAdjustment } from '../adjustment'
 import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
-import { autoCropAndResize, cropToScreen, fetchOriginal, renderInFrame } from '../pictureSteps'
+import {
+  autoCropAndResize,
+  cropToScreen,
+  fetchOriginal,
+  renderInFrame,
+  resizeToScreen,
+} from '../pictureSteps'
 
 export interface Rendered {
   /** A temporary file of the screen's size. */
@@ -46,6 +53,11 @@ export async function renderAutomatically(
   orientationMode: Orientation,
 ): Promise<Rendered> {
   const original = await fetchOriginal(image)
+  if (isCollageRecipe(image.recipe)) {
+    // It hangs in its own mat.
+    const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))
+    return { filePath, mat: null, artwork: image }
+  }
   if (matSettings.enabled) {
     const filePath = await renderInFrame(original, null, { orientationMode, mat: matForRender(matSettings) })
     return {
