@@ -60,6 +60,8 @@ describe('What a failure says', () => {
   })
 
   test('never the token', async () => {
+    answer = { status: 400, body: { error: 'No such user. You sent {"authorization":"Bearer eyJ.a-b_c"}' } }
+    await expect(client.getTvs()).rejects.toThrow('"Bearer [hidden]"')
     client.setSession({ id: 'u1', email: null }, 'secret\ntoken')
     const error = await client.getTvs().catch((reason: unknown) => String(reason))
     expect(error).toContain('cannot be sent')

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 
 /** Logs keep at most this many entries a file. */
@@ -9,6 +9,8 @@ export function createLogFolder(home: string): string {
   const folder = join(home, '.kelvaro', 'logs')
   try {
     mkdirSync(folder, { recursive: true })
+    // Logs name TVs, files and addresses. Earlier versions let everybody on the computer read them.
+    chmodSync(folder, 0o700)
   } catch (error) {
     console.error('[Logs] Could not create the log folder:', error)
   }

@@ -1,8 +1,8 @@
 const HIDDEN = '[hidden]'
 
-/** Tokens stand in addresses and in JSON texts. */
-const withoutTokens = (text: string): string =>
-  text.replace(/(token=|token"\s*:\s*")[^&\s"]+/gi, `$1${HIDDEN}`)
+/** Tokens stand in addresses, in JSON texts and in the header of a request that a server quotes. */
+export const withoutTokens = (text: string): string =>
+  text.replace(/(token=|token"\s*:\s*"|bearer\s+)[^&\s"]+/gi, `$1${HIDDEN}`)
 
 /**
  * What may be kept of a value in a log that people send us: texts and members lose their tokens, and of an

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, it, vi } from 'vitest'
 import { BreadcrumbService, type StoredBreadcrumb } from './breadcrumbService'
@@ -77,6 +77,17 @@ describe('ErrorLogService', () => {
     expect(readdirSync(fileOf(''))).toEqual(['new.json'])
   })
 
+  it.skipIf(process.platform === 'win32')('lets nobody else read the logs, not even old ones', () => {
+    const folder = fileOf('')
+    const modeNow = () => {
+      service()
+      return statSync(folder).mode & 0o777
+    }
+    expect(modeNow()).toBe(0o700)
+    chmodSync(folder, 0o755)
+    expect(modeNow()).toBe(0o700)
+  })
+
   it('never fails its caller', () => {
     mkdirSync(join(home, '.kelvaro'))
     writeFileSync(join(home, '.kelvaro', 'logs'), 'a file where the folder should be')
@@ -95,6 +106,7 @@ it('lets no secret into files or console', async () => {
     failure,
     token: secret,
     sent: `{"token":"${secret}","a":1}`,
+    refusal: `Bad request: GET /api/user-walls {"Authorization": "Bearer ${secret}"}`,
     hasToken: true,
   }
   context.itself = context

@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { Readable } from 'node:stream'
 import { expect, onTestFinished, test } from 'vitest'
 import type { Lan } from '../../platform/lan'
 import { fetchTvJson } from './fetchTvJson'
@@ -23,6 +24,11 @@ test.each([
     by: (tv: ServerResponse) => tv.writeHead(500).end('<html>'),
     outcome: /^Invalid JSON response: /,
   },
+  {
+    answers: 'without end',
+    by: (tv: ServerResponse) => Readable.from(endless()).pipe(tv),
+    outcome: "The TV's answer is too long",
+  },
   { answers: 'half a body', by: (tv: ServerResponse) => tv.write('{"a"'), outcome: 'Timeout' },
 ])('a TV that answers $answers', async ({ by, outcome }) => {
   const tv = createServer((_request, response) => void by(response)).listen(0, '127.0.0.1')
@@ -36,3 +42,7 @@ test.each([
   if (typeof outcome === 'string' || outcome instanceof RegExp) await expect(answer).rejects.toThrow(outcome)
   else expect(await answer).toMatchObject(outcome)
 })
+
+function* endless() {
+  for (;;) yield Buffer.alloc(1024 * 1024, ' ')
+}

@@ -3,6 +3,9 @@ import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import { findTv } from './tvAddress'
 
+/** Room for a list of 20,000 pieces. */
+const LONGEST_ANSWER = 8 * 1024 * 1024
+
 export interface TvJsonAnswer {
   status: number
   statusText: string
@@ -30,7 +33,12 @@ export async function readFromTv(lan: Lan, ip: string, port: number, path: strin
   return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
     const request = get({ ...address, path, agent: false }, (response) => {
       const chunks: Buffer[] = []
-      response.on('data', (chunk: Buffer) => chunks.push(chunk))
+      let length = 0
+      response.on('data', (chunk: Buffer) => {
+        chunks.push(chunk)
+        length += chunk.length
+        if (length > LONGEST_ANSWER) request.destroy(new Error("The TV's answer is too long"))
+      })
       response.on('error', reject)
       response.on('end', () =>
         resolve({

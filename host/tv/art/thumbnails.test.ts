@@ -53,6 +53,10 @@ test('a picture from a side socket may come in any pieces', () => {
     expect(complete).toEqual(Buffer.from([1, 2, 3, 4, 5]))
   }
   expect(() => new SideSocketPicture().add(Buffer.from([0, 0, 0, 1, 0x7b]))).toThrow('Invalid header JSON: ')
+
+  const endless = new SideSocketPicture()
+  const megabyte = Buffer.alloc(1024 * 1024, 0xff)
+  expect(() => Array.from({ length: 100 }, () => endless.add(megabyte))).toThrow('too large')
 })
 
 test.each([

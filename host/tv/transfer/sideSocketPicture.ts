@@ -2,6 +2,8 @@ import { messageOf } from '../../../shared/messageOf'
 import { parseObject, wholeNumber } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
+/** Thumbnails take far less. Without a limit, whatever answers at the TV's address could fill the memory. */
+const MOST_BYTES = 32 * 1024 * 1024
 
 /** Puts together the picture that a TV sends over a side socket: a length, a JSON header of that length, the bytes. */
 export class SideSocketPicture {
@@ -14,6 +16,7 @@ export class SideSocketPicture {
   add(chunk: Buffer): Buffer | null {
     this.chunks.push(chunk)
     this.received += chunk.length
+    if (this.received > MOST_BYTES) throw new Error("The TV's thumbnail is too large")
     if (this.headerEnd === null && this.received >= LENGTH_BYTES) {
       this.headerEnd = LENGTH_BYTES + this.join().readUInt32BE(0)
     }
