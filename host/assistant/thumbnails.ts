@@ -29,8 +29,7 @@ export const thumbnailMaker =
       const bytes = await read(source)
       const library = images.getImageLibrary()
       const limits = { limitInputPixels: PREVIEW_PIXELS }
-      const header = await library(bytes, limits).metadata()
-      const small = await library(await images.toDecodable(bytes, header), limits)
+      const small = await library(await images.toDecodable(bytes), limits)
         .autoOrient()
         .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
         .jpeg({ quality: PREVIEW_QUALITY })

@@ -3,7 +3,7 @@ import type { Size } from '../../shared/frameMatting'
 import { normalizeUnsplashSourceUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
 import type { PictureTools } from './pictureTools'
-import { assertImageWithinLimits } from './imageLibraryService'
+import { assertImageWithinLimits } from './imageLimits'
 import { readAtMost } from './readAtMost'
 
 /** No picture within our limits is larger, but a server may go on until the memory is full. */
@@ -30,10 +30,9 @@ export async function downloadAndResize(
 ): Promise<string> {
   const bytes = await fetchBytes(imageUrl, accountServer, timeLimits.resized, 'Kelvaro/1.0')
   const library = images.getImageLibrary()
-  assertImageWithinLimits(await library(bytes).metadata())
-  const filled = library(await images.toDecodable(bytes))
-    .autoOrient()
-    .resize(width, height, { fit: 'cover', position: 'attention' })
+  const picture = await images.toDecodable(bytes)
+  assertImageWithinLimits(await library(picture).metadata())
+  const filled = library(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
   const jpeg = await encodeForPanel(filled).toBuffer()
   const target = await files.resolveSavePath('frame', saveFolder)
   await files.withAccess(target.saveDir, () => files.save(target, jpeg))

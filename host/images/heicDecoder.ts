@@ -3,26 +3,31 @@ import { createRequire } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type * as WorkerThreads from 'node:worker_threads'
 import type { Metadata } from 'sharp'
+import type { Size } from '../../shared/frameMatting'
+import { assertImageWithinLimits } from './imageLimits'
 import { PixelRoom } from './pixelRoom'
 import { buildTiffHeader } from './tiffHeader'
 
 interface HeicJob {
   decoder: string
   file: Uint8Array
+  size: Size
   /** Bytes to leave free before the pixels. */
   headerRoom: number
 }
 
-interface HeicPixels {
-  width: number
-  height: number
-  /** The free room, then three bytes for each pixel. */
-  bytes: Uint8Array<ArrayBuffer>
+interface HeicPixels extends Size {
+  /** The free room, then three bytes for each pixel. Missing when no picture has the size: it's that of the first then. */
+  bytes?: Uint8Array<ArrayBuffer>
 }
 
-type DecodeHeic = (input: {
-  buffer: Uint8Array
-}) => Promise<{ width: number; height: number; data: Uint8ClampedArray }>
+interface HeicLibrary {
+  all(input: { buffer: Uint8Array }): Promise<HeicPicture[]>
+}
+
+interface HeicPicture extends Size {
+  decode(): Promise<{ data: Uint8ClampedArray }>
+}
 
 /** While it is decoded, a pixel takes 17 bytes: with so many of them under way, it's about a gigabyte. */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
@@ -37,23 +42,25 @@ export class HeicDecoder {
 
   /**
    * An uncompressed TIFF: it is written and read at the speed of memory, and carries the colour profile, without
-   * which an iPhone's reds turn dull. Its pixels are upright already.
+   * which an iPhone's reds turn dull. Its pixels are upright already. Of several pictures in the file, it is the one
+   * with the header's size.
    */
-  decode(
+  async decode(
     source: string | Buffer,
     { width, height, icc: profile = Buffer.alloc(0) }: Pick<Metadata, 'width' | 'height' | 'icc'>,
   ): Promise<Buffer> {
-    return this.room.run(width * height + PIXELS_OF_DECODER, () => decodeNow(source, profile))
+    const size = assertImageWithinLimits({ width, height })
+    const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
+    const { bytes, ...found } = await this.room.run(width * height + PIXELS_OF_DECODER, async () => {
+      const file = typeof source === 'string' ? await readFile(source) : source
+      return runWorker({ file, size, headerRoom })
+    })
+    // None has it: the first one, if its own size is within the limits, too.
+    if (!bytes) return this.decode(source, { ...found, icc: profile })
+    const tiff = Buffer.from(bytes.buffer)
+    buildTiffHeader({ ...size, pixelsAt: headerRoom, profile }).copy(tiff)
+    return tiff
   }
-}
-
-async function decodeNow(source: string | Buffer, profile: Buffer): Promise<Buffer> {
-  const file = typeof source === 'string' ? await readFile(source) : source
-  const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
-  const { width, height, bytes } = await runWorker({ file, headerRoom })
-  const tiff = Buffer.from(bytes.buffer)
-  buildTiffHeader({ width, height, pixelsAt: headerRoom, profile }).copy(tiff)
-  return tiff
 }
 
 function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {
@@ -74,13 +81,19 @@ function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {
 /** Runs in the worker from its own text, so that the bundled host needs no second file. It sees nothing around it. */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads
-  const { decoder, file, headerRoom } = workerData as HeicJob
-  const { width, height, data } = await (load(decoder) as DecodeHeic)({ buffer: file })
-  const bytes = new Uint8Array(headerRoom + width * height * 3)
+  const { decoder, file, size, headerRoom } = workerData as HeicJob
+  const pictures = await (load(decoder) as HeicLibrary).all({ buffer: file })
+  const picture = pictures.find(({ width, height }) => width === size.width && height === size.height)
+  if (!picture) {
+    const { width, height } = pictures[0]!
+    return parentPort!.postMessage({ width, height } satisfies HeicPixels)
+  }
+  const { data } = await picture.decode()
+  const bytes = new Uint8Array(headerRoom + size.width * size.height * 3)
   for (let from = 0, to = headerRoom; from < data.length; from += 4, to += 3) {
     bytes[to] = data[from]!
     bytes[to + 1] = data[from + 1]!
     bytes[to + 2] = data[from + 2]!
   }
-  parentPort!.postMessage({ width, height, bytes } satisfies HeicPixels, [bytes.buffer])
+  parentPort!.postMessage({ ...size, bytes } satisfies HeicPixels, [bytes.buffer])
 }

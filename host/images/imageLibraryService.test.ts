@@ -1,15 +1,12 @@
+import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
+import { gzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
 import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
-import {
-  IMAGE_TOO_LARGE_MESSAGE,
-  ImageLibraryService,
-  assertImageWithinLimits,
-  normalizeImageLibraryError,
-} from './imageLibraryService'
-import { phonePhotos, plain } from './testPictures'
-import { writeFile } from 'node:fs/promises'
+import { ImageLibraryService } from './imageLibraryService'
+import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, normalizeImageLibraryError } from './imageLimits'
+import { openPixels, phonePhotos, plain } from './testPictures'
 
 describe('the size limits', () => {
   test.each([
@@ -46,6 +43,23 @@ describe('the size limits', () => {
   })
 })
 
+test('a drawing, which may take minutes, is refused at once, whatever its file is called', async () => {
+  const images = new ImageLibraryService()
+  const strokes = `<path id="a" stroke="red" stroke-dasharray=".01" d="M0 0${'Q9 99 99 9'.repeat(99)}"/>`
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg">${strokes}${'<use href="#a" x="1"/>'.repeat(10)}</svg>`
+  const poppies = join(testFolder(), 'poppies.jpg')
+  for (const drawing of [svg, ` ${svg}`, `\uFEFF${svg}`, gzipSync(svg)].map((text) => Buffer.from(text))) {
+    await writeFile(poppies, drawing)
+    for (const open of [
+      () => images.toDecodable(drawing),
+      () => images.toDecodable(poppies),
+      () => images.toSmallDecodable(poppies),
+    ]) {
+      await expect(open()).rejects.toThrow('Input file contains unsupported image format')
+    }
+  }
+})
+
 test('a library that can’t be loaded is not tried again', () => {
   const load = vi.fn(() => {
     throw new Error('no binary for this system')
@@ -68,6 +82,20 @@ describe('HEIC', () => {
     await Promise.all([...photos, ...photos].map((photo) => images.toSmallDecodable(photo)))
     await images.toSmallDecodable(photos[0]!)
     expect(decode).toHaveBeenCalledTimes(4)
+  })
+
+  test('its main picture is decoded, whatever giant comes first in the file', async () => {
+    // An empty overlay of 12,000 × 9,000 comes before the phone's photo.
+    const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))
+    const upright = { width: 64, height: 128 }
+    expect(await openPixels((await new ImageLibraryService().toDecodable(bytes)) as Buffer)).toMatchObject(
+      upright,
+    )
+
+    const heic = new HeicDecoder()
+    const untrue = { width: 1, height: 1 }
+    await expect(heic.decode(bytes, untrue)).rejects.toThrow(IMAGE_TOO_LARGE_MESSAGE)
+    expect(await openPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
   })
 
   test('a damaged one fails like any unreadable picture; others are not touched', async () => {

@@ -4,15 +4,12 @@ import type Sharp from 'sharp'
 import type { Metadata, SharpInput, SharpOptions } from 'sharp'
 import { messageOf } from '../../shared/messageOf'
 import { HeicDecoder } from './heicDecoder'
+import { MAX_INPUT_PIXELS } from './imageLimits'
 
 export type ImageLibrary = typeof Sharp
 
 /** A file's path, or a file's bytes in memory. */
 export type ImageSource = string | Buffer
-
-/** The longest edge of a picture that we open: a giant scan must not stall the host or fill its memory. */
-export const MAX_IMAGE_EDGE_PX = 10_000
-export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 
 /**
  * Some phones write a wrong byte into the header of a good photo, and scanners write tags out of order. Those are
@@ -20,32 +17,9 @@ export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
-export const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
-
-const longestEdge = MAX_IMAGE_EDGE_PX.toLocaleString('en')
-export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella supports images up to ${longestEdge} × ${longestEdge} pixels.`
-
 /** Large enough for the largest thumbnail and for finding a crop. */
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
-
-const imageTooLarge = (cause: unknown) =>
-  Object.assign(new Error(IMAGE_TOO_LARGE_MESSAGE, { cause }), { code: IMAGE_TOO_LARGE })
-
-/** Callers test a header with it before they decode: the cap on pixels alone lets a very wide picture through. */
-export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
-  const width = Number(metadata.width) || 0
-  const height = Number(metadata.height) || 0
-  if (Math.max(width, height) > MAX_IMAGE_EDGE_PX || width * height > MAX_INPUT_PIXELS) {
-    throw imageTooLarge(new Error(`Input image ${width}x${height} exceeds pixel limit`))
-  }
-  return metadata
-}
-
-/** The library's own refusal of too many pixels becomes the error that users understand. */
-export function normalizeImageLibraryError(error: unknown): unknown {
-  return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
-}
 
 /** The one way to the image library. */
 export class ImageLibraryService {
@@ -67,10 +41,14 @@ export class ImageLibraryService {
 
   /**
    * What the library can decode, from any picture. It reads an iPhone's HEIC only as far as the header, so such a
-   * photo is decoded here. Everything that opens a person's own file passes it through this.
+   * photo is decoded here. Everything that opens a person's own file or a download passes it through this, and
+   * bytes before anything else is asked about them.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
-    const known = header ?? (await this.getImageLibrary()(source).metadata())
+    if (Buffer.isBuffer(source) && isSvg(source)) {
+      throw new Error('Input file contains unsupported image format')
+    }
+    const known = header ?? (await this.getImageLibrary()(source, { limitInputPixels: false }).metadata())
     return known.compression === 'hevc' ? this.heic.decode(source, known) : source
   }
 
@@ -105,6 +83,8 @@ export class ImageLibraryService {
       const uncapped = this.load()
       // Its own choice on Linux is one. The second makes a picture a quarter quicker, more only cost memory.
       uncapped.concurrency(2)
+      // A small SVG can take minutes, even for its size alone. Our own ones are never files.
+      uncapped.block({ operation: ['VipsForeignLoadSvgFile'] })
       return new Proxy(uncapped, {
         apply: (library, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
           isOptions(input)
@@ -120,6 +100,9 @@ export class ImageLibraryService {
     }
   }
 }
+
+/** Begins like a text or like a packed one, as no other kind of picture does. */
+const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
 /** A picture made from options alone, such as a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>

@@ -4,7 +4,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { renderCollage } from './collageRender'
 import { downloadAndResize, downloadOriginal } from './downloads'
 import { renderForFrame } from './frameRender'
-import { normalizeImageLibraryError } from './imageLibraryService'
+import { normalizeImageLibraryError } from './imageLimits'
 import type { PictureTools } from './pictureTools'
 import {
   DEFAULT_THUMBNAIL_EDGE_PX,

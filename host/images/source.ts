@@ -3,7 +3,7 @@ import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
 import { layOnPaper } from './encoding'
 import type { ImageLibraryService } from './imageLibraryService'
-import { assertImageWithinLimits } from './imageLibraryService'
+import { assertImageWithinLimits } from './imageLimits'
 
 /** The size as displayed: EXIF orientations 5 to 8 turn a picture by a quarter. */
 export function getOrientedDimensions({

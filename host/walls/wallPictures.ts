@@ -3,7 +3,8 @@ import type { Sharp } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import { encodeForPanel, toRaw } from '../images/encoding'
-import { normalizeImageLibraryError, type ImageLibraryService } from '../images/imageLibraryService'
+import type { ImageLibraryService } from '../images/imageLibraryService'
+import { normalizeImageLibraryError } from '../images/imageLimits'
 import { getOrientedDimensions, openUpright, readHeader } from '../images/source'
 
 const PANEL_QUALITY = 92

@@ -4,7 +4,8 @@ import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { assertImageWithinLimits, type ImageLibraryService } from '../../images/imageLibraryService'
+import type { ImageLibraryService } from '../../images/imageLibraryService'
+import { assertImageWithinLimits } from '../../images/imageLimits'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
@@ -182,7 +183,7 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvIp = connection.currentTv?.ip ?? tv.ip
     const imageData = await readFile(imagePath)
-    const metadata = await this.options.images.getImageLibrary()(imageData).metadata()
+    const metadata = await this.options.images.getImageLibrary()(imagePath).metadata()
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)

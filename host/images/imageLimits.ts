@@ -1,0 +1,26 @@
+/** The longest edge of a picture that we open: a giant scan must not stall the host or fill its memory. */
+export const MAX_IMAGE_EDGE_PX = 10_000
+export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
+
+export const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
+
+const longestEdge = MAX_IMAGE_EDGE_PX.toLocaleString('en')
+export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella supports images up to ${longestEdge} × ${longestEdge} pixels.`
+
+const imageTooLarge = (cause: unknown) =>
+  Object.assign(new Error(IMAGE_TOO_LARGE_MESSAGE, { cause }), { code: IMAGE_TOO_LARGE })
+
+/** Callers test a header with it before they decode: the cap on pixels alone lets a very wide picture through. */
+export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
+  const width = Number(metadata.width) || 0
+  const height = Number(metadata.height) || 0
+  if (Math.max(width, height) > MAX_IMAGE_EDGE_PX || width * height > MAX_INPUT_PIXELS) {
+    throw imageTooLarge(new Error(`Input image ${width}x${height} exceeds pixel limit`))
+  }
+  return metadata
+}
+
+/** The library's own refusal of too many pixels becomes the error that users understand. */
+export function normalizeImageLibraryError(error: unknown): unknown {
+  return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
+}
