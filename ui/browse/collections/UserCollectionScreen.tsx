@@ -166,9 +166,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
 
   const connect = async (tv: WindowTv) => {
     await hostBridge.tvConnection.connect(tv)
-    const { tvKey, tvName } = await hostBridge.tvConnection.getStatus()
-    // The user may have given up meanwhile.
-    setDialog((current) => (current === 'tv' && tvKey ? { tvKey, tvName } : current))
+    return hostBridge.tvConnection.getStatus()
   }
 
   const hasStopped = status?.state === 'failed' || status?.state === 'interrupted'
@@ -204,7 +202,8 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
       <TvSelectModal
         isOpen={dialog === 'tv'}
         message="Choose a TV to sync this collection to"
-        onChoose={connect}
+        connect={connect}
+        onConnected={({ tvKey, tvName }) => tvKey && setDialog({ tvKey, tvName })}
         onClose={close}
       />
       <CollectionSyncModeModal

@@ -32,14 +32,14 @@ export function CollageEditor() {
 
 function Editor({ entry }: { entry: CollageEntryState | null }) {
   const orientation = useStoreState((state) => state.orientationMode.value)
-  const { collage, actions, saved } = useCollage(entry, orientation)
+  const { collage, actions, saved, forget } = useCollage(entry, orientation)
   const { drag, context } = useDragging(actions)
   const cropping = useCropping(collage, orientation, actions)
   const shown = useMemo(() => {
     const seen = previewDrop(collage, drag)
     return { ...seen, ...showCollage(seen, orientation) }
   }, [collage, drag, orientation])
-  const work = useCollageWork(collage, orientation, saved)
+  const work = useCollageWork(collage, orientation, saved, forget)
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)
@@ -115,7 +115,7 @@ function Tools({ work, disabled }: ToolsProps) {
   const saveLabel = update ? 'Save as New' : hasCollections ? 'Save to Collection' : 'Save'
   return (
     <header className={styles.tools}>
-      <Button variant="quiet" disabled={task !== null} onClick={work.leave}>
+      <Button variant="quiet" disabled={task !== null} onClick={work.cancel}>
         Cancel
       </Button>
       <span className={styles.space} />

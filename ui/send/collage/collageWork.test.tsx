@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
-import { Link, Route, Routes } from 'react-router'
+import { Link, Route, Routes, useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
@@ -38,6 +38,11 @@ interface Answers {
   tvs?: WindowTv[]
 }
 
+const GoBack = () => {
+  const navigate = useNavigate()
+  return <button onClick={() => void navigate(-1)}>Go back</button>
+}
+
 /** The editor above another screen, on a host that gives files numbers. */
 function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()
@@ -48,6 +53,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }:
   const window = openTestWindow(
     <SendToProvider>
       <Link to="/collections">Collections</Link>
+      <GoBack />
       <Routes>
         <Route path="/collage" element={<CollageEditor />} />
         <Route path="*" element="Another screen" />
@@ -178,6 +184,26 @@ test('whoever goes elsewhere during a send stays there', async () => {
   await act(async () => finish())
   await waitFor(() => expect([...files]).toEqual([]))
   expect(place().path).toBe('/collections')
+})
+
+test('a layout outlives a look at another screen and a send, until it is cancelled', async () => {
+  const { callsTo } = open({ images: [own, boats] })
+  const gap = () => screen.getByRole<HTMLInputElement>('slider', { name: 'Between Photos' })
+  const first = gap().value
+  fireEvent.change(gap(), { target: { value: '11' } })
+  fireEvent.click(screen.getByText('Collections'))
+  press('Go back')
+  expect(gap().value).toBe('11')
+
+  press('Send to TV')
+  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
+  await screen.findByText('Another screen')
+  press('Go back')
+  expect(gap().value).toBe('11')
+
+  press('Cancel')
+  press('Go back')
+  expect(gap().value).toBe(first)
 })
 
 test('without a saved TV nothing is rendered', async () => {

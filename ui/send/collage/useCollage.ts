@@ -30,6 +30,7 @@ import {
   spreadPhoto,
   swapSlots,
   toggleSwap,
+  type Collage,
 } from './collage'
 import { measureImageSize, photoOfFile } from './collagePictures'
 import { moveDivider, nudgeDivider, type DividerName } from './dividers'
@@ -41,10 +42,19 @@ export interface ChosenCrop {
   imageSize: Size
 }
 
+/**
+ * Layouts that are neither saved nor cancelled, by the state of their place in the window's history. "Go back" and
+ * "Go forward" bring back that very object.
+ */
+const unfinished = new WeakMap<CollageEntryState, Collage>()
+
 /** The collage being made, and everything that can be done with its layout. */
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
   const [opened] = useState(() => openCollage(entry, orientation))
-  const [collage, change] = useState(opened.collage)
+  const [collage, change] = useState(() => (entry && unfinished.get(entry)) ?? opened.collage)
+  useEffect(() => {
+    if (entry && collage !== opened.collage) unfinished.set(entry, collage)
+  }, [entry, collage, opened])
   const latest = useRef(collage)
   useEffect(() => {
     latest.current = collage
@@ -128,10 +138,11 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   const begun = useRef({ actions, orientation })
   useEffect(() => {
     const { actions, orientation } = begun.current
-    if (toSpread) void actions.spread(toSpread)
+    const isNew = latest.current === opened.collage
+    if (toSpread && isNew) void actions.spread(toSpread)
     let isOpen = true
     const { mat } = opened.collage.settings
-    if (!saved) {
+    if (!saved && isNew) {
       void readInitialMat(orientation).then((own) => {
         if (!isOpen) return
         change((current) => (current.settings.mat === mat ? changeSettings(current, { mat: own }) : current))
@@ -143,7 +154,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     }
   }, [opened, toSpread, saved])
 
-  return { collage, actions, saved }
+  return { collage, actions, saved, forget: () => void (entry && unfinished.delete(entry)) }
 }
 
 export type CollageActions = ReturnType<typeof useCollage>['actions']

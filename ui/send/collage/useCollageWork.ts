@@ -21,7 +21,13 @@ import type { SavedCollage } from './openCollage'
 export type CollageTask = 'send' | 'save' | 'update'
 
 /** What becomes of a finished layout: sent to a TV, kept in a collection, or put in the place of an earlier one. */
-export function useCollageWork(collage: Collage, orientation: Orientation, saved: SavedCollage | null) {
+export function useCollageWork(
+  collage: Collage,
+  orientation: Orientation,
+  saved: SavedCollage | null,
+  /** Lets go of the layout, which "Go forward" would show again. */
+  forget: () => void,
+) {
   const shown = showCollage(collage, orientation)
   const { openSendTo } = useSendTo()
   const { sendPreparedImageToTV } = useSingleSend()
@@ -31,6 +37,10 @@ export function useCollageWork(collage: Collage, orientation: Orientation, saved
   const [toCollect, setToCollect] = useState<Artwork | null>(null)
   const running = useRef(false)
   const { isOpen, leave } = useLeave()
+  const finish = () => {
+    forget()
+    leave()
+  }
 
   const run = async (own: CollageTask, work: () => Promise<void>) => {
     if (running.current) return
@@ -83,7 +93,7 @@ export function useCollageWork(collage: Collage, orientation: Orientation, saved
     run('update', async () => {
       await replace?.(shown, orientation, setStep)
       toast.success('Collage updated')
-      leave()
+      finish()
     })
 
   /** Nobody needs its file after that. */
@@ -97,14 +107,14 @@ export function useCollageWork(collage: Collage, orientation: Orientation, saved
 
   /** The dialog closes and tells of its success in one go. Later, its user has closed it and is at work again. */
   const isClosing = useRef(false)
-  const forget = () => {
+  const closeDialog = () => {
     setToCollect(null)
     isClosing.current = true
     queueMicrotask(() => (isClosing.current = false))
   }
   const onCollected = () => {
     toast.success('Collage saved')
-    if (isClosing.current) leave()
+    if (isClosing.current) finish()
   }
 
   return {
@@ -113,13 +123,13 @@ export function useCollageWork(collage: Collage, orientation: Orientation, saved
     send,
     save,
     update: replace && update,
-    leave,
+    cancel: finish,
     /** What the dialog that asks for a collection gets. */
     collecting: {
       isOpen: toCollect !== null,
       imageData: toCollect,
       onAdding: (done: Promise<unknown>) => void (adding.current = done),
-      onClose: forget,
+      onClose: closeDialog,
       onSuccess: onCollected,
     },
   }

@@ -119,11 +119,11 @@ function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Stag
         isOpen={dialog === 'choose'}
         title="Choose a TV"
         message="Photos you send will go to this TV"
-        onChoose={async (tv) => {
+        connect={(tv) => {
           target.choose(tv)
-          await reachTv(tv)
-          close()
+          return reachTv(tv)
         }}
+        onConnected={close}
         onClose={close}
       />
       <AddTvModal isOpen={dialog === 'add'} onClose={close} />

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
@@ -10,35 +10,48 @@ import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import styles from './TvSelectModal.module.css'
 
-interface TvSelectModalProps {
+interface TvSelectModalProps<Connected> {
   isOpen: boolean
   title?: string
   message: string
-  /** Connects the chosen TV, then closes the dialog. When it rejects, the user reads why and can choose again. */
-  onChoose(tv: WindowTv): Promise<void>
+  /** When it rejects, the user reads why and can choose again. */
+  connect(tv: WindowTv): Promise<Connected>
+  /** Gets what `connect` has answered. Not called once the user has closed the dialog. */
+  onConnected(connected: Connected): void
   onClose(): void
 }
 
 /** Asks for a TV that is needed before anything is sent, such as for a whole collection. */
-export function TvSelectModal({
+export function TvSelectModal<Connected>({
   isOpen,
   title = 'Select a TV',
   message,
-  onChoose,
+  connect,
+  onConnected,
   onClose,
-}: TvSelectModalProps) {
+}: TvSelectModalProps<Connected>) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [isConnecting, setConnecting] = useState(false)
 
+  /** Tells a dialog from the next one, which must not be answered by a TV that was chosen in this one. */
+  const opening = useRef(0)
+  const close = () => {
+    opening.current++
+    setConnecting(false)
+    onClose()
+  }
+
   const choose = async (tv: WindowTv) => {
+    const own = opening.current
     setConnecting(true)
     try {
-      await onChoose(tv)
+      const connected = await connect(tv)
+      if (own === opening.current) onConnected(connected)
     } catch (error) {
       console.error(`Could not connect to ${tv.ip}:`, error)
       toast.error(couldNotConnectMessage(tv))
     } finally {
-      setConnecting(false)
+      if (own === opening.current) setConnecting(false)
     }
   }
 
@@ -48,9 +61,9 @@ export function TvSelectModal({
         isOpen={isOpen}
         title="No TVs Found"
         size="small"
-        onClose={onClose}
+        onClose={close}
         actions={
-          <Button variant="primary" onClick={onClose}>
+          <Button variant="primary" onClick={close}>
             OK
           </Button>
         }
@@ -64,13 +77,13 @@ export function TvSelectModal({
       isOpen={isOpen}
       title={title}
       size="small"
-      onClose={onClose}
+      onClose={close}
       actions={
         <>
           <span role="status" className={styles.work}>
             {isConnecting && 'Connecting...'}
           </span>
-          <Button disabled={isConnecting} onClick={onClose}>
+          <Button disabled={isConnecting} onClick={close}>
             Cancel
           </Button>
         </>

@@ -218,12 +218,18 @@ test('a chosen TV that is off is named, and another one can be chosen', async ()
   const live = { tvKey: `manual:${attic.ip}`, state: 'authorized', orientation: null } as const
   installBridge(createFakeBridge({ walls: { getStatus: () => [live] } }).bridge)
   openWindow()
-  const onChoose = vi.fn(async (tv: WindowTv) => {
+  const connect = vi.fn(async (tv: WindowTv) => {
     if (tv.ip === hall.ip) throw new Error('TV is not reachable')
   })
   render(
     <StoreProvider store={appStore}>
-      <TvSelectModal isOpen message="Which one?" onChoose={onChoose} onClose={() => {}} />
+      <TvSelectModal
+        isOpen
+        message="Which one?"
+        connect={connect}
+        onConnected={() => {}}
+        onClose={() => {}}
+      />
     </StoreProvider>,
   )
   await screen.findByText('Connected')
@@ -233,10 +239,36 @@ test('a chosen TV that is off is named, and another one can be chosen', async ()
     expect(screen.getByRole('button', { name: /^Attic/ })).toHaveProperty('disabled', false),
   )
   press(/^Attic/)
-  expect(onChoose.mock.calls).toMatchObject([[hall], [attic]])
+  expect(connect.mock.calls).toMatchObject([[hall], [attic]])
   await waitFor(() =>
     expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', false),
   )
+})
+
+test('a dialog is answered by no TV that was chosen in the one before', async () => {
+  installBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
+  openWindow()
+  const connected: Array<() => void> = []
+  const onConnected = vi.fn()
+  render(
+    <StoreProvider store={appStore}>
+      <TvSelectModal
+        isOpen
+        message="Which one?"
+        connect={(tv) => new Promise<string>((resolve) => connected.push(() => resolve(tv.ip)))}
+        onConnected={onConnected}
+        onClose={() => {}}
+      />
+    </StoreProvider>,
+  )
+  press(/^Hall/)
+  press('Close')
+  press(/^Attic/)
+  await act(async () => connected[0]!())
+  expect(onConnected).not.toHaveBeenCalled()
+  expect(screen.getByRole('button', { name: 'Cancel' })).toHaveProperty('disabled', true)
+  await act(async () => connected[1]!())
+  expect(onConnected.mock.calls).toEqual([[attic.ip]])
 })
 
 test('without an id there is nothing to show on the TV', async () => {
