@@ -112,6 +112,7 @@ export function createHost(ground: Ground) {
     isTransitioningWindows: false,
   }
 
+  const tray = new Tray()
   const rotation = new RotationStateService(storage)
   const scheduler = new SchedulerService({
     storage,
@@ -119,11 +120,13 @@ export function createHost(ground: Ground) {
     rotation,
     clock: ground.lan.clock && homeClock(ground.lan.clock),
     log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
-    onChanged: () => pushes.toActiveWindow('scheduler.onChanged'),
+    onChanged: () => {
+      pushes.toActiveWindow('scheduler.onChanged')
+      void tray.updateTrayContextMenu()
+    },
   })
   // What was skipped counts as slept.
   ground.lan.clock?.onSet(() => scheduler.resume())
-  const tray = new Tray()
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))
   const keptSetups = new KeptSetups(wallSetups, scenes)

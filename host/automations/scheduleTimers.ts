@@ -23,6 +23,7 @@ export const homeClock = ({ now }: { now(): number }): Clock => ({ ...realClock,
 const MAX_TIMEOUT_MS = 2_147_483_647
 /** A recurring time that is further past was slept through. */
 const GRACE_MS = 60_000
+const MINUTE_MS = 60_000
 
 export interface Timing {
   kind: 'recurring' | 'one-time'
@@ -77,11 +78,16 @@ export class ScheduleTimers {
     return this.armed.get(id)
   }
 
-  /** After a sleep, or when the clock was set: timers may have stood still. */
-  measureAnew(): void {
+  /**
+   * After a sleep, or when the clock was set: timers may have stood still. When the clock was set back, the next
+   * times of recurring automations are too late.
+   */
+  measureAnew({ isSetBack = false } = {}): void {
     for (const entry of [...this.armed.values()]) {
       entry.callOff()
-      this.wait(entry)
+      const { kind, cron, timezone } = entry
+      const isLate = isSetBack && kind === 'recurring'
+      this.wait(isLate ? { ...entry, due: nextTime(cron, timezone, this.clock.now()) } : entry)
     }
   }
 
@@ -105,3 +111,17 @@ export class ScheduleTimers {
 }
 
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
+
+/** Calls back each minute, with how far the clock was set meanwhile. Answers how to end it. */
+export function everyMinute(clock: Clock, then: (setBy: number) => void): () => void {
+  let callOff = () => {}
+  const next = () => {
+    const end = clock.now() + MINUTE_MS
+    callOff = clock.wait(MINUTE_MS, () => {
+      next()
+      then(clock.now() - end)
+    })
+  }
+  next()
+  return () => callOff()
+}

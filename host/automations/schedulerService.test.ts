@@ -75,6 +75,17 @@ test('What was slept through isn’t made up for, but a one-time automation is, 
   expect(runs).toHaveLength(3)
 })
 
+test.each([
+  ['back', '2030-01-01T12:00:00Z'],
+  ['forward', '2020-01-01T12:00:00Z'],
+])('A clock that is set %s right after the start makes no automation run late', async (_, wrongTime) => {
+  const { scheduler, clock, runs } = await start({ clock: new TestClock(wrongTime) })
+  await scheduler.createSchedule(daily('08:00'))
+  clock.sleepUntil('2026-05-04T07:00:00Z')
+  await clock.to('2026-05-05T08:00:00Z')
+  expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
+})
+
 test('A missed one-time automation of the account waits until the account says that nobody else has run it', async () => {
   const storage = testStore()
   const before = await start({ storage, user: anna })
@@ -93,7 +104,8 @@ test('A missed one-time automation of the account waits until the account says t
     clock: new TestClock('2026-05-05T09:00:00Z'),
   })
   await clock.to('2026-05-05T10:00:00Z')
-  expect(missed).toHaveBeenCalled()
+  // Once for each at the start, then once a minute: the account may not have answered.
+  expect(missed).toHaveBeenCalledTimes(2 + 60)
   expect(runs).toEqual([])
   await scheduler.replaceCurrentUserAccountSchedules([
     record,
@@ -101,6 +113,8 @@ test('A missed one-time automation of the account waits until the account says t
   ])
   await clock.to('2026-05-05T10:00:01Z')
   expect(runs).toEqual(['once 10:00'])
+  await clock.to('2026-05-05T10:05:00Z')
+  expect(missed).toHaveBeenCalledTimes(2 + 60)
 })
 
 test('A moment beyond the longest timer is reached all the same', async () => {

@@ -11,7 +11,7 @@ import { isCronExpression } from './cronTimes'
 import type { RotationStateService } from './rotationStateService'
 import { normalizeSchedule } from './scheduleRecord'
 import { validateScheduleInput } from './scheduleRules'
-import { isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
+import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
 import { summarizeScheduleForLog, summarizeScheduleResult, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountSchedules,
@@ -27,6 +27,7 @@ import {
 const STORAGE_KEY = 'schedulerState'
 const notFound = 'Automation not found'
 const missingTv = 'Target TV is no longer available'
+const CLOCK_TOLERANCE_MS = 60_000
 
 export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
@@ -37,7 +38,10 @@ export type RunMetadata = Partial<Schedule>
 
 interface InitializeOptions {
   onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => void
-  /** Somebody else may have run what was missed here: the account's list is to be read, which arms it anew. */
+  /**
+   * Somebody else may have run what was missed here: the account's list is to be read, which arms it anew. Called
+   * each minute until it was read.
+   */
   onMissedAccountRun?: () => void
 }
 
@@ -62,6 +66,7 @@ export class SchedulerService {
   private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
   private currentSessionUser: SessionUser | null = null
   private options: InitializeOptions = {}
+  private endWatch = () => {}
   private read: { stored: unknown; state: SchedulerState } | null = null
   /** When the account, or its user, last said of an automation that it is still to run. */
   private readonly confirmedAt = new Map<string, number>()
@@ -90,9 +95,11 @@ export class SchedulerService {
       totalUserCount: Object.keys(state.users).length,
     })
     this.enabled().forEach((schedule) => this.startTask(schedule))
+    this.endWatch = everyMinute(this.clock, (setBy) => this.lookAround(setBy))
   }
 
   async shutdown(): Promise<void> {
+    this.endWatch()
     this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
     this.timers.ids.forEach((id) => this.stopTask(id))
   }
@@ -395,6 +402,16 @@ export class SchedulerService {
     return (
       storageScope === 'account' && isMissed(due, this.clock.now()) && (this.confirmedAt.get(id) ?? 0) < due
     )
+  }
+
+  private lookAround(clockSetBy: number): void {
+    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.measureAnew({ isSetBack: clockSetBy < 0 })
+    const waitsForAccount = (schedule: Schedule) =>
+      schedule.runType === 'one-time' &&
+      !this.timers.has(schedule.id) &&
+      !this.runningScheduleIds.has(schedule.id) &&
+      this.mayHaveRunElsewhere(schedule, Date.parse(schedule.oneTimeAt ?? ''))
+    if (this.enabled().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
 
   private visible(): Schedule[] {

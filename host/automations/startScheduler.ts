@@ -12,11 +12,7 @@ export async function startScheduler(host: Host): Promise<void> {
     async (schedule, context) => {
       // What was missed while the computer was off runs at once, but there is no TV connection without a window.
       await host.windows.opened
-      try {
-        return await execute(schedule, context)
-      } finally {
-        void host.tray.updateTrayContextMenu()
-      }
+      return execute(schedule, context)
     },
     sessionUser,
     {

@@ -32,7 +32,7 @@ export class TestClock implements Clock {
     this.time = end
   }
 
-  /** Timers stand still meanwhile. */
+  /** Timers stand still meanwhile. An earlier moment sets the clock back. */
   sleepUntil(moment: string): void {
     const slept = Date.parse(moment) - this.time
     this.time += slept

@@ -99,6 +99,20 @@ test('An automation that failed from the tray says so in its menu', async () => 
   })
 })
 
+test('The menu is made anew once the outcome of a run is stored', async () => {
+  const host = createTestHost()
+  host.windows.noteOpened()
+  await startScheduler(host)
+  const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
+  const { id } = await host.scheduler.createSchedule({ name: 'Dim', action })
+  const listed: unknown[] = []
+  vi.spyOn(host.tray, 'updateTrayContextMenu').mockImplementation(async () => {
+    listed.push((await host.scheduler.getScheduleById(id))?.lastRunStatus)
+  })
+  await expect(host.scheduler.runScheduleById(id)).rejects.toThrow('Add a TV')
+  await soon(() => expect(listed).toEqual(['failed']))
+})
+
 test('What can’t be read is left out', async () => {
   const { menu, host } = await hostWithTray()
   vi.mocked(host.scheduler.getSchedulesSyncSnapshot).mockRejectedValue(new Error('unreadable'))
