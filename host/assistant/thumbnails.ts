@@ -45,7 +45,8 @@ async function read(source: string): Promise<Buffer> {
   if (source.startsWith('local-file://')) {
     return readFile(decodeURIComponent(source.slice('local-file://'.length)))
   }
-  if (!isWebAddress(source)) return readFile(source.replace(/^file:\/\//i, ''))
+  // Whoever filled a collection could name any path, on Windows also one of another computer.
+  if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, { signal: AbortSignal.timeout(LINK_TIMEOUT_MS) })
   if (!response.ok) {
     await response.body?.cancel()

@@ -319,6 +319,13 @@ describe('without a display', () => {
     expect(await status(secretFile, { ...admitted, 'sec-fetch-site': 'same-site' })).toBe(403)
     expect(await status('/ask', admitted, 'POST')).toBe(403)
     expect(await status('/launch', {}, 'POST')).toBe(403)
+
+    // A picture's address that only looks like one of another server must not open a file.
+    const folder = join(opened.folder, 'f')
+    mkdirSync(`${folder}@x/local-file`, { recursive: true })
+    writeFileSync(`${folder}@x/local-file/a.png`, picture)
+    const disguised = `//aaaaaaaaa:${encodeURIComponent(folder)}@x/local-file/a.png`
+    expect(await status(disguised, admitted)).toBe(404)
   })
 })
 

@@ -107,12 +107,14 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { admission, parts } = this
+    // Joined as texts: resolved against our origin, "//x/local-file/…" would read like "/local-file/…".
+    const address = this.origin + (request.url ?? '/')
     // Strangers can send addresses that can't even be read.
-    if (!URL.canParse(request.url ?? '/', this.origin)) {
+    if (!URL.canParse(address)) {
       response.writeHead(403).end()
       return
     }
-    const { pathname, searchParams } = new URL(request.url ?? '/', this.origin)
+    const { pathname, searchParams } = new URL(address)
     if (pathname === '/launch' && request.method === 'POST') {
       const news = admission.isKnock(request.headers) ? parts.onLaunch(await readText(request)) : null
       response.writeHead(news === null ? 403 : 200).end(news ?? '')

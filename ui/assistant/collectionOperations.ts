@@ -6,6 +6,7 @@ import { getCollectionDisplayImages } from '../collections/collectionDisplayImag
 import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
 import type { UserCollection } from '../collections/userCollection'
+import { localFileUrl } from '../parts/pictureAddress'
 import { appStore } from '../window/store/appStore'
 import { assistantErrorText, explained } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
@@ -24,7 +25,7 @@ const collectionActions = () => appStore.getActions().userCollections
 const artworkImageUrl = ({ urls, url }: Artwork) => urls?.full || urls?.regular || url || null
 const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?.title || null
 const artworkThumbnail = ({ thumbnail_url, urls, localPath }: Artwork) =>
-  thumbnail_url || urls?.thumb || urls?.small || urls?.regular || localPath || null
+  thumbnail_url || urls?.thumb || urls?.small || urls?.regular || localFileUrl(localPath)
 const artworkCredit = ({ username, metadata }: Artwork) =>
   username || metadata?.username || metadata?.artist_name || null
 

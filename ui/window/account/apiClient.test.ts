@@ -151,6 +151,15 @@ test('an answer that is no JSON arrives as it is', async () => {
   expect((await api.get('/api/artists')).body).toBe('')
 })
 
+test('nothing that a server names opens a file of this computer', async () => {
+  const { api } = await openWindow(null)
+  const row = { title: 'Poppies', urls: { thumb: '/local-file/%2Fa.jpg', full: 'local-file://%2Fa.jpg' } }
+  server.fault('/api/community', { body: { json: { collections: [row] } } })
+  expect((await api.get('/api/community')).body).toEqual({
+    collections: [{ title: 'Poppies', urls: { thumb: null, full: null } }],
+  })
+})
+
 test('an id leads nowhere but to its own item', () => {
   expect(apiPath`/api/a/${'x/../y?z'}/images/${7}`).toBe('/api/a/x%2F..%2Fy%3Fz/images/7')
   for (const id of ['', '.', '..', null]) expect(() => apiPath`/api/a/${id}`).toThrow()

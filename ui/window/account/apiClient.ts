@@ -1,3 +1,4 @@
+import { parseServerAnswer } from '../../../shared/serverAnswer'
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { isWebPage, RequestFailure, serverText } from '../requestFailure'
@@ -187,7 +188,7 @@ const abortionOf = (signal: AbortSignal) =>
 /** Not every answer is JSON: an empty one, or an error's page. */
 function parse(text: string): unknown {
   try {
-    return JSON.parse(text)
+    return parseServerAnswer(text, location.href)
   } catch {
     return text
   }

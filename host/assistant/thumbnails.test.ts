@@ -1,0 +1,17 @@
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { expect, test, vi } from 'vitest'
+import { ImageLibraryService } from '../images/imageLibraryService'
+import { plain } from '../images/testPictures'
+import { testFolder } from '../storage/testFolder'
+import { thumbnailMaker } from './thumbnails'
+
+test('a preview opens a file only by the address that records give to files', async () => {
+  const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const file = join(testFolder(), 'a.jpg')
+  await plain(400, 200).jpeg().toFile(file)
+  const preview = thumbnailMaker(new ImageLibraryService())
+  expect(await preview(`local-file://${encodeURIComponent(file)}`)).toMatchObject({ mimeType: 'image/jpeg' })
+  for (const source of [file, pathToFileURL(file).href]) expect(await preview(source)).toBeNull()
+  log.mockRestore()
+})

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { parseServerAnswer } from './serverAnswer'
+
+const page = 'http://127.0.0.1:49152/?window=1'
+
+test.each([
+  'local-file://%2Fhome%2Fanna%2Fa.jpg',
+  'local-file://C:\\a.jpg',
+  ' \nlocal-\tfile://%2F%2Fserver%2Fshare',
+  '/local-file/%2F%2Fserver%2Fshare',
+  'local-file/a',
+  '\\local-file\\a',
+  '/art/.%2e/local-file/a',
+  '//127.0.0.1:49152/local-file/a',
+  'http://127.1:49152/lo\ncal-file/a',
+])('a server can make nobody open %j', (address) => {
+  const answer = JSON.stringify({ collections: [{ urls: { thumb: address } }, address] })
+  expect(parseServerAnswer(answer, page)).toEqual({ collections: [{ urls: { thumb: null } }, null] })
+})
+
+test('everything else arrives as it was sent', () => {
+  const row = {
+    url: 'https://art.example/local-file/1.jpg',
+    title: 'Poppies, a local-file: of mine?',
+    name: '花 /local',
+    image: '/uploads/1.jpg',
+    count: 1,
+    at: null,
+  }
+  expect(parseServerAnswer(JSON.stringify(row), page)).toEqual(row)
+  expect(parseServerAnswer('{"recipe":{"tray":[{"localPath":"//server/share/a.jpg"}]}}', page)).toEqual({
+    recipe: { tray: [{ localPath: null }] },
+  })
+})
