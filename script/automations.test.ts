@@ -66,4 +66,16 @@ it('what is made in three steps hangs another picture at its time, also while th
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(3))
   await eventually(() => expect(hallway.gallery.current).toBe(hallway.gallery.pieces.at(-1)!.contentId))
   expect(salon.gallery.pieces).toHaveLength(2)
+
+  // A phone has changed the collection since.
+  const [sea] = orvella.account.person(guest.email).collections
+  const { state } = orvella.account
+  const others = state.people.flatMap(({ collections }) => collections).flatMap(({ images }) => images)
+  const added = others.find(({ image_id }) => !sea!.images.some((image) => image.image_id === image_id))!
+  sea!.images = [added]
+  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  home.setClock('07:59')
+  home.setClock('08:00')
+  await eventually(() => expect(hallway.gallery.pieces).toHaveLength(4))
+  expect(sent.mock.calls[0]![2]).toMatchObject({ sourceImageId: String(added.image_id) })
 })

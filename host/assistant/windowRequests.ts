@@ -10,6 +10,7 @@ const readings = [
   'getCollectionArt',
   'describeArt',
   'describeAutomations',
+  'rebuildSteps',
 ]
 
 const LOOK_MS = 100

@@ -32,6 +32,9 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   })
   await window.saveTvs(...home.tvs.map(({ name }, i) => ({ ip: ipOf(i), name, deviceKey: `tv ${i}` })))
   host.windows.noteOpened()
+  const askWindow = vi
+    .spyOn(host.assistantWindowRequests, 'askAssistantRenderer')
+    .mockRejectedValue(new Error("Orvella's window didn't answer in time."))
   await startScheduler(host)
   await ask('tvConnection.connect', { ip: ipOf(0) })
 
@@ -46,6 +49,7 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   return {
     ...window,
     home,
+    askWindow,
     create,
     run: ({ id }: Schedule) => ask('scheduler.runNow', id),
     async loseTv(index: number) {
@@ -86,6 +90,19 @@ test('Three mornings show each of three pictures once on their TV; after that no
   expect(second.gallery.pieces).toHaveLength(5)
   expect(first.gallery.pieces).toHaveLength(2)
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOf(0) })
+})
+
+test('A run takes the pictures that its collections have by then, and keeps none of them', async () => {
+  const { host, askWindow, create, run, ask } = await start()
+  const [old, added] = await photos([200, 0, 0], [0, 200, 0])
+  const random = fromPool([old!])
+  const twice = { type: 'sequence', params: { steps: [random, random] } } as ScheduleAction
+  const morning = await create(twice)
+  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  askWindow.mockResolvedValueOnce([fromPool([added!]), null])
+  await run(morning)
+  expect(sent.mock.calls.map(([, , artwork]) => artwork?.title)).toEqual(['Photo 1', 'Photo 0'])
+  expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: twice }])
 })
 
 test('A TV that somebody watches keeps its programme, and the new picture hangs there afterwards', async () => {

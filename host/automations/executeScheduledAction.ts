@@ -15,6 +15,7 @@ import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
 import { buildTvDeviceKey, getTvDisplayName, poolKeyOf } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { withCurrentPictures } from './currentPictures'
 import type { FairPick } from './rotationStateService'
 import { needsStepRunner, runSteps } from './runSteps'
 import { executionLog, type LogExecution } from './executionLog'
@@ -53,8 +54,9 @@ export function createActionExecutor(host: Host): ActionExecutor {
     return runOnTv(host, { schedule, source, tv: tvConnections.recordOf(tv) as SavedTv, connection, log })
   }
 
-  return (schedule, context) =>
+  return (stored, context) =>
     runs.run(async () => {
+      const schedule = await withCurrentPictures(host, stored)
       if (!needsStepRunner(schedule)) return executeOnOneTv(schedule, context)
       const steps = stepsOf(schedule.action).map(({ type }) => type)
       const { kind: target } = readTarget(schedule)

@@ -1,7 +1,13 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
 import { describeAutomationAction, describeAutomationSchedule } from '../automations/automationSummaries'
+import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
+import { collectionsById } from '../automations/form/scheduleRecord'
+import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { loadPickableCollections } from './whenReady'
+
+/** What the window knows already is nearly as good, and the run waits. */
+const REFRESH_MS = 5_000
 
 export const automationOperations: Operations = {
   /** In the words of the automations screen. */
@@ -15,5 +21,18 @@ export const automationOperations: Operations = {
       does: describeAutomationAction(schedule, collections),
       last_run: schedule.lastRunAt ?? null,
     }))
+  },
+
+  /** For a run of the host: steps with the pictures that their collections have now. */
+  async rebuildSteps({ steps }) {
+    const given = steps as AutomationStep[]
+    await loadPickableCollections()
+    const refresh = appStore.getActions().userCollections.refreshExternalCollectionImages
+    const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
+    await Promise.race([refresh(given.flatMap(followedCollections)), isLate])
+    const collections = await loadPickableCollections()
+    if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
+    const byId = collectionsById(collections)
+    return given.map((step) => rebuildStep(step, byId))
   },
 }

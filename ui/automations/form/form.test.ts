@@ -1,12 +1,18 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type {
+  AutomationStep,
+  RandomArtworkStep,
+  Schedule,
+  SyncCollectionStep,
+} from '../../../shared/bridge/automations'
 import type { UserCollection } from '../../collections/userCollection'
 import {
   describeAutomationAction,
   describeFormScheduleForReview,
   describeStepForReview,
 } from '../automationSummaries'
+import { rebuildStep } from './currentPictures'
 import {
   createAutomationFormState,
   createDefaultStep,
@@ -17,9 +23,13 @@ import {
   buildCronExpression,
   buildScheduleRecord,
   clearingUnchosen,
+  collectionsById,
   scheduleToFormState,
   withOfferedSpreads,
 } from './scheduleRecord'
+
+type SyncParams = SyncCollectionStep['params']
+type RandomParams = RandomArtworkStep['params']
 
 const form = (fields: Partial<AutomationFormState>) => ({
   ...createAutomationFormState(),
@@ -151,6 +161,23 @@ test('An edit takes away what is chosen no more, and a picture that has left its
     spread: null,
     artwork: { title: 'Waves' },
   })
+})
+
+const dune = { id: 'd', title: 'Dunes', urls: { full: 'https://a/d.jpg' } }
+test.each([
+  ['its pictures now', [{ ...sea, remoteImages: [dune] }], ['Dunes']],
+  ['nothing of a collection that has gone', [], null],
+  ['nothing of one that couldn’t be read', [{ ...sea, imagesLoadFailed: true }], null],
+] as [string, UserCollection[], string[] | null][])('A run gets %s', (_, collections, titles) => {
+  const syncing = form({ actionType: 'sync-collection', collectionId: '7' })
+  const random = form({ actionType: 'display-random-artwork', selectedCollectionIds: ['7'] })
+  const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
+  const rebuilt = [syncing, random].map((fields) => {
+    const stored = buildScheduleRecord(fields, [sea]).action as AutomationStep
+    return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
+  })
+  expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
+  expect(titlesOf(rebuilt[1]?.imagePool)).toEqual(titles)
 })
 
 test('A slideshow that was off can be turned on again', () => {

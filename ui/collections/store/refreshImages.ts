@@ -11,9 +11,9 @@ import { withChangesSince } from './changesSince'
 
 /** Reads again what the account has in each collection: another device may have changed it. */
 export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
-  async (actions, _, { getState }) => {
+  async (actions, ids, { getState }) => {
     try {
-      return await refresh(actions, () => getState().collections)
+      return await refresh(actions, () => getState().collections, ids ?? null)
     } catch (error) {
       // A collection that can't be read stays as it is. Only a sign-out gets here.
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
@@ -22,9 +22,15 @@ export const refreshExternalCollectionImages: UserCollections['refreshExternalCo
   },
 )
 
-async function refresh(actions: Actions<UserCollections>, collections: () => UserCollection[]) {
+async function refresh(
+  actions: Actions<UserCollections>,
+  collections: () => UserCollection[],
+  ids: string[] | null,
+) {
   const still = forThisSignIn()
-  const onAccount = collections().filter((collection) => isOnAccount(collection) && collection.userId)
+  const onAccount = collections().filter(
+    (collection) => isOnAccount(collection) && collection.userId && (!ids || ids.includes(collection.id)),
+  )
   let hasGone = false
   const failed = (error: unknown) => {
     hasGone ||= error instanceof RequestFailure && error.status === 404

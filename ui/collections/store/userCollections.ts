@@ -118,7 +118,8 @@ export interface UserCollections extends UserCollectionsState {
   refreshDesktopStateForCollections: Operation<string[], Record<string, CollectionState>>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
   deleteCollection: Operation<string, void>
-  refreshExternalCollectionImages: Operation<void, number>
+  /** Of these collections; of all without a list. */
+  refreshExternalCollectionImages: Operation<string[] | void, number>
   removeImageThunk: Operation<
     { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },
     boolean
