@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../shared/messageOf'
-import { renameOnceFree } from '../storage/replaceFile'
+import { renameOnceFree } from '../../platform/renameOnceFree'
 
 /** What a move asks of the disks. */
 export interface Disks {

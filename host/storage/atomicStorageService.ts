@@ -1,6 +1,7 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { renameOnceFreeSync, replaceFileSync } from './replaceFile'
+import { renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { replaceFileSync } from './replaceFile'
 import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
 
 /** "object" accepts lists too; a predicate passes by any true answer. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
-import { closeSync, openSync, renameSync, rmSync } from 'node:fs'
-import { rename, rm, writeFile } from 'node:fs/promises'
-import { setTimeout as pause } from 'node:timers/promises'
+import { closeSync, openSync, rmSync } from 'node:fs'
+import { rm, writeFile } from 'node:fs/promises'
+import { renameOnceFree, renameOnceFreeSync } from '../../platform/renameOnceFree'
 
 /** The new content takes the old one's place whole or not at all. */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
@@ -30,33 +30,3 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
     throw error
   }
 }
-
-/** On Windows nothing can be renamed while anybody reads it, be it a virus scanner. */
-export async function renameOnceFree(from: string, to: string): Promise<void> {
-  for (const pauseMs of PAUSES_MS) {
-    try {
-      return await rename(from, to)
-    } catch (error) {
-      if (!isHeld(error)) throw error
-      await pause(pauseMs)
-    }
-  }
-  await rename(from, to)
-}
-
-export function renameOnceFreeSync(from: string, to: string): void {
-  for (const pauseMs of PAUSES_MS) {
-    try {
-      return renameSync(from, to)
-    } catch (error) {
-      if (!isHeld(error)) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
-    }
-  }
-  renameSync(from, to)
-}
-
-const PAUSES_MS = [5, 10, 20, 40, 80]
-
-const isHeld = (error: unknown) =>
-  ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '')

@@ -1,7 +1,7 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { Server } from 'node:http'
-import { tmpdir } from 'node:os'
+import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
 import { beOnlyCopy, readLaunch } from './onlyCopy'
@@ -9,13 +9,17 @@ import { beOnlyCopy, readLaunch } from './onlyCopy'
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
 
-function listener(answer?: (message: string) => number) {
+/** Without a status it takes the question and says nothing, as a busy copy does. */
+function listener(answer: (message: string) => number | null = () => 404) {
   return (port: number) =>
     new Promise<void>((resolve, reject) => {
       const server = createServer((request, response) => {
         let message = ''
         request.on('data', (part: Buffer) => (message += part.toString()))
-        request.on('end', () => response.writeHead(answer?.(message) ?? 404).end())
+        request.on('end', () => {
+          const status = answer(message)
+          if (status) response.writeHead(status).end()
+        })
       })
       server.on('error', reject)
       server.listen(port, '127.0.0.1', () => {
@@ -56,19 +60,26 @@ describe('the only copy', () => {
     expect((await Promise.all([answers(), answers()])).sort()).toEqual([false, true])
   })
 
-  it.each([404, 200])(
-    'moves on when a program that answers everything with %i holds the port',
-    async (answer) => {
-      const folder = newFolder()
-      const taken = 20_000 + Math.floor(Math.random() * 12_000)
-      await listener(() => answer)(taken)
-      writeFileSync(join(folder, 'port'), String(taken))
-      // It ended long ago, without a chance to take this back.
-      writeFileSync(join(folder, 'running.json'), JSON.stringify({ port: taken, pid: 2 ** 30, key: 'old' }))
-      expect((await beOnlyCopy(folder, [], listener(), 100)).isOnly).toBe(true)
-      expect(portOf(folder)).not.toBe(taken)
-    },
-  )
+  const hourMs = 3_600_000
+  const sinceStartMs = uptime() * 1000
+  it.each([
+    ['moves on from a program that refuses everything', 404, 0, true],
+    ['moves on from a program that agrees to everything', 200, 0, true],
+    ['moves on from a silent program if the computer has been restarted', null, sinceStartMs + hourMs, true],
+    ['leaves a busy copy alone', null, 0, false],
+  ])('%s', async (_name, status, writtenMsAgo, isOnly) => {
+    const folder = newFolder()
+    const taken = 20_000 + Math.floor(Math.random() * 12_000)
+    await listener(() => status)(taken)
+    writeFileSync(join(folder, 'port'), String(taken))
+    // Some process has this id, be it a copy of Orvella or not.
+    const running = join(folder, 'running.json')
+    writeFileSync(running, JSON.stringify({ port: taken, pid: process.pid, key: 'old' }))
+    const writtenAt = new Date(Date.now() - writtenMsAgo)
+    utimesSync(running, writtenAt, writtenAt)
+    expect((await beOnlyCopy(folder, [], listener(), 100)).isOnly).toBe(isOnly)
+    expect(portOf(folder) === taken).toBe(!isOnly)
+  })
 
   it('names the folder in which it may not write', async () => {
     const folder = newFolder()

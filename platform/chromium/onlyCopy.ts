@@ -1,7 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto'
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
+import { uptime } from 'node:os'
 import { join } from 'node:path'
+import { renameOnceFreeSync } from '../renameOnceFree'
 
 /** Below the range from which systems lend ports to anybody. */
 const FIRST_PORT = 20_000
@@ -50,7 +52,8 @@ export async function beOnlyCopy(
 /** Brings the copy that runs on this data forward. Answers what it has to say, or null when there is none. */
 export async function callRunningCopy(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
-  return running && knock(running, argv)
+  const answer = running && (await knock(running, argv))
+  return answer?.news ?? null
 }
 
 /** Another program may have taken the port, or a copy that has only just started. */
@@ -63,33 +66,47 @@ async function isRunningCopy(
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
-      if ((await knock(running, argv)) !== null) return true
+      const answer = await knock(running, argv)
+      if (answer?.news !== undefined) return true
       // It holds the port and is alive, but too busy to answer: a second copy would write over its data.
-      if (Date.now() + KNOCK_AGAIN_MS >= end && isAlive(running.pid)) return true
+      const isLastTry = Date.now() + KNOCK_AGAIN_MS >= end
+      if (isLastTry && !answer && isOfThisSession(folder) && isAlive(running.pid)) return true
     }
     await new Promise((resolve) => setTimeout(resolve, KNOCK_AGAIN_MS))
   }
   return false
 }
 
-/** Another program may agree to everything, also to a key that is wrong. */
-async function knock(running: Running, argv: string[]): Promise<string | null> {
-  const isStranger = (await call({ ...running, key: 'wrong' }, [])) !== null
-  return isStranger ? null : call(running, argv)
+/** After a restart of the computer, the process id of the last copy may belong to any program. */
+function isOfThisSession(folder: string): boolean {
+  const startedAt = Date.now() - uptime() * 1000
+  return statSync(join(folder, 'running.json')).mtimeMs > startedAt
 }
 
-function call({ port, key }: Running, argv: string[]): Promise<string | null> {
+/** Null for silence, as of a busy copy. Without news it is another program that answers. */
+type Answer = { news?: string } | null
+
+/** Another program may agree to everything, also to a key that is wrong. */
+async function knock(running: Running, argv: string[]): Promise<Answer> {
+  const toWrongKey = await call({ ...running, key: 'wrong' }, [])
+  return toWrongKey?.news === undefined ? call(running, argv) : {}
+}
+
+function call({ port, key }: Running, argv: string[]): Promise<Answer> {
   return new Promise((resolve) => {
+    let isSilent = true
+    // Another program's answer may never end.
+    const signal = AbortSignal.timeout(KNOCK_MS)
     const question = request(
-      { host: '127.0.0.1', port, path: '/launch', method: 'POST', timeout: KNOCK_MS },
+      { host: '127.0.0.1', port, path: '/launch', method: 'POST', signal },
       (answer) => {
+        isSilent = false
         let news = ''
         answer.on('data', (part: Buffer) => (news += part.toString()))
-        answer.on('end', () => resolve(answer.statusCode === 200 ? news : null))
+        answer.on('end', () => resolve(answer.statusCode === 200 ? { news } : {}))
       },
     )
-    question.on('error', () => resolve(null))
-    question.on('timeout', () => question.destroy())
+    question.on('error', () => resolve(isSilent && signal.aborted ? null : {}))
     question.end(JSON.stringify({ key, argv }))
   })
 }
@@ -139,5 +156,5 @@ export function isAlive(pid: number): boolean {
 
 function write(path: string, text: string): void {
   writeFileSync(`${path}.new`, text, { mode: 0o600 })
-  renameSync(`${path}.new`, path)
+  renameOnceFreeSync(`${path}.new`, path)
 }

@@ -64,7 +64,7 @@ export class TrayIcon {
   }
 
   private tell(line: string): void {
-    if (this.yad.stdin!.writable) this.yad.stdin!.write(`${line.replaceAll('\n', ' ')}\n`)
+    if (this.yad.stdin!.writable) this.yad.stdin!.write(`${withoutLineEnds(line)}\n`)
   }
 }
 
@@ -86,8 +86,10 @@ export function flatten(menu: MenuItem[]): Row[] {
 }
 
 /** Without signs that would end an item or begin its command. A single "_" would vanish, for an access key. */
-const plain = (label: string) =>
-  label
-    .replace(/[|!\n]/g, ' ')
-    .replaceAll('_', '__')
-    .trim()
+const plain = (label: string) => withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
+
+/**
+ * Each line is an instruction for yad, and one of them runs commands. It also ends a line at "\r", NUL and U+2029,
+ * any of which a TV's name may contain.
+ */
+const withoutLineEnds = (text: string) => text.replace(/[\p{Cc}\u2028\u2029]/gu, ' ')
