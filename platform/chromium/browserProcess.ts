@@ -23,8 +23,8 @@ export interface BrowserEvents {
   onTabCrashed(tab: Tab): void
   /** The page has work under way and doesn't want to be left. */
   onLeavingRefused(tab: Tab): void
-  /** The page tried to go, or to open a window, outside its own origin. */
-  onOutsideAddress(address: string): void
+  /** The page, or another program by way of this browser, wants to open an address outside the page's origin. */
+  onOutsideAddress(address: string, opensWindow?: boolean): void
   onExit(crashed: boolean): void
 }
 
@@ -231,9 +231,12 @@ export class BrowserProcess {
     const noteTarget = ({ targetInfo }: Record<string, unknown>) => {
       const target = targetInfo as TargetInfo
       if (target.type !== 'page') return
+      const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      if (this.isStranger(target)) void this.turnOut(target)
+      // It goes on to report its title and more while it closes.
+      const isLeaving = before && this.isStranger(before)
+      if (this.isStranger(target) && !isLeaving) void this.turnOut(target)
     }
     this.tools.on('Target.targetCreated', noteTarget)
     this.tools.on('Target.targetInfoChanged', noteTarget)
@@ -279,7 +282,7 @@ export class BrowserProcess {
 
   private async turnOut({ targetId, url }: TargetInfo): Promise<void> {
     await this.tools.send('Target.closeTarget', { targetId }).catch(() => {})
-    if (/^https?:/.test(url)) this.events.onOutsideAddress(url)
+    if (/^https?:/.test(url)) this.events.onOutsideAddress(url, true)
   }
 }
 

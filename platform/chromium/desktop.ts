@@ -37,6 +37,7 @@ import type { PageSource } from './pageServer'
 import { dropStaleLock } from './profileLock'
 import { ChromiumStage, QUESTION_PAGE } from './stage'
 import type { Memory } from './stage'
+import { ReturnedLinks } from './returnedLinks'
 import { SystemPrograms } from './system'
 import { TrayIcon } from './trayIcon'
 import { watchForUnlock, watchForWake } from './wakeWatch'
@@ -78,6 +79,7 @@ export class ChromiumDesktop implements Desktop {
   private readonly desk: LayerDesk
   private readonly open: ChromiumWindow[] = []
   private readonly asked = new Set<string>()
+  private readonly returnedLinks = new ReturnedLinks(this.platform)
   private stage!: ChromiumStage
   /** For questions that no open window can show. The pages of hidden windows live on beside them. */
   private questions!: ChromiumStage
@@ -220,7 +222,15 @@ export class ChromiumDesktop implements Desktop {
             ? (address) =>
                 BrowserProcess.forward(browser!, flags({ address, headless: false, joins: true, ...own }))
             : null,
-        onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+        onOutsideAddress: (address, opensWindow) => {
+          if (!opensWindow || !this.returnedLinks.hasReturned(address)) {
+            return this.traffic?.onOutsideAddress(address)
+          }
+          // Started without a profile of ours, it opens the link in its user's.
+          this.system
+            .run(browser!, [address])
+            .catch((error: unknown) => console.warn('[Desktop] A link could not be opened:', error))
+        },
         memory: memoryIn(join(this.paths.userData, 'windows.json')),
         onArrange: () => this.desk.dropUnseen(),
         onUnseen,
@@ -374,6 +384,7 @@ export class ChromiumDesktop implements Desktop {
 
   async openExternal(url: string): Promise<void> {
     const { href, protocol } = new URL(url)
+    this.returnedLinks.noteOpened(href)
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
     // Started by the system, it refuses to work for root.

@@ -1,5 +1,5 @@
 import { accessSync, constants } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { basename, delimiter, join } from 'node:path'
 import type { PlatformName } from '../desktop'
 
 const NAMES = [
@@ -14,9 +14,10 @@ const NAMES = [
 ]
 
 const MAC_PLACES = [
+  'Google Chrome for Testing.app/Contents/MacOS/Google Chrome for Testing',
   'Chromium.app/Contents/MacOS/Chromium',
-  'Google Chrome.app/Contents/MacOS/Google Chrome',
   'Microsoft Edge.app/Contents/MacOS/Microsoft Edge',
+  'Google Chrome.app/Contents/MacOS/Google Chrome',
 ]
 
 const WINDOWS_PLACES = [
@@ -53,7 +54,9 @@ function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + ending)))
   if (platform === 'darwin') {
     const roots = ['/Applications', join(env.HOME ?? '', 'Applications')]
-    return [...onPath, ...MAC_PLACES.flatMap((place) => roots.map((root) => join(root, place)))]
+    const all = [...onPath, ...MAC_PLACES.flatMap((place) => roots.map((root) => join(root, place)))]
+    // macOS can't tell Orvella's Chrome from its user's own, so Chrome is the last choice.
+    return all.sort((a, b) => Number(isChrome(a)) - Number(isChrome(b)))
   }
   if (platform === 'win32') {
     const roots = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPPDATA].filter(
@@ -63,6 +66,8 @@ function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   }
   return onPath
 }
+
+const isChrome = (path: string) => /^(google-)?chrome(-stable)?$|^Google Chrome$/.test(basename(path))
 
 function canRun(path: string): boolean {
   try {

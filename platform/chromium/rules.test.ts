@@ -2,6 +2,7 @@ import { describe, expect, it, vi } from 'vitest'
 import { errorBox } from './errorBox'
 import { findBrowser } from './findBrowser'
 import { drawMenu, itemAt } from './menus'
+import { ReturnedLinks } from './returnedLinks'
 import { flatten } from './trayIcon'
 import { watchForWake } from './wakeWatch'
 import { allowedSize, centred } from './stage'
@@ -22,9 +23,20 @@ describe('the browser', () => {
     expect(find(present, env)).toBe(expected)
   })
 
-  it('is found where macOS keeps applications', () => {
-    const edge = '/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge'
-    expect(find([edge], { PATH: '/bin', HOME: '/Users/me' }, 'darwin')).toBe(edge)
+  const onMac = (name: string) => `/Applications/${name}.app/Contents/MacOS/${name}`
+  const [forTesting, chromium, edge, chrome] = [
+    'Google Chrome for Testing',
+    'Chromium',
+    'Microsoft Edge',
+    'Google Chrome',
+  ].map(onMac) as [string, string, string, string]
+  it.each([
+    [[chrome, edge, chromium, forTesting], forTesting],
+    [[chrome, edge, chromium], chromium],
+    [['/bin/google-chrome', chrome, edge], edge],
+    [[chrome], chrome],
+  ])("is the user's own Chrome on macOS only if there is no other", (present, expected) => {
+    expect(find(present, { PATH: '/bin', HOME: '/Users/me' }, 'darwin')).toBe(expected)
   })
 })
 
@@ -72,6 +84,20 @@ describe('the menu of the tray', () => {
     expect(rows.map(({ label }) => label)).toEqual(['Automations', 'Evening', '', 'More: A', 'More: B'])
     expect(rows.map(({ run }) => run)).toEqual([undefined, runs.evening, undefined, runs.a, runs.b])
   })
+})
+
+it('a link that macOS hands back is known for a few seconds', () => {
+  let clock = 0
+  const hasReturned = (platform: 'darwin' | 'linux', passedMs: number) => {
+    const links = new ReturnedLinks(platform, () => clock)
+    links.noteOpened('https://example.org/')
+    clock += passedMs
+    return ['https://example.org/', 'https://example.org/other'].map((link) => links.hasReturned(link))
+  }
+  expect(hasReturned('darwin', 1000)).toEqual([true, false])
+  expect(hasReturned('darwin', 6000)).toEqual([false, false])
+  // Elsewhere the second click on a link is a second click.
+  expect(hasReturned('linux', 1000)).toEqual([false, false])
 })
 
 it('a computer that has slept is noticed, a busy one is not', () => {

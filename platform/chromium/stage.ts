@@ -20,7 +20,7 @@ export interface StageOptions {
     | null
   /** Opens another window in the browser that runs. Null where nobody looks: there a page is enough. */
   openAnother: ((address: string) => void) | null
-  onOutsideAddress(address: string): void
+  onOutsideAddress: BrowserEvents['onOutsideAddress']
   /** What the last start has learnt. */
   memory: { read(): Memory | null; write(memory: Memory): void }
   /** Windows may have gone out of sight. */
