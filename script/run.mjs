@@ -1,4 +1,5 @@
-import { buildAll } from './build.mjs'
+import './packages.mjs'
 
-await buildAll({ page: !process.argv.includes('--dev') })
-await import('../dist/run.js')
+import('./build.mjs')
+  .then(({ buildAll }) => buildAll({ page: !process.argv.includes('--dev') }))
+  .then(() => import('../dist/run.js'))
