@@ -29,15 +29,19 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
   const latest = useRef(navigate)
   const [place] = useState<Place>(() => {
     const listeners = new Set<() => void>()
-    return {
+    const place: Place = {
       location,
       listeners,
       subscribe(listener) {
         listeners.add(listener)
         return () => void listeners.delete(listener)
       },
-      go: (path, options) => void latest.current(path, options),
+      go(path, options) {
+        const replace = isSamePlace(place.location, path, options?.state as object)
+        void latest.current(path, { replace, ...options })
+      },
     }
+    return place
   })
 
   useLayoutEffect(() => {
@@ -49,6 +53,15 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
   }, [place, location, navigate])
 
   return <PlaceContext value={place}>{children}</PlaceContext>
+}
+
+/** Visited twice in a row, a place is one entry of the history. Else the first "Go back" would show it once more. */
+function isSamePlace({ pathname, search, state }: Location, path: string, next?: object): boolean {
+  const [here, there] = [{ ...state }, { ...next }] as Record<string, unknown>[]
+  return (
+    pathname + search === path &&
+    Object.keys({ ...here, ...there }).every((name) => here![name] === there![name])
+  )
 }
 
 function usePlaceContext(): Place {

@@ -56,6 +56,11 @@ export function SearchResultsScreen() {
       )}
       {images.length > 0 ? (
         <div className={classes(styles.results, isStale && styles.stale)}>
+          {isStale && (
+            <p role="status" className={styles.searching}>
+              <Spinner /> Searching...
+            </p>
+          )}
           <ArtGrid {...actions.grid} images={images} getImageUrl={searchResultImageUrl} />
           <div className={styles.more} role="status">
             {loading && !isStale && (

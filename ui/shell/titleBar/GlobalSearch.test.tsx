@@ -73,6 +73,12 @@ test('a found artist opens with the record that is known already', async () => {
   expect(place()).toEqual({ path: '/artists/monet', state: { artist: { slug: 'monet', name: 'Monet' } } })
 })
 
+test('Ctrl+K begins the next search anew', () => {
+  const { box } = open({ at: { pathname: '/search', state: { query: 'boats' } } })
+  fireEvent.keyDown(window, { key: 'k', ctrlKey: true })
+  expect([document.activeElement, box.selectionStart, box.selectionEnd]).toEqual([box, 0, 5])
+})
+
 test('only emptying the box clears the search, not coming back to it', () => {
   const { box, type, place } = open({ at: { pathname: '/search', state: { query: 'sea' } } })
   expect(box.value).toBe('sea')

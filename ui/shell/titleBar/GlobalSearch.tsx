@@ -1,12 +1,13 @@
 import { useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
 import { Search, X } from 'lucide-react'
-import { useLocation, useNavigate } from 'react-router'
+import { useLocation } from 'react-router'
 import { SearchSuggestions, suggestionId } from '../../browse/suggestions/SearchSuggestions'
 import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
 import { isMac } from '../../window/computer'
+import { useGo } from '../../window/place'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
 import styles from './GlobalSearch.module.css'
 
@@ -19,7 +20,7 @@ interface GlobalSearchProps {
 
 export function GlobalSearch({ area }: GlobalSearchProps) {
   const { key, pathname, state } = useLocation()
-  const navigate = useNavigate()
+  const go = useGo()
   const box = useRef<HTMLInputElement>(null)
   const [query, setQuery] = useState('')
   const [isOpen, setOpen] = useState(false)
@@ -50,7 +51,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     setQuery(text)
     open()
     if (text === '' && pathname === '/search' && !state?.clear) {
-      void navigate('/search', { state: { clear: true } })
+      go('/search', { state: { clear: true } })
     }
   }
 
@@ -58,7 +59,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     leave()
     if (!item.type) setQuery(item.name)
     const [path, state] = titleBarSuggestionRoute(item)
-    void navigate(path, { state })
+    go(path, { state })
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -71,7 +72,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
       if (active) choose(active)
       else if (!isBlank) {
         setOpen(false)
-        void navigate('/search', { state: { query: query.trim() } })
+        go('/search', { state: { query: query.trim() } })
       }
     } else if (length > 0 && event.key === 'ArrowDown') {
       event.preventDefault()
@@ -87,7 +88,10 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
         // A dialog keeps the focus.
-        if (!document.querySelector('[aria-modal]')) box.current?.focus()
+        if (document.querySelector('[aria-modal]')) return
+        box.current?.focus()
+        // The next search begins anew.
+        box.current?.select()
       } else if (event.key === 'Escape' && !event.isComposing) {
         box.current?.blur()
         setOpen(false)

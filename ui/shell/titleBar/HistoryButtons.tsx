@@ -5,10 +5,9 @@ import { IconButton } from '../../parts/IconButton'
 import { visit, type VisitedPlaces } from './visitedPlaces'
 
 export function HistoryButtons() {
-  const { pathname, search } = useLocation()
+  const { key: place } = useLocation()
   const move = useNavigationType()
   const navigate = useNavigate()
-  const place = pathname + search
   const [visited, setVisited] = useState<VisitedPlaces & { place: string }>({
     entries: [place],
     cursor: 0,

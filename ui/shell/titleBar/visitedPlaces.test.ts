@@ -9,15 +9,6 @@ const after = (...moves: [Move, string][]): VisitedPlaces =>
 
 test.each<[string, [Move, string][], string, number]>([
   [
-    'the same place twice in a row counts once',
-    [
-      ['PUSH', 'B'],
-      ['PUSH', 'B'],
-    ],
-    'AB',
-    1,
-  ],
-  [
     'a new road drops the old one',
     [
       ['PUSH', 'B'],
@@ -28,17 +19,6 @@ test.each<[string, [Move, string][], string, number]>([
     ],
     'AD',
     1,
-  ],
-  [
-    'a place that was visited twice is its later visit',
-    [
-      ['PUSH', 'B'],
-      ['PUSH', 'A'],
-      ['PUSH', 'C'],
-      ['POP', 'A'],
-    ],
-    'ABAC',
-    2,
   ],
   [
     'a replaced place takes the place of the other',

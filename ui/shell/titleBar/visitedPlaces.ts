@@ -1,4 +1,5 @@
 export interface VisitedPlaces {
+  /** The keys of the router's locations. Two searches differ in nothing else that could be compared. */
   entries: readonly string[]
   /** Where in the list the window is. */
   cursor: number
@@ -9,11 +10,9 @@ export type Move = 'POP' | 'PUSH' | 'REPLACE'
 /** The list after a navigation: the router tells what kind it was, but not how far back or forward it led. */
 export function visit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
   if (move === 'POP') {
-    const index = entries.lastIndexOf(place)
+    const index = entries.indexOf(place)
     return { entries, cursor: index < 0 ? cursor : index }
   }
   if (move === 'REPLACE') return { entries: entries.with(cursor, place), cursor }
-  const kept = entries.slice(0, cursor + 1)
-  if (kept.at(-1) !== place) kept.push(place)
-  return { entries: kept, cursor: kept.length - 1 }
+  return { entries: [...entries.slice(0, cursor + 1), place], cursor: cursor + 1 }
 }

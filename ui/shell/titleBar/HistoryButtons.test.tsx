@@ -1,0 +1,34 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import { useGo } from '../../window/place'
+import { openTestWindow } from '../../window/testWindow'
+import { HistoryButtons } from './HistoryButtons'
+
+afterEach(cleanup)
+
+function Searches() {
+  const go = useGo()
+  return ['boats', 'lake'].map((query) => (
+    <button key={query} onClick={() => go('/search', { state: { query } })}>
+      {query}
+    </button>
+  ))
+}
+
+test('one step back leads to the search before, and one forward to the last one', () => {
+  const { place } = openTestWindow(
+    <>
+      <HistoryButtons />
+      <Searches />
+    </>,
+  )
+  const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
+  // The second one only repeats the search.
+  for (const query of ['boats', 'lake', 'lake']) press(query)
+  press('Go back')
+  expect(place().state).toEqual({ query: 'boats' })
+  press('Go forward')
+  expect(place().state).toEqual({ query: 'lake' })
+  expect(screen.getByRole('button', { name: 'Go forward' })).toHaveProperty('disabled', true)
+})
