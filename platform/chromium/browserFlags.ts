@@ -34,7 +34,6 @@ const QUIET = [
   '--metrics-recording-only',
   '--safebrowsing-disable-auto-update',
   '--hide-crash-restore-bubble',
-  '--disable-save-password-bubble',
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,Translate',
 ]
 

@@ -24,6 +24,7 @@ import type {
 import { EventListeners } from '../events'
 import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
+import { disablePasswordManager } from './browserPreferences'
 import { BrowserProcess } from './browserProcess'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
@@ -209,6 +210,7 @@ export class ChromiumDesktop implements Desktop {
       )
     const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onUnseen: () => void) => {
       dropStaleLock(own.profile)
+      if (display !== 'none') disablePasswordManager(own.profile)
       return new ChromiumStage({
         origin,
         cookie,

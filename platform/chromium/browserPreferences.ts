@@ -1,0 +1,34 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+
+interface Preferences {
+  credentials_enable_service?: boolean
+  profile?: { password_manager_enabled?: boolean }
+}
+
+/**
+ * Keeps the browser from asking "Save password?" over the window after a sign-in. It has no flag for this, only
+ * these two settings of its profile, which it reads when it starts.
+ */
+export function disablePasswordManager(profile: string): void {
+  const file = join(profile, 'Default', 'Preferences')
+  const before = readPreferences(file)
+  if (before.credentials_enable_service === false && before.profile?.password_manager_enabled === false)
+    return
+  const preferences: Preferences = {
+    ...before,
+    credentials_enable_service: false,
+    profile: { ...before.profile, password_manager_enabled: false },
+  }
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 })
+  writeFileSync(file, JSON.stringify(preferences))
+}
+
+/** Empty for a new profile, and for a damaged file, which the browser would replace as well. */
+function readPreferences(file: string): Preferences {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Preferences
+  } catch {
+    return {}
+  }
+}
