@@ -214,6 +214,8 @@ class FileDialog {
       return button
     }
     this.trail.replaceChildren(...trail.map(({ name, path: target }) => link(name, target)))
+    // A long path shows its end, which says where one is.
+    this.trail.scrollLeft = this.trail.scrollWidth
     this.places.replaceChildren(...places.map(({ name, path: target }) => link(name, target)))
 
     const filter = this.look.filters[Number(this.filterField.value) || 0]

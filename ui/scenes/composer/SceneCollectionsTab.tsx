@@ -12,6 +12,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { useStoreState } from '../../window/store/appStore'
 import { imageThumbUrl } from './sceneForm'
@@ -57,6 +58,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               type="button"
               style={{ background: collectionTint(color) }}
               onClick={() => setOpenId(String(collection.id))}
+              {...tooltipWhenCut(collection.name)}
             >
               <Picture src={toDisplayImageUrl(cover)} alt="" aspect={16 / 9} />
               <span className={styles.collection}>

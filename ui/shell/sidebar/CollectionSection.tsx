@@ -1,9 +1,8 @@
-import { memo, useMemo, useState } from 'react'
+import { memo, useMemo, useState, type CSSProperties } from 'react'
 import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
-import { collectionTint } from '../../collections/form/collectionLook'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
@@ -113,14 +112,7 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
       icon={<span className={styles.emoji}>{emoji || '📁'}</span>}
       name={name}
       className={styles.collection}
-      style={
-        color
-          ? {
-              color: `color-mix(in oklab, ${color}, var(--color-text) 45%)`,
-              background: collectionTint(color),
-            }
-          : undefined
-      }
+      style={color ? ({ '--collection-color': color } as CSSProperties) : undefined}
       marks={
         <>
           {isLocalOnly && (

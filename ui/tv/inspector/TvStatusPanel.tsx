@@ -40,7 +40,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
           )}
           <div>
             <span className={styles.label}>Current</span>
-            <span className={styles.id}>{currentId}</span>
+            <span>{currentId}</span>
           </div>
         </div>
       )}

@@ -5,7 +5,7 @@ import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/set
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltip } from '../../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../../parts/Tooltip'
 import { matTypeLabels } from './matTypeLabels'
 import { nextUntitledMatName, sameMatSettings } from './matPresets'
 import { MatThumb } from './MatThumb'
@@ -98,6 +98,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         aria-expanded={isOpen}
         disabled={disabled}
         onClick={() => setOpen(!isOpen)}
+        {...tooltipWhenCut(named?.name)}
       >
         <MatThumb settings={matSettings} imageSrc={imageSrc} size={28} />
         <span className={styles.name}>
@@ -135,7 +136,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
-                    {...tooltip('Apply preset')}
+                    {...tooltipWhenCut(preset.name)}
                     onClick={() => {
                       onApplyPreset(preset.settings)
                       setSelectedId(preset.id)
