@@ -1,10 +1,18 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
-import { photosAreBeingSaved } from '../../shared/bridge/library'
+import {
+  photosAreBeingSaved,
+  type CollectionState,
+  type CollectionSummary,
+  type LocalArtifact,
+} from '../../shared/bridge/library'
+import type { AppSettings } from '../../shared/bridge/settings'
 import { openTestWindow } from '../window/testWindow'
 import { StorageSettings } from './StorageSettings'
+
+const trips = { id: 'trips', collectionId: 'trips', name: 'Trips', type: 'local', isLocalOnly: true }
 
 afterEach(() => {
   cleanup()
@@ -36,4 +44,38 @@ test.each([
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Select Folder' })))
   expect(told.mock.calls).toEqual([[text]])
   expect(store.getState().saveFolderPath.value).toBe('/old')
+})
+
+test('after a change of the folder, the window shows the library that is there now', async () => {
+  const libraryIn = (folder: string) => {
+    const photo = { assetId: 'a', sourceKind: 'local', localPath: `${folder}/photo.jpg` } as LocalArtifact
+    return { ...trips, localArtifacts: [photo] } as unknown as CollectionSummary & CollectionState
+  }
+  let folder = '/old'
+  const { store } = openTestWindow(<StorageSettings firstCacheSize={0} />, {
+    prepare: ({ getActions }) => {
+      getActions().auth.setResolvedSession(true)
+      getActions().saveFolderPath.set(folder)
+    },
+    bridge: {
+      file: { selectFolder: () => '/new' },
+      library: { inspectFolder: () => ({ exists: true, hasLibrary: false, collectionCount: 0 }) },
+      dialog: { confirm: () => true },
+      settings: {
+        updateLibraryPreferences({ saveFolderPath }) {
+          folder = saveFolderPath!
+          return { library: { saveFolderPath } } as AppSettings
+        },
+      },
+      collections: {
+        getSummaries: () => [libraryIn(folder)],
+        getDesktopStates: () => ({ trips: libraryIn(folder) }),
+      },
+    },
+  })
+  const shown = () => store.getState().userCollections.collections[0]?.localArtifacts[0]?.localPath
+  await store.getActions().userCollections.loadUserCollections()
+  expect(shown()).toBe('/old/photo.jpg')
+  fireEvent.click(screen.getByRole('button', { name: 'Select Folder' }))
+  await waitFor(() => expect(shown()).toBe('/new/photo.jpg'))
 })

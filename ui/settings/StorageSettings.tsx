@@ -39,6 +39,7 @@ export function StorageSettings({ firstCacheSize }: { firstCacheSize: number }) 
 function SaveLocation() {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
+  const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const isStoreBuild = hostBridge?.isStoreBuild
 
   const select = async () => {
@@ -47,6 +48,8 @@ function SaveLocation() {
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')
+      // Their files have other addresses now, or the folder holds other collections.
+      void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)
       toast.error(mendableReason(error, 'Failed to select folder'))
