@@ -85,7 +85,6 @@ export class Collections {
     const current = await this.getCollectionState(id)
     const changes = typeof patch === 'function' ? patch(current) : patch
     if (!changes) return current
-    await this.context.folder.requireLibrary()
     const now = this.context.isoNow()
     const next = normalizeCollectionState(
       {
@@ -96,10 +95,16 @@ export class Collections {
       },
       id,
     )
+    await this.requireLibraryFor(current, next)
     await manifests.syncManifestWithState(next)
     const state = record.readState()
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, [id]: next } })
     return next
+  }
+
+  /** Fails while the library that has one of these is away. The account's own collections have nothing there. */
+  async requireLibraryFor(...states: CollectionState[]): Promise<void> {
+    if (states.some(shouldPersistCollectionManifest)) await this.context.folder.requireLibrary()
   }
 
   async updateCollectionMetadata(

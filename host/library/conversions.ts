@@ -125,7 +125,8 @@ export class Conversions {
   }
 
   private async convert(write: PhotoWrite, conversion: Conversion): Promise<CollectionState> {
-    const { collections, artifacts, isoNow } = this.context
+    const { collections, artifacts, folder, isoNow } = this.context
+    await folder.requireLibrary()
     const { collectionId } = write
     const { remoteImages, localInputs, collectionMeta } = conversion
     const pending = { pendingRemoteImages: remoteImages ?? [], pendingLocalInputs: localInputs ?? [] }

@@ -267,6 +267,10 @@ describe('While the drive with the library is away', () => {
     ]) {
       await expect(change()).rejects.toThrow(libraryIsAway)
     }
+    // A collection of the account without files has nothing there.
+    await library.updateCollectionMetadata('account-1', { name: 'Winter' })
+    expect(await library.ensureArtifactsExist('account-1')).toEqual({ artifacts: [], missing: [] })
+    expect(await library.deleteCollectionState('account-1')).toBe(true)
     expect(hasMountPoint ? readdirSync(saveFolder) : existsSync(saveFolder)).toEqual(
       hasMountPoint ? [] : false,
     )

@@ -44,8 +44,9 @@ export class Removals {
     collectionId: string,
   ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
     const { folder, collections } = this.context
-    await folder.requireLibrary()
-    const { localArtifacts: artifacts } = await collections.getCollectionState(collectionId)
+    const state = await collections.getCollectionState(collectionId)
+    await collections.requireLibraryFor(state)
+    const { localArtifacts: artifacts } = state
     const exist = await folder.withAccess(() =>
       Promise.all(artifacts.map(({ localPath }) => folder.exists(localPath))),
     )
@@ -60,7 +61,7 @@ export class Removals {
       if (state.isProtected || id === collections.defaultDownloadsCollectionId) {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
-      await folder.requireLibrary()
+      await collections.requireLibraryFor(state)
       // Left behind, it would bring the collection back.
       await manifests.removeManifest(id)
       const before = record.readState()

@@ -499,6 +499,21 @@ test('what another device has deleted already can be deleted here too', async ()
   expect(collections()).toEqual([])
 })
 
+test('while the library is away, the account deletes nothing that has files there', async () => {
+  const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: trips.id, imageData: crop })
+  for (const member of ['updateMetadata', 'removeLocalArtifact', 'deleteDesktopState'] as const)
+    library.refuse(member)
+  const [imageData] = named('Trips')!.localArtifacts
+  const removal = actions().removeImageThunk({ collectionId: trips.id, imageId: imageData!.id, imageData })
+  await expect(removal).rejects.toThrow('The disk is full')
+  await expect(actions().deleteCollection(trips.id)).rejects.toThrow('The disk is full')
+  expect(server.person(ada.email).collections).toEqual([trips])
+  expect([trips.images, named('Trips')?.images]).toMatchObject([{ length: 1 }, { length: 1 }])
+})
+
 test('many collections are read a few at a time', async () => {
   for (let i = 0; i < 40; i++) onAccount(`Collection ${i}`, [row('1')])
   await signIn(ada)

@@ -9,6 +9,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { toReproducibleReference } from '../collectionImages'
 import { rowsOf, type UserCollection } from '../userCollection'
 import { isOnAccount, readAccountRows } from './accountRecords'
+import { assertWritable } from './libraryRequests'
 
 /** Another device may have been faster. */
 async function unlessGone(removal: Promise<unknown>): Promise<void> {
@@ -25,6 +26,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       const collection = getState().collections.find((one) => one.id === id)
       if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
       if (collection?.userId && isOnAccount(collection)) {
+        await assertWritable(collection)
         await unlessGone(userCollectionsApi.deleteCollection(id))
       }
       await hostBridge?.collections.deleteDesktopState(id)
@@ -43,6 +45,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const collection = getState().collections.find((one) => one.id === collectionId)
       const isOnline = collection !== undefined && isOnAccount(collection)
       const file = imageData?.isManagedLocalAsset ? imageData : null
+      if (file && isOnline) await assertWritable(collection)
       const rowId = file ? isOnline && (await rowOfAlone(file, collection)) : imageId
 
       if (rowId) {

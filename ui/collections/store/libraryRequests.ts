@@ -31,3 +31,11 @@ export function appendToLibrary(
     collectionMeta: libraryMetadata(collection),
   })
 }
+
+/**
+ * Fails where the library can't be changed, as while its drive is away. Asked before the account is told of a change
+ * that the library has to follow.
+ */
+export async function assertWritable({ id, name }: UserCollection): Promise<void> {
+  await hostBridge?.collections.updateMetadata({ collectionId: id, metadata: { name } })
+}

@@ -6,6 +6,7 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
+import { assertWritable } from './libraryRequests'
 import { accountPlaceTaken, takeAccountPlace } from './accountPlaces'
 import { isMissingFromAccount } from '../missingFromAccount'
 
@@ -20,9 +21,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { signIn } = sessionStore
-    // Where nothing can be written, as while the library's drive is away, the account makes no place for nothing.
-    const { id: collectionId, name } = collection
-    await hostBridge.collections.updateMetadata({ collectionId, metadata: { name } })
+    await assertWritable(collection)
     const { place: savedCollection, isNew } = await takeAccountPlace(collection, userId)
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
