@@ -108,6 +108,20 @@ test('One picture that can’t be made keeps no other from arriving, and a resum
   expect(sent()).toEqual([4, 0])
 })
 
+test('A photo that is removed while its collection is being synced is no failure', async () => {
+  const { sync, sent, ask, host, desktop } = await start({ confirmAfterMs: 150 })
+  const localPath = join(desktop.paths.pictures, '1.jpg')
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs: [{ id: localPath, localPath }] })
+  const [, ready, later] = await host.library.getLocalArtifacts('sea')
+  const running = sync()
+  await soon(() => expect(sent()[0]).toBe(1))
+  for (const { assetId } of [ready!, later!]) await ask('collections.removeLocalArtifact', 'sea', assetId)
+  expect(await running).toMatchObject({
+    ...{ state: 'completed', lastError: null, uploadedCount: 4, failedCount: 0 },
+    ...{ totalItems: 4, uploadTotalItems: 4 },
+  })
+})
+
 test('Nothing is deleted before a picture is there to follow, nor on a TV that nobody was asked about', async () => {
   const { sync, sent, home, host, art, ask, phases } = await start()
   const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)

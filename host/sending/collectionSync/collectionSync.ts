@@ -224,7 +224,12 @@ class CollectionSync {
     let isCleared = this.scope === 'none'
     try {
       for (const [index, item] of uploads.entries()) {
-        const told = { phase: 'upload', currentItem: index + 1, itemId: item.itemId, ...this.counts } as const
+        const told = {
+          phase: 'upload',
+          currentItem: this.processed + 1,
+          itemId: item.itemId,
+          ...this.counts,
+        } as const
         if (isCleared) this.tell(told)
         const prepared = await pictures.take(index)
         if (this.isStopped()) {
@@ -323,10 +328,23 @@ class CollectionSync {
   }
 
   private async noteFailure(item: SyncItem, error: unknown): Promise<void> {
+    if (await this.hasLeft(item)) {
+      this.totalItems -= 1
+      this.uploadTotalItems -= 1
+      await this.store({ totalItems: this.totalItems, uploadTotalItems: this.uploadTotalItems })
+      return
+    }
     const text = getSyncErrorMessage(error)
     this.counts.failedCount += 1
     this.errors.add(text)
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
+  }
+
+  /** Somebody has taken the photo out of the collection since the sync began. */
+  private async hasLeft(item: SyncItem): Promise<boolean> {
+    if (item.sourceKind === 'remote') return false
+    const files = await this.host.library.getLocalArtifacts(this.target.collectionId)
+    return !files.some(({ assetId }) => assetId === item.assetId)
   }
 
   private async noteItem(record: SyncStatusItem): Promise<void> {
