@@ -276,7 +276,7 @@ it('Automations are listed in the words of their screen, run and switched off', 
   expect(await call('run_automation', { automation_id })).toMatchObject({ ran: automation_id })
   expect(orvella.home.tvs[0]!.art.settings.brightness).toBe('2')
   const off = { automation_id, enabled: false }
-  expect(await call('set_automation_enabled', off)).toEqual({ ...off, name: 'Dim' })
+  expect(await call('set_automation_enabled', { ...off, enabled: 'false' })).toEqual({ ...off, name: 'Dim' })
   expect(await listed()).toMatchObject({ enabled: false })
 })
 

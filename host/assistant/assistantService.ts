@@ -96,6 +96,8 @@ function makeLaunch(host: Host): AssistantLaunch {
   const env = {
     ...(configuration.developmentMode && { ORVELLA_DEV: '1' }),
     ...(folder && { ORVELLA_DATA: folder }),
+    // AI apps pass on little of their environment, and this one says where the data folder is.
+    ...(!folder && process.env.XDG_CONFIG_HOME && { XDG_CONFIG_HOME: process.env.XDG_CONFIG_HOME }),
   }
   const direct = { command: executable, args: [adapterPath], env }
   // Other programs can't reach a launcher inside the App Store's sandbox.

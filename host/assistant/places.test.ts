@@ -1,8 +1,10 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, statSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { usualDataFolder } from '../dataFolder'
 import { testFolder } from '../storage/testFolder'
+import { createTestHost } from '../testHost'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
 import { candidateDataDirs } from './dataFolders'
 import { installLauncher, scriptFor } from './launcher'
@@ -44,6 +46,17 @@ test('the launcher hands everything over unchanged, and is written only when som
   expect(written()).toBe(first)
   installLauncher({ ...place, execPath: '/moved' })
   expect(written()).not.toBe(first)
+})
+
+test('AI apps find data that lies elsewhere by the user’s own choice, which they don’t pass on', () => {
+  const folder = testFolder()
+  vi.stubEnv('XDG_CONFIG_HOME', folder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const host = createTestHost({ platform: 'linux' })
+  const userData = usualDataFolder({ ...host.configuration, platform: 'linux' })
+  Object.assign(host.desktop.paths, { userData })
+  const { command } = host.assistant.getAssistantStatus(host).launch
+  expect(readFileSync(command, 'utf8')).toContain(`export XDG_CONFIG_HOME='${folder}'`)
 })
 
 test('on Windows, a folder may have any name', () => {

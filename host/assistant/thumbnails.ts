@@ -9,8 +9,8 @@ const PREVIEW_QUALITY = 70
 const PREVIEW_PIXELS = 16_383 ** 2
 const LINK_TIMEOUT_MS = 15_000
 
-/** AI apps close the connection at a line of 10 MiB, and each preview travels twice. */
-const LONGEST_PREVIEWS = 4 * 1024 * 1024
+/** Claude Desktop refuses answers of more than 1 MB. Each preview travels twice, and so does the text. */
+const LONGEST_PREVIEWS = 400_000
 
 export interface Thumbnail {
   /** Base64. */

@@ -68,6 +68,34 @@ test('a TV is found by any of its names; without one it is the primary TV, or th
   expect(await ask('findTv')).toMatchObject(hall)
 })
 
+test('of two TVs with one name none is taken; an address or a name of its own tells them apart', async () => {
+  const { tvManagement } = appStore.getActions()
+  const frame = { name: 'The Frame', modelName: 'QE55' }
+  tvManagement.setSelectedTVs([
+    { ...frame, ip: '10.0.0.1' },
+    { ...frame, ip: '10.0.0.2' },
+  ])
+  expect(await ask('findTv', { name: 'the frame' })).toContain(
+    'The Frame (QE55, 10.0.0.1), The Frame (QE55, 10.0.0.2)',
+  )
+  expect(await ask('findTv', { name: '10.0.0.2' })).toMatchObject({ ip: '10.0.0.2' })
+  tvManagement.setSelectedTVs([
+    { ...frame, ip: '10.0.0.1', customName: 'Hall' },
+    { ...frame, ip: '10.0.0.2' },
+  ])
+  expect(await ask('findTv', { name: 'The Frame' })).toMatchObject({ ip: '10.0.0.2' })
+})
+
+test('automations are described while the account is silent', async () => {
+  appStore.getActions().userCollections.setHasLoaded(false)
+  appStore.getActions().userCollections.setLoading(true)
+  const action = { type: 'sync-collection', params: { collectionId: '7', collectionName: 'Sea' } }
+  expect(await ask('describeAutomations', { schedules: [{ id: 'a', action }] })).toMatchObject([
+    { does: 'Sync Sea' },
+  ])
+  appStore.getActions().userCollections.setLoading(false)
+})
+
 test('half a list of collections is called one, so that no assistant makes the other half anew', async () => {
   const { auth, userCollections } = appStore.getActions()
   auth.setUser({ id: '1', email: 'ada@example.com' } as never)

@@ -2,6 +2,7 @@ import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
 import { describeAutomationAction, describeAutomationSchedule } from '../automations/automationSummaries'
 import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
 import { collectionsById } from '../automations/form/scheduleRecord'
+import { filterPickableCollections } from '../collections/pickableCollections'
 import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { loadPickableCollections } from './whenReady'
@@ -12,7 +13,10 @@ const REFRESH_MS = 5_000
 export const automationOperations: Operations = {
   /** In the words of the automations screen. */
   async describeAutomations({ schedules }) {
-    const collections = new Map((await loadPickableCollections()).map((one) => [String(one.id), one]))
+    // As they are: an assistant would wait for a silent account, only to read a name.
+    const collections = collectionsById(
+      filterPickableCollections(appStore.getState().userCollections.collections),
+    )
     return ((schedules ?? []) as Schedule[]).map((schedule) => ({
       automation_id: schedule.id,
       name: schedule.name,

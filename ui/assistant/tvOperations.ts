@@ -1,9 +1,22 @@
-import { tvDisplayName, tvKeyOf } from '../window/savedTvs'
+import { tvDisplayName, tvKeyOf, type WindowTv } from '../window/savedTvs'
 import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
 
 const primaryIp = () => appStore.getState().primaryTvIp.value
+
+/** The name on the screen comes first: TVs that were renamed may still share the name that their maker gave them. */
+function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
+  const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
+    tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))
+  const shown = matching((tv) => [tvDisplayName(tv)])
+  return shown.length > 0 ? shown : matching(({ customName, name, ip }) => [customName, name, ip])
+}
+
+function tvMeantAnyway(tvs: WindowTv[]): WindowTv[] {
+  const primary = tvs.filter(({ ip }) => ip === primaryIp())
+  return primary.length > 0 ? primary.slice(0, 1) : tvs.length === 1 ? tvs : []
+}
 
 export const tvOperations: Operations = {
   async listTvs() {
@@ -24,10 +37,16 @@ export const tvOperations: Operations = {
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')
     const given = String(name ?? '')
     const wanted = given.trim().toLowerCase()
-    const found = wanted
-      ? tvs.find((tv) => [tv.customName, tv.name, tv.ip].some((one) => one?.toLowerCase() === wanted))
-      : (tvs.find(({ ip }) => ip === primaryIp()) ?? (tvs.length === 1 ? tvs[0] : null))
-    if (found) return found
+    const found = wanted ? tvsCalled(wanted, tvs) : tvMeantAnyway(tvs)
+    if (found.length === 1) return found[0]
+    if (found.length > 1) {
+      const described = found.map(
+        (tv) => `${tvDisplayName(tv)} (${[tv.modelName, tv.ip].filter(Boolean).join(', ')})`,
+      )
+      throw new Error(
+        `Several TVs are called "${given}": ${described.join(', ')}. Ask which one is meant, and pass its address as tv_name.`,
+      )
+    }
     const labels = tvs.map(tvDisplayName).join(', ')
     throw new Error(
       wanted

@@ -1,7 +1,11 @@
 import { writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { createServer } from 'node:net'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { testFolder } from '../../storage/testFolder'
+import { asManyAsFit, type Thumbnail } from '../thumbnails'
+import { callApp } from './application'
 import { hostAppName, reportedClientName } from './clientName'
 import { candidateBundles, prepareForSandbox } from './relay'
 import { toolResult } from './toolResult'
@@ -35,6 +39,13 @@ test('pictures go along in order; the note only where the app shows the page', (
   expect(toolResult(null, true)).not.toHaveProperty('_meta')
 })
 
+test('a long list of art stays below the megabyte that Claude Desktop takes', () => {
+  const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
+  const { length } = JSON.stringify(toolResult({ _viewImages: asManyAsFit(pictures) }, true))
+  expect(length).toBeGreaterThan(500_000)
+  expect(length).toBeLessThan(900_000)
+})
+
 test('what the sandbox forbids is done before it', async () => {
   const path = join(testFolder(), 'small.png')
   writeFileSync(path, 'picture')
@@ -49,6 +60,18 @@ test('what the sandbox forbids is done before it', async () => {
   const hello = { id: 0, method: 'initialize', params: { clientInfo: { name: 'codex' } } }
   expect((await prepared(hello)).params).toEqual({ clientInfo: { name: 'codex (ChatGPT)' } })
   expect(await prepareForSandbox('{broken')).toBe('{broken')
+})
+
+test('a call ends when Orvella quits in the middle', async () => {
+  const folder = testFolder()
+  const socketPath = join(folder, 'test.sock')
+  const orvella = createServer((socket) => socket.once('data', () => socket.destroy())).listen(socketPath)
+  await once(orvella, 'listening')
+  onTestFinished(() => void orvella.close())
+  writeFileSync(join(folder, 'assistant.json'), JSON.stringify({ socketPath }))
+  vi.stubEnv('ORVELLA_DATA', folder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
 })
 
 test('only the application itself counts as running, wherever it lies', () => {

@@ -46,6 +46,9 @@ function isRunning(pid: number): boolean {
   }
 }
 
+/** Nobody listens, or Orvella has quit in the middle. */
+const signsOfNoApp = ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE']
+
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
 /** One request over a connection of its own, so that slow ones hold up nobody. */
@@ -75,7 +78,12 @@ export async function callApp(
     socket.on('data', (chunk) => reader.push(chunk))
     socket.on('error', (error) => {
       clearTimeout(timer)
-      reject(['ENOENT', 'ECONNREFUSED'].includes(codeOf(error) ?? '') ? new AppUnavailable() : error)
+      reject(signsOfNoApp.includes(codeOf(error) ?? '') ? new AppUnavailable() : error)
+    })
+    // Without an answer, Orvella has quit. Otherwise this changes nothing.
+    socket.on('close', () => {
+      clearTimeout(timer)
+      reject(new AppUnavailable())
     })
     const request = { id: 1, method, params: { ...params, ...sender } }
     socket.write(`${JSON.stringify(request)}\n`)

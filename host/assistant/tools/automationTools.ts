@@ -28,11 +28,13 @@ export const automationTools = ({ invoke, askRenderer }: ToolContext): ToolHandl
   },
 
   async set_automation_enabled({ automation_id, enabled }) {
-    const updated = await invoke('scheduler.update', String(automation_id), { enabled: Boolean(enabled) })
+    // Some assistants write it as a text.
+    const isOn = Boolean(enabled) && String(enabled).toLowerCase() !== 'false'
+    const updated = await invoke('scheduler.update', String(automation_id), { enabled: isOn })
     return {
       automation_id,
       name: updated?.name ?? null,
-      enabled: updated?.enabled ?? Boolean(enabled),
+      enabled: updated?.enabled ?? isOn,
     }
   },
 })

@@ -109,6 +109,14 @@ test('connect_tv waits 20 seconds for a viewer, then says that the TV asks', asy
   expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })
 })
 
+test('A piece is listed once, however many categories hold it', async () => {
+  const piece = (category_id: string) => ({ content_id: 'MY_F0001', category_id })
+  const invoke = async () => [piece('MY-C0004'), piece('MY-C0002'), { content_id: 'SAM-F0001' }]
+  const context = { invoke, tv: { connected: async () => ({ ip: '' }) } }
+  const { list_tv_art: list } = tvTools(context as unknown as ToolContext)
+  expect(await list!({}, new Chat())).toMatchObject({ total: 1, artworks: [{ content_id: 'MY_F0001' }] })
+})
+
 test('No assistant waits for the viewer of a TV that has forgotten Orvella', async () => {
   const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
   const call = openChat()

@@ -1,6 +1,7 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import type { PoolTvKey } from '../../../shared/tvKeys'
+import { uniqueTvArt } from '../../tv/art/tvArtSelection'
 import { getTvDisplayName, getTvIdentityKey } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { connectTv } from './connectTv'
@@ -84,7 +85,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     async list_tv_art({ limit }, chat) {
       const on = await tv.connected(chat)
       const art = await invoke('tvArt.getArtList', on)
-      const own = art
+      const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
         .sort((left, right) => right.content_id.localeCompare(left.content_id))
       for (const { content_id, image_date } of own) {
