@@ -6,7 +6,9 @@ import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { CollectionSummary } from '../../../shared/bridge/library'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
+import { shouldShowWhatsNew } from '../../settings/updates/releases'
 import { openTestWindow } from '../../window/testWindow'
+import { WhatsNewCard } from './cards/WhatsNewCard'
 import { CollectionSection } from './CollectionSection'
 import { TvSections } from './TvSections'
 import { readCollapsedSections } from './useCollapsed'
@@ -42,6 +44,14 @@ async function openTvs(answers: FakeAnswers = {}) {
   }
   return { ...opened, choose }
 }
+
+test('news wait for somebody who can see them: Orvella may have started hidden', () => {
+  openTestWindow(<WhatsNewCard />)
+  expect(screen.getByText("What's New")).toBeTruthy()
+  expect(shouldShowWhatsNew()).toBe(true)
+  fireEvent.pointerMove(document.body)
+  expect(shouldShowWhatsNew()).toBe(false)
+})
 
 test('removing a TV leaves only its own screen', async () => {
   const { choose, place } = await openTvs()

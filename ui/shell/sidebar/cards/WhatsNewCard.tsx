@@ -7,12 +7,19 @@ import { WhatsNewDialog } from '../../../settings/updates/WhatsNewDialog'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
 
+const personalEvents = ['pointermove', 'pointerdown', 'keydown']
+
 /** Comes once after each update. */
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
+  // A page that starts hidden draws the card, too. Only events of a person tell that somebody has seen it.
   useEffect(() => {
-    if (isShown) markWhatsNewSeen()
+    if (!isShown) return
+    for (const event of personalEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })
+    return () => {
+      for (const event of personalEvents) window.removeEventListener(event, markWhatsNewSeen)
+    }
   }, [isShown])
 
   const close = () => {
