@@ -175,6 +175,23 @@ test('a picture that was framed for a new TV gets the shape in which that TV tur
   ])
 })
 
+test('a TV that tells how it hangs while a picture is framed for it turns the mat, and undoes nothing', async () => {
+  installHost()
+  const onApply = vi.fn<NonNullable<CropAdjustModalProps['onApply']>>()
+  const { change } = open({
+    onApply,
+    initialAdjustment: fitToAdjustment('blur', null, createDefaultMatSettings()),
+    forcedOrientation: 'landscape',
+  })
+  await press('Square')
+  change({ forcedOrientation: 'portrait' })
+  await press('Done')
+  const { topPct, leftPct } = createDefaultMatSettings('portrait')
+  expect(onApply.mock.calls).toMatchObject([
+    [{ shape: '1:1', orientationMode: 'portrait', matSettings: { topPct, leftPct } }, { matForAll: false }],
+  ])
+})
+
 test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
   const answers = [new Error('No power'), new Error('No power'), null]
   const host = installHost({

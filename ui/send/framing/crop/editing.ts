@@ -80,6 +80,12 @@ export function beginEditing(
   return { editing: fresh, usesSavedMat: true }
 }
 
+/** The same choice for a TV that has just told that it hangs the other way. */
+export const turnEditing = (editing: Editing, orientationMode: Orientation): Editing => ({
+  ...editing,
+  matSettings: turnLinkedMat(editing.matSettings, orientationMode),
+})
+
 /** The shape and place of the crop that a picture was framed with, once its size is known. */
 export function restoreFraming(
   editing: Editing,

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
-import type { ArtworkBackground, CropPct, MatSettings } from '../../../../shared/bridge/pictures'
+import type { ArtworkBackground, CropPct, MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import type { ImageAdjustment } from '../adjustment'
 import {
   FULL_CROP,
@@ -20,6 +20,7 @@ import {
   endDrawing,
   resetEditing,
   restoreFraming,
+  turnEditing,
   type Editing,
   type Opened,
 } from './editing'
@@ -28,6 +29,7 @@ import { usePicturePreview } from './usePicturePreview'
 interface State {
   /** Tells one opened picture from the next. */
   key: string
+  orientationMode: Orientation
   editing: Editing
   /** The mat to begin with is still being read. */
   awaitsMat: boolean
@@ -36,7 +38,8 @@ interface State {
 
 function open(opened: Opened, key: string, before: Editing | null): State {
   const { editing, usesSavedMat } = beginEditing(opened, before)
-  return { key, editing, awaitsMat: usesSavedMat, isRestored: false }
+  const { orientationMode } = opened
+  return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
 }
 
 /** What the crop dialog knows of its picture and of the user's choices, without any looks. */
@@ -44,10 +47,13 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
   const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
   // By value: a parent may make new objects at each draw, and editing must survive that.
-  const key = JSON.stringify([image.id, orientationMode, initialAdjustment])
+  const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
   let state = known
+  if (state.orientationMode !== orientationMode) {
+    state = { ...state, orientationMode, editing: turnEditing(state.editing, orientationMode) }
+  }
   if (state.key !== key) state = open(opened, key, state.editing)
   const recipe = initialAdjustment ? null : editableRecipeOf(image)
   if (recipe && size && !state.isRestored) {
