@@ -68,6 +68,7 @@ export function createComputer({
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })
 
   return {
+    storage,
     settings,
     account,
     accountState,

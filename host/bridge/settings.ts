@@ -12,6 +12,7 @@ export const settingsHandlers = ({
   tray,
   wallSetups,
   scenes,
+  account,
   wallSync,
   pushes,
 }: Host): Handlers => {
@@ -39,7 +40,7 @@ export const settingsHandlers = ({
       let scenesGone = 0
       for (const { id } of gone) {
         await wallSetups.removeForWall(id).catch(() => 0)
-        scenesGone += await scenes.removeForWall(id).catch(() => 0)
+        scenesGone += await scenes.removeForWall(id, account.getSessionUser()?.id).catch(() => 0)
       }
       if (scenesGone > 0) pushes.toAskingPage(page, 'scenes.onChanged', {})
       return stored

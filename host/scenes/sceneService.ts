@@ -29,6 +29,8 @@ export interface CloudSetup {
   createdAt?: string | null
   shownAt?: string | null
   tvs?: readonly CloudPiece[]
+  /** The user of the account. */
+  owner?: string
 }
 
 export interface CloudPiece extends ShownPiece {
@@ -37,6 +39,10 @@ export interface CloudPiece extends ShownPiece {
 }
 
 export const SCENE_GONE = 'That scene is gone.'
+
+/** Whether a user's account may get the scene. One without an owner belongs to whoever signs in first. */
+export const isSceneOf = ({ owner }: Pick<Scene, 'owner'>, userId: string | null | undefined): boolean =>
+  !owner || owner === userId
 
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
 
@@ -110,7 +116,7 @@ export class SceneService {
     return this.save({ name, items, wallId })
   }
 
-  /** Without a name the copy gets one that no scene has. */
+  /** Without a name the copy gets one that no scene has. Its owner is that of the pictures in it. */
   duplicate(id: string, name?: string | null): Promise<Scene> {
     return this.scenes.inTurn(async (scenes) => {
       const source = scenes.find((scene) => scene.id === id)
@@ -150,8 +156,9 @@ export class SceneService {
     return this.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
   }
 
-  removeForWall(wallId: string): Promise<number> {
-    return this.removeWhere((scene) => scene.wallId === wallId)
+  /** Other users' scenes stay: their own accounts still have the wall. */
+  removeForWall(wallId: string, userId?: string): Promise<number> {
+    return this.removeWhere((scene) => scene.wallId === wallId && isSceneOf(scene, userId))
   }
 
   markShown(id: string): Promise<Scene | null> {
@@ -226,10 +233,19 @@ export class SceneService {
     })
   }
 
-  /** Another account knows none of the scenes, and can't be shown pictures that lie on the former one. */
+  /** Those of the scenes that have no owner yet become this user's. */
+  claim(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
+    return this.scenes.inTurn(async (scenes) => {
+      const claimed = scenes.filter((scene) => !scene.owner && isMeant(scene))
+      for (const scene of claimed) scene.owner = userId
+      if (claimed.length > 0) await this.scenes.write(scenes)
+    })
+  }
+
+  /** Nobody knows any more whose account had them: they are new to the next one, and so are their thumbnails. */
   forgetAccount(): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
-      const known = scenes.filter(({ cloudSyncedAt }) => cloudSyncedAt)
+      const known = scenes.filter(({ cloudSyncedAt, owner }) => cloudSyncedAt && !owner)
       for (const scene of known) {
         delete scene.cloudSyncedAt
         for (const item of scene.items) if (item.thumb) item.thumbUrl = null
@@ -272,6 +288,7 @@ export class SceneService {
         updatedAt: stored?.updatedAt || now,
         shownAt: stored?.shownAt || setup.shownAt || null,
         cloudSyncedAt: now,
+        owner: setup.owner,
         items: [
           ...pieces.map((piece) => {
             const own = known.find((item) => isSameOnTv(item, piece))

@@ -186,6 +186,30 @@ test('nobody gets the art of who was signed in before', async () => {
   expect(storage.view('tvArtCloudBackfill')).toBeNull()
 })
 
+test("the next user's account hears nothing of the paintings of who was here before", async () => {
+  const { tracking, become, reconcile } = openRecord()
+  const url = 'https://account.example/paintings/1.jpg'
+  const painting: Artwork = { id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } }
+  const saved: Artwork = {
+    ...painting,
+    id: 'a',
+    source: 'local',
+    remoteImageId: '2',
+    remoteImageSource: 'ai-art',
+  }
+  await tracking.recordPresent(hills, hall, { contentId: 'hills' })
+  await tracking.recordPresent(painting, hall, { contentId: 'painting' })
+  await tracking.recordPresent({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }, hall, {
+    contentId: 'crop',
+  })
+  await soon(() => expect(held()).toHaveLength(3))
+  become(ben)
+  server.requests.length = 0
+  await reconcile(['hills', 'painting', 'crop'])
+  expect(held(ben)).toEqual(['hills'])
+  expect(JSON.stringify(asked().map(({ json }) => json))).not.toMatch(/sleeping|paintings/)
+})
+
 test('an artwork that another device has sent is found, unless somebody framed it', async () => {
   let passed = 0
   const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { SerialQueue } from '../../shared/serialQueue'
+import { getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
 import type { TvDeviceKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { reasonOf } from '../account/reasonOf'
@@ -183,7 +184,10 @@ export class TvArtCloudRecord implements TrackingMirror {
     return isBackfilled
   }
 
-  /** What this computer had sent before the account knew of any, once for each user and TV. */
+  /**
+   * What this computer had sent before the account knew of any, once for each user and TV. Paintings, which are
+   * described by their titles, may be those of the user who was here before.
+   */
   private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking, storage } = this.options
     const mark = keyOf(place)
@@ -191,6 +195,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     if (marks()[mark]) return true
     const items = (await tracking.getPresentArtworksForTv(tv))
       .filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId))
+      .filter((artwork) => getRemoteImageSource(artwork) !== 'ai-art')
       .flatMap((artwork) => {
         const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
         const piece = {

@@ -26,6 +26,11 @@ export class OwedWalls {
     return known?.userId === userId ? known.ids : null
   }
 
+  /** Whose walls were last seen here. Earlier versions didn't note it. */
+  lastUser(): string | null {
+    return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
+  }
+
   setKnown(userId: string, ids: readonly string[]): void {
     void this.storage.atomicWrite(KNOWN_KEY, { userId, ids: [...new Set(ids)] }, 'object')
   }

@@ -225,19 +225,88 @@ test.each<[string, (sceneId: string) => Fault['body']]>([
   expect(hereOn(here)).toEqual(['hall at 40', 'Evening'])
 })
 
-test('another account has deleted nothing, and neither has the first one when its user is back', async () => {
+test("an account gets every wall, but no other user's scenes, and leaves those as they are", async () => {
+  const { server, anna, ben: other, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'), wall('den', 'b'))
+  const thumbData = `data:image/jpeg;base64,${Buffer.from("Anna's photo").toString('base64')}`
+  const source = { kind: 'local', localPath: '/photo', recipe: null, title: null } as const
+  const pieces = [{ tvKey: 'b', contentId: '1', thumbData, source }]
+  await here.save('From before', 'hall', pieces)
+  await report(here)
+  await here.save('Kept', 'den', pieces)
+  await here.idle()
+  // It is hers, though her account hears of it only when she is back.
+  const mend = server.fault('/api/user-walls/setups/*', { status: 500 })
+  const late = await here.save('Late', 'den', pieces)
+  await here.idle()
+  mend()
+  await here.session.clearSessionUser()
+  const looks = () => here.scenes.list().map(({ name, items }) => [name, items[0]!.source, items[0]!.thumb])
+  const before = looks()
+
+  server.requests.length = 0
+  await report(here, ben)
+  expect(tell(other)).toEqual(['den at 0', 'hall at 0'])
+  // Whoever shows a scene may bring a piece back to its TV.
+  await here.scenes.updateItem(late.id, 'b', { contentId: '2' })
+  await here.walls.pushSetup(late.id)
+  other.walls = []
+  await report(here, ben)
+  await here.hang(wall('hall', 'a'))
+  const bens = await here.save("Ben's", 'hall')
+  await here.idle()
+  await here.hang()
+  await here.idle()
+  expect(looks()).toEqual(before)
+  await here.remove('Kept')
+  await here.idle()
+  const sent = server.requests.flatMap(({ path }) => path.match(/setups.*/) ?? [])
+  expect(sent).toEqual([`setups/${bens.id}`])
+
+  await report(here)
+  const all = ['den at 0', 'hall at 0', 'From before', 'Kept', 'Late']
+  expect([hereOn(here), tell(anna)]).toEqual([all, all])
+  expect(anna.setups.find(({ name }) => name === 'Late')?.tvs).toMatchObject([{ contentId: '2' }])
+})
+
+test.each([
+  ['of the user who was here last', { userId: 'anna', ids: ['hall'] }, []],
+  ['of an earlier version, which named nobody', ['hall'], ['Evening']],
+])('scenes from before they had owners, %s', async (_, known, onBens) => {
   const { anna, ben: other, computer, report } = await start()
   const here = computer()
   await here.hang(wall('hall', 'a'))
-  await here.save('Evening', 'hall')
-  await report(here)
+  const { id } = (await here.scenes.create(
+    'Evening',
+    [{ tvKey: 'a', tvName: null, contentId: '1' }],
+    'hall',
+  ))!
+  await here.scenes.markSynced(id, [], new Date().toISOString())
+  const isNamed = !Array.isArray(known)
+  await here.storage.atomicWrite(
+    'wallCloudSync.knownWallIds',
+    isNamed ? { ...known, userId: anna.id } : known,
+  )
   await report(here, ben)
-  await here.save('Made by Ben', 'hall')
-  await here.idle()
-  await report(here)
-  const all = ['hall at 0', 'Evening', 'Made by Ben']
-  expect([hereOn(here), tell(other), tell(anna)]).toEqual([all, all, all])
+  expect(other.setups.map(({ name }) => name)).toEqual(onBens)
+  expect(here.scenes.get(id)).not.toBeNull()
 })
+
+test.each(['html', 'ok', 'empty'] as const)(
+  'a scene whose upload is answered by something else (%s) is sent again, and the others are sent all the same',
+  async (body) => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    await here.hang(wall('hall', 'a'))
+    for (const name of ['One', 'Two']) await here.save(name, 'hall')
+    server.fault('/api/user-walls/setups/*', { body, carriedOut: false, times: 1 })
+    await report(here)
+    expect(anna.setups).toHaveLength(1)
+    await report(here)
+    expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'One', 'Two']))
+  },
+)
 
 test('a sync ends with its user', async () => {
   const { ben: other, computer, report, holdWalls } = await start()

@@ -9,7 +9,7 @@ import type { AccountCloudSyncService } from '../account/accountCloudSyncService
 import { AccountRefusal } from '../account/accountRefusal'
 import type { RemoteWalls, WallSetupPayload, WallSetupTv } from '../account/records'
 import { signedInUser, SignedOutMeanwhile, stay } from '../account/signedInUser'
-import { hasUnsentEdit, type SceneService } from '../scenes/sceneService'
+import { hasUnsentEdit, isSceneOf, type SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
@@ -52,19 +52,30 @@ export class WallCloudSync {
     return this.push((userId) => this.sendWalls(userId))
   }
 
-  pushSetup(sceneId: string): Promise<void> {
-    this.noteScene(sceneId, false)
+  async pushSetup(sceneId: string): Promise<void> {
+    const { cloud, owed, scenes } = this.services
+    const user = cloud.getSessionUser()
+    if (user) {
+      owed.noteScene(user.id, sceneId, false)
+      // At once: the next user may be here by the time that the account answers.
+      await scenes.claim(user.id, ({ id }) => id === sceneId).catch(warn)
+    }
     return this.push((userId) => this.sendScene(userId, sceneId))
   }
 
-  deleteSetup(sceneId: string): Promise<void> {
-    this.noteScene(sceneId, true)
-    return this.push((userId) => this.deleteThere(userId, sceneId))
+  /** What another user's account has stays there, and comes back here with them. */
+  async deleteSetup({ id, owner }: Pick<Scene, 'id' | 'owner'>): Promise<void> {
+    const { cloud, owed } = this.services
+    const user = cloud.getSessionUser()
+    if (!user || !isSceneOf({ owner }, user.id)) return
+    owed.noteScene(user.id, id, true)
+    return this.push((userId) => this.deleteThere(userId, id))
   }
 
   /** Brings both sides together, and answers how much the account holds. */
   reconcile(): Promise<{ walls: number; setups: number } | null> {
     return this.inTurn(async (userId) => {
+      await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
       const { account, added } = await this.joinWalls(userId)
       await this.joinScenes(userId, account, added)
       return { walls: account.walls.length, setups: account.setups.length }
@@ -84,7 +95,7 @@ export class WallCloudSync {
 
   /** Nobody waits for these, and what fails is made up for by the next reconcile. */
   private async push(work: (userId: string) => Promise<unknown>): Promise<void> {
-    await this.inTurn(work).catch((error: unknown) => console.warn(`[WallSync] ${messageOf(error)}`))
+    await this.inTurn(work).catch(warn)
   }
 
   private async inTurn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
@@ -94,22 +105,18 @@ export class WallCloudSync {
     return this.queue
       .run(async () => {
         stay(cloud, userId)
-        if (!owed.known(userId)) {
-          // Another account has deleted nothing: everything here is new to it.
-          await scenes.forgetAccount()
-          owed.setKnown(userId, [])
-        }
+        const lastUser = owed.lastUser()
+        // Earlier versions kept no owners.
+        if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
+        else await scenes.forgetAccount()
+        // Another account has deleted nothing: all walls here are new to it.
+        if (lastUser !== userId) owed.setKnown(userId, [])
         return work(userId)
       })
       .catch((error: unknown) => {
         if (error instanceof SignedOutMeanwhile) return null
         throw error
       })
-  }
-
-  private noteScene(sceneId: string, isDeleted: boolean): void {
-    const user = this.services.cloud.getSessionUser()
-    if (user) this.services.owed.noteScene(user.id, sceneId, isDeleted)
   }
 
   /** A phone may have changed the account's list: only what has changed here is laid over it. */
@@ -156,7 +163,7 @@ export class WallCloudSync {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
     try {
-      for (const scene of scenes.wallScenes()) {
+      for (const scene of scenes.wallScenes().filter((one) => isSceneOf(one, userId))) {
         stay(cloud, userId)
         const { id, wallId, items } = scene
         const isEdited = hasUnsentEdit(scene)
@@ -178,10 +185,12 @@ export class WallCloudSync {
         if (!toFolderId(setup.id) || !idsOf(account.walls).includes(setup.wallId)) continue
         // None is ever sent without a piece: the answer has left them out.
         if (pieces.length === 0) continue
+        // Earlier versions sent one user's scenes to the next one's account, too.
+        if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
         stay(cloud, userId)
         const isDeleted = () => owed.isDeleted(userId, setup.id)
         const tvs = renameTvs(pieces, this.nameHere())
-        const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs })
+        const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs, owner: userId })
         if (scene) here.put += 1
         // It may have been deleted here in this very moment.
         if (scene && isDeleted()) await scenes.remove(setup.id)
@@ -199,7 +208,7 @@ export class WallCloudSync {
     const { cloud, scenes } = this.services
     const sentAt = new Date().toISOString()
     const scene = scenes.get(sceneId)
-    const setup = scene && (await asPayload(scene))
+    const setup = scene && isSceneOf(scene, userId) && (await asPayload(scene))
     if (!setup || setup.tvs.length === 0) return
     const send = () => {
       stay(cloud, userId)
@@ -212,7 +221,9 @@ export class WallCloudSync {
       return send()
     })
     stay(cloud, userId)
-    await scenes.markSynced(sceneId, stored?.tvs ?? [], sentAt)
+    // Something else has answered, such as a hotel's page: the next reconcile sends it again.
+    if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
+    await scenes.markSynced(sceneId, stored.tvs, sentAt)
   }
 
   /** Somebody else may have deleted it first. */
@@ -249,10 +260,12 @@ export class WallCloudSync {
   }
 }
 
+const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
+
 /** One scene that the account won't have must not keep the others from it. */
 function passOverRefusal(error: unknown): void {
   if (!(error instanceof AccountRefusal)) throw error
-  console.warn(`[WallSync] ${error.message}`)
+  warn(error)
 }
 
 /** Pieces that their TVs don't have yet wait here. */

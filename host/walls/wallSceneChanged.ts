@@ -6,11 +6,11 @@ import type { Host } from '../host'
 export function wallSceneChanged(
   { wallSync, pushes }: Pick<Host, 'wallSync' | 'pushes'>,
   page: DesktopPage | null,
-  scene: Pick<Scene, 'id' | 'wallId'> | null,
+  scene: Pick<Scene, 'id' | 'wallId' | 'owner'> | null,
   change: 'saved' | 'removed' = 'saved',
 ): void {
   if (!scene?.wallId) return
-  void (change === 'removed' ? wallSync.deleteSetup(scene.id) : wallSync.pushSetup(scene.id))
+  void (change === 'removed' ? wallSync.deleteSetup(scene) : wallSync.pushSetup(scene.id))
   pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId: scene.wallId })
   pushes.toAskingPage(page, 'scenes.onChanged', {})
 }

@@ -36,6 +36,8 @@ export interface Scene {
   updatedAt: string
   shownAt: string | null
   cloudSyncedAt?: string
+  /** The user whose account gets this wall's scene. On this computer everybody can use it. */
+  owner?: string
   items: SceneItem[]
 }
 
