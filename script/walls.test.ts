@@ -68,8 +68,12 @@ it('TVs are put on a wall and moved there; a drag is stored once, snapped into l
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
+  // Neither a focus that moves on nor a key that is let go may end the drag.
+  await button('Left').focus()
   await page.mouse.move(x + 50, y + 50)
   await page.mouse.down()
+  await page.mouse.move(x + 60, y + 60)
+  await page.keyboard.press('Alt')
   // A little beside the place below the first TV.
   const left = (await button('Left').boundingBox())!
   await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
@@ -89,7 +93,14 @@ it('art is dragged onto TVs, moved on one of them, and sent', async () => {
   await button('One').click()
   await button('Two').click({ modifiers: ['Shift'] })
   await button('One').dragTo(button('Left'))
-  await button('Three').dragTo(button('Middle'))
+  // The hint comes up under the pointer, and the drop follows at once.
+  const middle = (await button('Middle').boundingBox())!
+  const [x, y] = [middle.x + middle.width / 2, middle.y + middle.height / 2]
+  await button('Three').hover()
+  await page.mouse.down()
+  await page.mouse.move(x, y + 30, { steps: 3 })
+  await page.mouse.move(x, y)
+  await page.mouse.up()
   await button('Middle').click({ position: { x: 30, y: 12 } })
   await button('Larger').click()
   await button('Done').click()

@@ -26,7 +26,7 @@ import {
   wholeWallPicture,
   type WallArt,
 } from './art/wallArt'
-import { dropHint } from './art/wallDrag'
+import { dropHint, queueMark } from './art/wallDrag'
 import { WallCropBar } from './art/WallCropBar'
 import { WallCanvas } from './canvas/WallCanvas'
 import canvas from './canvas/WallCanvas.module.css'
@@ -64,6 +64,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
         : [],
     [whole, art.arrangement, art.wallFraming, panels],
   )
+  const mark = useMemo(() => target && queueMark(payload, target), [payload, target])
   const open = useCallback(({ ip }: WindowTv) => void navigate(`/tv/${encodeURIComponent(ip)}`), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
@@ -76,7 +77,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
   }
 
   return (
-    <div className={canvas.stage} onDragOver={(event) => drag.over(event, null)}>
+    <div className={canvas.stage} onDragOver={drag.pass}>
       <WallCanvas
         panels={panels}
         bezel={bezel}
@@ -115,7 +116,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
                   hint={
                     target?.tvKey === tvKey && target.place === 'tv' ? dropHint(art, tvKey, payload) : null
                   }
-                  dropPlace={target?.tvKey === tvKey && target.place !== 'tv' ? target.place : null}
+                  mark={target?.tvKey === tvKey ? mark : null}
                   hands={hands}
                   drag={drag}
                   change={change}

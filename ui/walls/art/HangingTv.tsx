@@ -14,8 +14,9 @@ import { QueueStrip, type HoveredPiece } from './QueueStrip'
 import { SendBadge } from './SendBadge'
 import type { ArtHands } from './useArtFraming'
 import type { ChangeArt } from './useWallArt'
-import type { DropTarget, WallDrag } from './useWallDrag'
+import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
+import type { QueueMark } from './wallDrag'
 import { append, stagedById, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
@@ -44,7 +45,7 @@ interface HangingTvProps {
   activeId: string | null
   status: SendStatus | undefined
   hint: string | null
-  dropPlace: DropTarget['place'] | null
+  mark: QueueMark | null
   hands: ArtHands
   drag: WallDrag
   change: ChangeArt
@@ -117,8 +118,7 @@ export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
       aria-pressed={mode === 'each' && queue ? isCropTarget : undefined}
       draggable={mode === 'each' && Boolean(queue) && !isCropTarget}
       onDragStart={(event) => drag.start(event, { fromTvKey: tvKey })}
-      onDragOver={(event) => mode === 'each' && drag.over(event, { tvKey, place: 'tv' })}
-      onDrop={(event) => drag.drop(event, { tvKey, place: 'tv' })}
+      {...(mode === 'each' && drag.zone({ tvKey, place: 'tv' }))}
       onPointerDown={(event) => hands.press(panel, event)}
       onPointerMove={hands.move}
       onPointerUp={hands.release}
@@ -134,7 +134,7 @@ export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
           tvName={name}
           pieces={pieces}
           activeId={isCropTarget ? props.activeId : null}
-          dropPlace={props.dropPlace}
+          mark={props.mark}
           change={change}
           drag={drag}
           onHover={props.onHover}

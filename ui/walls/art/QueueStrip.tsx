@@ -7,7 +7,8 @@ import { tooltip } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './useWallArt'
-import type { DropTarget, WallDrag } from './useWallDrag'
+import type { WallDrag } from './useWallDrag'
+import type { QueueMark } from './wallDrag'
 import { clearQueue, takeOff, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
@@ -22,8 +23,8 @@ interface QueueStripProps extends QueueLayout {
   pieces: readonly StagedArt[]
   /** The one that is being framed. */
   activeId: string | null
-  /** Where a drag would put something now: in the queue, or at a piece's place. */
-  dropPlace: DropTarget['place'] | null
+  /** Where a drag would put something now. */
+  mark: QueueMark | null
   change: ChangeArt
   drag: WallDrag
   onHover(piece: HoveredPiece | null): void
@@ -31,7 +32,7 @@ interface QueueStripProps extends QueueLayout {
 
 /** What a TV will get, in order; the first is for its screen. */
 export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
-  const { tvKey, tvName, pieces, activeId, dropPlace, change, drag, onHover } = props
+  const { tvKey, tvName, pieces, activeId, mark, change, drag, onHover } = props
   const { isInside, thumbnail, hasLabel } = props
   const frameOnTv = (id: string) =>
     change((art) => ({ ...art, selected: tvKey, active: new Map(art.active).set(tvKey, id) }))
@@ -40,10 +41,9 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
       role="group"
       aria-label={`Art for ${tvName}`}
       className={isInside ? styles.queueInside : styles.queue}
-      data-target={dropPlace !== null || undefined}
+      data-target={mark === 'queue' || undefined}
       style={{ '--thumb-w': `${thumbnail.width}px`, '--thumb-h': `${thumbnail.height}px` } as CSSProperties}
-      onDragOver={(event) => drag.over(event, { tvKey, place: 'queue' })}
-      onDrop={(event) => drag.drop(event, { tvKey, place: 'queue' })}
+      {...drag.zone({ tvKey, place: 'queue' })}
     >
       <ol>
         {pieces.map((piece, index) => (
@@ -51,11 +51,10 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
             key={piece.id}
             data-first={index === 0 || undefined}
             data-active={piece.id === activeId || undefined}
-            data-target={dropPlace === index || undefined}
+            data-target={mark !== 'queue' && mark?.piece === index ? mark.side : undefined}
             onPointerEnter={(event) => event.buttons === 0 && onHover({ tvKey, id: piece.id })}
             onPointerLeave={() => onHover(null)}
-            onDragOver={(event) => drag.over(event, { tvKey, place: index })}
-            onDrop={(event) => drag.drop(event, { tvKey, place: index })}
+            {...drag.zone({ tvKey, place: index })}
           >
             <button
               type="button"

@@ -1,17 +1,15 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type DragEvent } from 'react'
-import type { PoolTvKey } from '../../../shared/tvKeys'
 import type { ChangeArt } from './useWallArt'
-import { dragType, drop, type DropPlace, type WallDragPayload } from './wallDrag'
+import { dragType, drop, type DropTarget, type WallDragPayload } from './wallDrag'
 
-export interface DropTarget {
-  tvKey: PoolTvKey
-  place: DropPlace
-}
+type OnDrag = (event: DragEvent) => void
 
 export interface WallDrag {
   start(event: DragEvent, payload: WallDragPayload): void
-  over(event: DragEvent, target: DropTarget | null): void
-  drop(event: DragEvent, target: DropTarget): void
+  /** Over an element that takes nothing. */
+  pass: OnDrag
+  /** Handlers of an element that takes what is dropped on it. */
+  zone(target: DropTarget): { onDragEnter: OnDrag; onDragOver: OnDrag; onDrop: OnDrag }
 }
 
 /** Drags of the browser's own kind: the pieces come along as pictures, over everything on the screen. */
@@ -36,6 +34,16 @@ export function useWallDrag(change: ChangeArt) {
 
   const drag = useMemo((): WallDrag => {
     const isOurs = ({ dataTransfer }: DragEvent) => dataTransfer.types.includes(dragType)
+    const over = (event: DragEvent, target: DropTarget | null) => {
+      if (!isOurs(event)) return
+      event.stopPropagation()
+      if (target) {
+        event.preventDefault()
+        event.dataTransfer.dropEffect = 'move'
+      }
+      // It comes many times a second.
+      setTarget((last) => (last?.tvKey === target?.tvKey && last?.place === target?.place ? last : target))
+    }
     return {
       start(event, payload) {
         event.stopPropagation()
@@ -44,24 +52,20 @@ export function useWallDrag(change: ChangeArt) {
         carried.current = payload
         setPayload(payload)
       },
-      over(event, target) {
-        if (!isOurs(event)) return
-        event.stopPropagation()
-        if (target) {
+      pass: (event) => over(event, null),
+      zone: (target) => ({
+        // A quick drop follows `dragenter` without a `dragover`, and the browser refuses it unless that was cancelled.
+        onDragEnter: (event) => over(event, target),
+        onDragOver: (event) => over(event, target),
+        onDrop(event) {
+          const payload = carried.current
+          if (!isOurs(event) || !payload) return
           event.preventDefault()
-          event.dataTransfer.dropEffect = 'move'
-        }
-        // It comes many times a second.
-        setTarget((last) => (last?.tvKey === target?.tvKey && last?.place === target?.place ? last : target))
-      },
-      drop(event, { tvKey, place }) {
-        const payload = carried.current
-        if (!isOurs(event) || !payload) return
-        event.preventDefault()
-        event.stopPropagation()
-        end()
-        change((art) => drop(art, tvKey, payload, place))
-      },
+          event.stopPropagation()
+          end()
+          change((art) => drop(art, target.tvKey, payload, target.place))
+        },
+      }),
     }
   }, [change, end])
 

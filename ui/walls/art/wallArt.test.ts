@@ -13,7 +13,7 @@ import {
   type StagedArt,
   type WallArt,
 } from './wallArt'
-import { drop, dropHint, type DropPlace, type WallDragPayload } from './wallDrag'
+import { drop, dropHint, queueMark, type DropPlace, type QueueMark, type WallDragPayload } from './wallDrag'
 import { recipientsOf, sendLabel, sendRequestOf } from './wallSend'
 
 const stage = (id: string): StagedArt => ({
@@ -64,19 +64,28 @@ test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | 
   expect(queuesOf(drop(art, 'attic', payload, place))).toEqual(after)
 })
 
-test.each<[WallDragPayload, DropPlace, string]>([
-  [queued(0), 2, 'bca'],
-  [queued(2), 0, 'cab'],
-  [queued(0), 'queue', 'bca'],
-  [queued(1), 1, 'abc'],
-  [queued(7, 'x'), 0, 'abc'],
-  [queued(0), 'tv', 'abc'],
-  [all, 'tv', 'abc'],
-])('%j let go on its own TV at %s gives %s', (payload, place, after) => {
+test.each<[WallDragPayload, DropPlace, string, QueueMark | null]>([
+  [queued(0), 1, 'bac', { piece: 1, side: 'after' }],
+  [queued(0), 2, 'bca', { piece: 2, side: 'after' }],
+  [queued(2), 0, 'cab', { piece: 0, side: 'before' }],
+  [queued(0), 'queue', 'bca', null],
+  [queued(1), 1, 'abc', null],
+  [queued(7, 'x'), 0, 'abc', { piece: 0, side: 'before' }],
+  [queued(0), 'tv', 'abc', null],
+  [all, 'queue', 'abc', null],
+])('%j let go on its own TV at %s gives %s', (payload, place, after, mark) => {
   const art = artOf({ hall: 'abc' })
   expect(dropHint(art, 'hall', payload)).toBeNull()
   expect(queuesOf(drop(art, 'hall', payload, place))).toEqual({ hall: after })
+  expect(queueMark(payload, { tvKey: 'hall', place })).toEqual(mark)
 })
+
+test.each([ofTray, several, all, queued(0)])(
+  '%j let go on a piece of another queue marks no place',
+  (payload) => {
+    expect(queueMark(payload, { tvKey: 'attic', place: 0 })).toBe('queue')
+  },
+)
 
 test('framings go where their pieces go', () => {
   const art = frame(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)

@@ -15,6 +15,14 @@ export type WallDragPayload =
 /** Where it is let go: on the TV itself, on its queue, or on a piece of it. */
 export type DropPlace = 'tv' | 'queue' | number
 
+export interface DropTarget {
+  tvKey: PoolTvKey
+  place: DropPlace
+}
+
+/** What a queue marks during a drag: all of itself, or the side of a piece where the dragged one will be. */
+export type QueueMark = 'queue' | { piece: number; side: 'before' | 'after' }
+
 /** Another screen's drag, a file or a text never has it. */
 export const dragType = 'application/x-orvella-wall-art'
 
@@ -30,6 +38,15 @@ export function drop(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload, p
   }
   if (art.queues.get(tvKey)?.includes(stagedId)) return art
   return append(takeOff(art, fromQueue, stagedId), tvKey, [stagedId])
+}
+
+/** Only a piece of the same queue takes the place under the pointer. Others go to the end. */
+export function queueMark(payload: WallDragPayload | null, { tvKey, place }: DropTarget): QueueMark | null {
+  if (!payload || place === 'tv') return null
+  if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'queue'
+  if (!('stackIndex' in payload) || payload.fromQueue !== tvKey) return 'queue'
+  if (place === 'queue' || place === payload.stackIndex) return null
+  return { piece: place, side: place > payload.stackIndex ? 'after' : 'before' }
 }
 
 /** What letting go over a TV would do; null where it would do nothing worth saying. */

@@ -80,12 +80,19 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
     const others = panels.filter(({ tvKey }) => tvKey !== panel.tvKey)
     hold(altKey ? free : snapPanel(free, others, gapCm), panels)
   }
-  const release = () => {
-    drag.current = null
+  const finishMove = () => {
     const moved = latest.current?.panel
     if (!moved) return
     hold(null, panels)
     onMove(moved)
+  }
+  const release = () => {
+    drag.current = null
+    finishMove()
+  }
+  /** Pressing a TV takes the focus from another one, and Alt may be let go during a drag: both leave the drag alone. */
+  const finishMoveByKeys = () => {
+    if (!drag.current?.hasMoved) finishMove()
   }
   const press = useCallback(
     (panel: WallPanel, event: KeyboardEvent) => {
@@ -105,8 +112,8 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
       onPointerMove={move}
       onPointerUp={release}
       onPointerCancel={release}
-      onKeyUp={release}
-      onBlur={release}
+      onKeyUp={finishMoveByKeys}
+      onBlur={finishMoveByKeys}
     >
       <WallCanvas
         panels={held?.among ?? panels}
@@ -126,6 +133,7 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
               isSelected={selected === panel.tvKey}
               onBegin={begin}
               onPress={press}
+              onChoose={onSelect}
             />
           ))
         }
@@ -148,9 +156,10 @@ interface MovableTvProps {
   isSelected: boolean
   onBegin(panel: WallPanel, event: PointerEvent<HTMLElement>): void
   onPress(panel: WallPanel, event: KeyboardEvent): void
+  onChoose(tvKey: PoolTvKey): void
 }
 
-const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, ...shown }: MovableTvProps) {
+const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, onChoose, ...shown }: MovableTvProps) {
   const { panel } = shown
   return (
     <WallTv
@@ -160,6 +169,7 @@ const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, ...shown }
       data-held={isHeld || undefined}
       onPointerDown={(event) => onBegin(panel, event)}
       onKeyDown={(event) => onPress(panel, event)}
+      onClick={() => onChoose(panel.tvKey)}
       {...tooltip('Drag to move · hold ⌥ to place freely')}
     />
   )

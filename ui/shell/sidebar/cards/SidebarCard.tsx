@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
+import { tooltipWhenCut } from '../../../parts/Tooltip'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {
@@ -20,7 +21,9 @@ export function SidebarCard({ title, icon, corner, folds, children }: SidebarCar
     <section aria-label={title} className={classes(styles.card, folds && styles.folds)}>
       <header className={styles.header}>
         {icon}
-        <h2 className={styles.title}>{title}</h2>
+        <h2 className={styles.title} {...tooltipWhenCut(title)}>
+          {title}
+        </h2>
         {corner && (
           <IconButton small label={corner.label} icon={corner.icon ?? <X />} onClick={corner.onClick} />
         )}
