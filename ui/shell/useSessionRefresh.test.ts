@@ -68,3 +68,12 @@ test('a renewal by somebody else plans the timer anew', async () => {
   expect(tokens.refreshToken).toHaveBeenCalledOnce()
   tokens.unmount()
 })
+
+test('a token that has run out while the computer slept is renewed within a minute, without anybody there', async () => {
+  const { refreshToken, unmount } = session(60)
+  await vi.advanceTimersByTimeAsync(minute)
+  vi.setSystemTime(Date.now() + 480 * minute)
+  await vi.advanceTimersByTimeAsync(minute)
+  expect(refreshToken).toHaveBeenCalledOnce()
+  unmount()
+})

@@ -14,21 +14,21 @@ interface SessionTokens {
 }
 
 /**
- * Renews the user's access token before it ends: by a timer, and as soon as somebody comes back to a window that
- * has slept. Whoever renewed the token, the timer is planned anew.
+ * Renews the user's access token before it ends, and as soon as somebody comes back to the window. Timers stand still
+ * while the computer sleeps, so the clock is read once a minute.
  */
 export function useSessionRefresh(userId: string | undefined, tokens: SessionTokens): void {
   useEffect(() => {
     if (!userId) return
     const listening = new AbortController()
-    let timer: number | undefined
+    /** Milliseconds since the epoch. */
+    let dueAt = Infinity
 
     const plan = () => {
-      window.clearTimeout(timer)
       const expiry = tokens.getTokenExpiry()
-      if (listening.signal.aborted || expiry === null) return
-      const delay = Math.max(shortestDelay, expiry - lead - Date.now())
-      timer = window.setTimeout(() => void refresh(), Math.min(delay, longestDelay))
+      const now = Date.now()
+      const delay = Math.min(longestDelay, Math.max(shortestDelay, (expiry ?? 0) - lead - now))
+      dueAt = expiry === null ? Infinity : now + delay
     }
     const refresh = async () => {
       try {
@@ -43,12 +43,15 @@ export function useSessionRefresh(userId: string | undefined, tokens: SessionTok
     }
 
     plan()
+    const timer = window.setInterval(() => {
+      if (Date.now() >= dueAt) void refresh()
+    }, shortestDelay)
     window.addEventListener('auth:session-refreshed', plan, listening)
     window.addEventListener('focus', onReturn, listening)
     document.addEventListener('visibilitychange', onReturn, listening)
     return () => {
       listening.abort()
-      window.clearTimeout(timer)
+      window.clearInterval(timer)
     }
   }, [userId, tokens])
 }

@@ -2,8 +2,27 @@ import { hostBridge } from '../../bridge'
 import type { AccountUser } from './accountUser'
 import { sessionStore } from './sessionStore'
 
-/** Tells the host who is signed in, and with which token it may ask the account server. */
-export async function syncSessionToMain(user: AccountUser | null): Promise<void> {
+/** In milliseconds. Tests wait less. */
+export const hostAnswerLimit = { ms: 3000 }
+
+/**
+ * Tells the host who is signed in, and with which token it may ask the account server. The host answers once it has
+ * read the user's TVs there. When the account server keeps it waiting, this ends earlier, and `onLateAnswer` is called
+ * once the TVs are there.
+ */
+export async function syncSessionToMain(
+  user: AccountUser | null,
+  onLateAnswer: () => unknown,
+): Promise<void> {
+  let isWaiting = true
+  const answer = tellHost(user).then(() => {
+    if (!isWaiting) onLateAnswer()
+  })
+  await Promise.race([answer, new Promise((resolve) => setTimeout(resolve, hostAnswerLimit.ms))])
+  isWaiting = false
+}
+
+async function tellHost(user: AccountUser | null): Promise<void> {
   try {
     if (!user?.id) await hostBridge?.auth.clearSessionUser()
     else {

@@ -41,17 +41,16 @@ export interface Auth {
 async function adopt(
   user: AccountUser,
   previousId: unknown,
-  actions: Actions<Auth>,
-  resetCollections: () => void,
+  { auth, userCollections, tvManagement }: Actions<StoreModel>,
 ): Promise<void> {
-  if (isDifferentUser(previousId, user.id)) resetCollections()
-  if (await tellHost(user)) actions.setUser(user)
+  if (isDifferentUser(previousId, user.id)) userCollections.resetState()
+  if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
 }
 
 /** The host may ask the account server first. False when somebody has signed in or out meanwhile: that counts. */
-async function tellHost(user: AccountUser | null): Promise<boolean> {
+async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promise<boolean> {
   const { signIn } = sessionStore
-  await syncSessionToMain(user)
+  await syncSessionToMain(user, loadTvs)
   return !signIn.aborted
 }
 
@@ -68,9 +67,7 @@ function signIn<Payload>(
       actions.clearError()
       try {
         const response = await ask(payload)
-        if (response.user) {
-          await adopt(response.user, previousId, actions, getStoreActions().userCollections.resetState)
-        }
+        if (response.user) await adopt(response.user, previousId, getStoreActions())
         return response
       } catch (error) {
         // It may have got as far as to replace the tokens of whoever was signed in.
@@ -135,14 +132,15 @@ export const auth = (): Auth => ({
   }),
 
   forgetUser: thunk(async (actions, _, { getStoreActions }) => {
-    if (!(await tellHost(null))) return
+    const { userCollections, tvManagement } = getStoreActions()
+    if (!(await tellHost(null, tvManagement.loadSelectedTVs))) return
     actions.setUser(null)
-    getStoreActions().userCollections.resetState()
+    userCollections.resetState()
   }),
 
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
-    const resetCollections = getStoreActions().userCollections.resetState
-    const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, actions, resetCollections)
+    const { userCollections, tvManagement } = getStoreActions()
+    const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, getStoreActions())
 
     actions.setLoading(true)
     actions.setResolvedSession(false)
@@ -151,13 +149,13 @@ export const auth = (): Auth => ({
       const stored = authService.getUser()
       // Whoever was signed in sees that at once. The host, too, asks the server before it answers.
       if (stored) {
-        if (isDifferentUser(getState().user?.id, stored.id)) resetCollections()
+        if (isDifferentUser(getState().user?.id, stored.id)) userCollections.resetState()
         actions.setUser(stored)
       }
       const isHostToldNow = stored !== null && !authService.isTokenExpired()
       const [isGood] = await Promise.all([
         authService.verifyToken(),
-        isHostToldNow && syncSessionToMain(stored),
+        isHostToldNow && syncSessionToMain(stored, tvManagement.loadSelectedTVs),
       ])
 
       if (isGood) {
@@ -183,8 +181,9 @@ export const auth = (): Auth => ({
   resyncMainProcessSession: thunk(async (_, __, { getState, getStoreActions }) => {
     const { user } = getState()
     if (!user?.id) return
-    await syncSessionToMain(user)
+    const { loadSelectedTVs } = getStoreActions().tvManagement
+    await syncSessionToMain(user, loadSelectedTVs)
     // The host has read the account meanwhile, with the TVs of the user's other computers.
-    await getStoreActions().tvManagement.loadSelectedTVs()
+    await loadSelectedTVs()
   }),
 })

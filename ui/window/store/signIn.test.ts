@@ -5,8 +5,10 @@ import type { AccountServer } from '../../../simulators/account/server'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { collectionFromDesktopSummary } from '../../collections/libraryRecords'
 import { installBridge } from '../../bridge'
+import { hostAnswerLimit } from '../account/hostSession'
 import { sessionStore } from '../account/sessionStore'
 import { startTestAccount } from '../account/testAccount'
+import type { WindowTv } from '../savedTvs'
 import { createAppStore } from './appStore'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -16,12 +18,16 @@ let server: AccountServer
 let told: ReturnType<typeof createFakeBridge>
 let store: ReturnType<typeof createAppStore>
 let hostAnswers: Promise<null>
+const savedTvs: WindowTv[] = []
 
 beforeEach(async () => {
   localStorage.clear()
   server = await startTestAccount([ada, bea])
   hostAnswers = Promise.resolve(null)
+  savedTvs.length = 0
+  hostAnswerLimit.ms = 3000
   told = createFakeBridge({
+    settings: { get: () => ({ tv: { selectedTVs: savedTvs } }) as never },
     auth: {
       syncSession: () => hostAnswers,
       clearSessionUser: () => hostAnswers.then(() => ({ ok: true })),
@@ -66,6 +72,18 @@ test('whoever signs out while the host is told of them stays signed out', async 
   answer()
   await signingIn
   expect(auth()).toMatchObject({ user: null, isAuthenticated: false })
+})
+
+test('a sign-in doesn’t wait for a silent account, whose TVs come later', async () => {
+  hostAnswerLimit.ms = 20
+  let answer = () => {}
+  hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
+  await actions().login(ada)
+  expect(auth()).toMatchObject({ isAuthenticated: true, isLoading: false, hasResolvedSession: true })
+  expect(store.getState().tvManagement.selectedTVs).toEqual([])
+  savedTvs.push({ ip: '10.0.0.1', name: 'Hall' })
+  answer()
+  await eventually(() => expect(store.getState().tvManagement.selectedTVs).toMatchObject(savedTvs))
 })
 
 test('whoever signs in while the host is told of a sign-out stays signed in', async () => {
