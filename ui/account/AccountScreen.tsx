@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { KeyRound, LogOut, Mail, Trash2, UserRound } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
@@ -41,11 +41,19 @@ type Question = 'sign out' | 'delete' | 'really delete'
 
 function Account({ user }: { user: AccountUser }) {
   const navigate = useNavigate()
-  const { logout, forgetUser } = useStoreActions((actions) => actions.auth)
+  const { logout, forgetUser, setUser } = useStoreActions((actions) => actions.auth)
   const [question, setQuestion] = useState<Question | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
   const name = accountName(user)
+
+  // The address changes once its user has opened a link in an email.
+  useEffect(() => {
+    authService.getProfile().then(
+      ({ user }) => user && setUser(user),
+      () => {},
+    )
+  }, [setUser])
 
   const signOut = async () => {
     try {

@@ -22,7 +22,9 @@ export function AuthScreen() {
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
-  const [view, setView] = useState<'main' | 'email'>('main')
+  const [view, setView] = useState<'main' | 'email' | 'confirmation'>('main')
+  /** Of a new account that waits for its confirmation. */
+  const [newEmail, setNewEmail] = useState('')
 
   const finish = () => {
     toast.success('Signed in successfully!')
@@ -36,6 +38,21 @@ export function AuthScreen() {
   }, [clearError, isNew, view])
 
   if (isAuthenticated) return <Profile />
+
+  if (view === 'confirmation') {
+    const signIn = () => {
+      setNew(false)
+      setView('email')
+    }
+    return (
+      <Door title="Check Your Email" subtitle="Your account is almost ready.">
+        <Notice>Open the link in the email that was sent to {newEmail}, then sign in.</Notice>
+        <Button variant="primary" onClick={signIn}>
+          Sign In
+        </Button>
+      </Door>
+    )
+  }
 
   const verb = isNew ? 'Sign Up' : 'Sign In'
   const modeSwitch = (
@@ -54,7 +71,15 @@ export function AuthScreen() {
         subtitle={isNew ? 'Create an account with your email.' : 'Enter your email and password to sign in.'}
       >
         {error && <Notice tone="danger">{error}</Notice>}
-        <EmailForm isNew={isNew} onSignedIn={finish} />
+        <EmailForm
+          isNew={isNew}
+          firstEmail={newEmail}
+          onSignedIn={finish}
+          onUnconfirmed={(email) => {
+            setNewEmail(email)
+            setView('confirmation')
+          }}
+        />
         <div className={styles.below}>
           <Button small variant="quiet" onClick={() => setView('main')}>
             Back to all options
@@ -103,10 +128,18 @@ function Door({ title, subtitle, children }: DoorProps) {
   )
 }
 
-function EmailForm({ isNew, onSignedIn }: { isNew: boolean; onSignedIn(): void }) {
+interface EmailFormProps {
+  isNew: boolean
+  firstEmail: string
+  onSignedIn(): void
+  /** The account exists, but its user has to open the link in an email first. */
+  onUnconfirmed(email: string): void
+}
+
+function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormProps) {
   const isLoading = useStoreState((state) => state.auth.isLoading)
   const { login, signup } = useStoreActions((actions) => actions.auth)
-  const [email, setEmail] = useState('')
+  const [email, setEmail] = useState(firstEmail)
   const [password, setPassword] = useState('')
   const [displayName, setDisplayName] = useState('')
 
@@ -114,7 +147,8 @@ function EmailForm({ isNew, onSignedIn }: { isNew: boolean; onSignedIn(): void }
     event.preventDefault()
     try {
       if (isNew) {
-        await signup({ email, password, displayName: displayName || undefined })
+        const { user } = await signup({ email, password, displayName: displayName || undefined })
+        if (!user) return onUnconfirmed(email)
         toast.success('Account created! Please check your email to verify.')
       } else {
         await login({ email, password })

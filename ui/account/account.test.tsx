@@ -89,6 +89,31 @@ test('a wrong password says so and keeps the address', async () => {
   await waitFor(() => expect(place().path).toBe('/create'))
 })
 
+test('whoever has yet to confirm their address is told so, and signs in afterwards', async () => {
+  const signup = vi.spyOn(authService, 'signup').mockResolvedValue({ user: null, session: null })
+  const { store } = openTestWindow(<AuthScreen />, { bridge, at: '/auth' })
+  await press('Sign Up')
+  await press('Sign up with Email')
+  fireEvent.change(screen.getByLabelText('Email'), { target: { value: 'anna@home.example' } })
+  fireEvent.change(screen.getByLabelText('Password'), { target: { value: 'sesame' } })
+  await press('Sign Up')
+  await screen.findByText(/Open the link in the email .* anna@home.example, then sign in/)
+  expect([signup.mock.calls.length, store.getState().auth.user]).toEqual([1, null])
+  await press('Sign In')
+  expect(screen.getByLabelText<HTMLInputElement>('Email').value).toBe('anna@home.example')
+})
+
+test('the account screen shows an address that was confirmed meanwhile', async () => {
+  const email = 'anna@work.example'
+  vi.spyOn(authService, 'getProfile').mockResolvedValue({ user: { ...anna, email } })
+  openTestWindow(<AccountScreen />, {
+    bridge,
+    at: '/account',
+    prepare: (store) => store.getActions().auth.setUser(anna),
+  })
+  await screen.findByText(email)
+})
+
 test('a sign-in with Google is completed once, and a refused one is told', async () => {
   const complete = vi.spyOn(authService, 'handleOAuthCallback').mockResolvedValue({ user: anna })
   const { fire, place } = openTestWindow(

@@ -32,11 +32,10 @@ async function callbackOf(email: string) {
   return headers.get('location')!
 }
 
-test('an account that waits for its confirmation has a user and no tokens', async () => {
+test('nobody is signed in to an account that waits for its confirmation', async () => {
   server.behaviour.signUpNeedsLink = true
-  await account.login(ada.email, ada.password)
-  await account.signup('new@home.example', 'a secret', '')
-  expect([account.getUser()?.email, account.getToken()]).toEqual(['new@home.example', null])
+  const { user } = await account.signup('new@home.example', 'a secret', '')
+  expect([user, account.getUser(), account.getToken()]).toEqual([null, null, null])
   const { json } = server.requests.find(({ path }) => path === '/api/auth/signup')!
   expect(json).not.toHaveProperty('display_name')
 })

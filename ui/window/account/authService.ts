@@ -84,8 +84,11 @@ export class AuthService {
   getProfile(): Promise<SessionResponse> {
     return logged('Get profile error:', async () => {
       const { body } = await this.still(this.api.get<SessionResponse>('/api/user/profile'))
-      if (body.user) this.saveUser(body.user)
-      return body
+      if (!body.user) return body
+      // The profile doesn't name each way to sign in that an earlier answer has named.
+      const user = { ...this.getUser(), ...body.user }
+      this.saveUser(user)
+      return { ...body, user }
     })
   }
 
@@ -208,18 +211,17 @@ export class AuthService {
     }
   }
 
-  /** Without a session the account waits for the confirmation of its email address. */
+  /** Without a session the account waits for the confirmation of its email address: nobody is signed in. */
   private keepSignIn(response: SessionResponse): SessionResponse {
     requireSignIn(response)
     const { session, user } = response
+    if (!session?.refresh_token) return { ...response, user: null }
     this.sessions.begin()
-    if (session?.refresh_token) {
-      this.sessions.save({
-        accessToken: session.access_token ?? null,
-        refreshToken: session.refresh_token,
-        ...(user && { user }),
-      })
-    } else if (user) this.saveUser(user)
+    this.sessions.save({
+      accessToken: session.access_token ?? null,
+      refreshToken: session.refresh_token,
+      ...(user && { user }),
+    })
     return response
   }
 
