@@ -108,9 +108,11 @@ export function AutomationsScreen() {
         </EmptyState>
       ) : (
         <>
-          <button type="button" className={styles.create} onClick={create}>
-            <Plus aria-hidden /> Create Automation
-          </button>
+          <div className={styles.cards}>
+            <button type="button" className={styles.create} onClick={create}>
+              <Plus aria-hidden /> Create Automation
+            </button>
+          </div>
           {sectionsOf(automations).map(([title, records]) => (
             <section key={title} className={styles.section}>
               <h2>

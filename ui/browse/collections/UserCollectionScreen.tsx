@@ -195,6 +195,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
       {(hasStopped || status?.state === 'completed') && (
         <IconButton
           icon={<Info />}
+          aria-label="Sync Details"
           label={['Last sync: ' + syncStatusLabel(status.state), summary].filter(Boolean).join(' · ')}
           onClick={() => setDialog('details')}
         />

@@ -95,12 +95,14 @@ function Actions({
 
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
+  // A picture without a title has its author's name there.
+  const isTitle = artist === shownTitleOf(image)
   const created = createdOf(image)
   const source = sourceNameOf(image)
   const details = detailsOf(image)
   return (
     <div className={styles.facts}>
-      {artist && <p className={styles.artist}>{artist}</p>}
+      {artist && !isTitle && <p className={styles.artist}>{artist}</p>}
       {created && <p>{created}</p>}
       {source && <Tag>{source}</Tag>}
       {details.length > 0 && (

@@ -45,7 +45,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
   // Publishing saves the name first. What the server then says about it is still to come.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  const blocker = blockerOf(props)
+  // The collection becomes public shortly before the dialog closes.
+  const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 
   const publish = async () => {

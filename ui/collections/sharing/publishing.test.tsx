@@ -1,12 +1,21 @@
 // @vitest-environment jsdom
 import { useState } from 'react'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { UserCollection } from '../userCollection'
 import { NameRefused } from './nameRefused'
 import { PublishCollectionModal } from './PublishCollectionModal'
 
 afterEach(cleanup)
+
+const collection = {
+  id: '1',
+  name: 'Hall',
+  images: [],
+  remoteImages: [],
+  localArtifacts: [],
+} as never as UserCollection
+const ready = { isAuthenticated: true, isEmailVerified: true, imageCount: 6, onClose: () => {} }
 
 function Publishing() {
   const [name, setName] = useState('Hall')
@@ -19,16 +28,11 @@ function Publishing() {
   }
   return (
     <PublishCollectionModal
+      {...ready}
       isOpen
-      collection={
-        { id: '1', name, images: [], remoteImages: [], localArtifacts: [] } as never as UserCollection
-      }
-      isAuthenticated
-      isEmailVerified
-      imageCount={6}
+      collection={{ ...collection, name }}
       isPublishing={false}
       onPublish={publish}
-      onClose={() => {}}
     />
   )
 }
@@ -42,4 +46,11 @@ test('a refused name says why at its field, until another one is typed', async (
   expect(field.value).toBe('Rude walls')
   fireEvent.change(field, { target: { value: 'Calm walls' } })
   expect(screen.queryByText('Choose a kinder name.')).toBeNull()
+})
+
+test('a collection that becomes public while it is being published is no mistake', () => {
+  const published = { ...collection, isPublic: true }
+  render(<PublishCollectionModal {...ready} isOpen isPublishing collection={published} onPublish={vi.fn()} />)
+  screen.getByRole('button', { name: 'Publishing...' })
+  expect(screen.queryByText('This collection is already published.')).toBeNull()
 })

@@ -3,6 +3,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
+import styles from './WallSaved.module.css'
 
 interface SetupNameDialogProps {
   isOpen: boolean
@@ -56,7 +57,7 @@ export function SetupNameDialog({
         </>
       }
     >
-      {message && <p>{message}</p>}
+      {message && <p className={styles.message}>{message}</p>}
       <TextField
         autoFocus
         label="Name"
