@@ -1,6 +1,7 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
 import { PageConnection } from './connection'
+import { userMessage } from './failures'
 import { createFakeBridge } from './fake'
 import { decode, encode, failureText } from './wire'
 import type { Frame, Message } from './wire'
@@ -128,6 +129,10 @@ describe('failures put into words for the user', () => {
     const text = await failing.then(String, (error: Error) => error.message)
     expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
   })
+})
+
+it('a failure without any words gets some', () => {
+  expect(userMessage('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
 })
 
 describe('the fake for component tests', () => {

@@ -1,3 +1,4 @@
+import { messageOf } from '../messageOf'
 import { NOT_CONNECTED } from '../notConnected'
 
 /** Members whose failures the bridge puts into words for the user; all others pass on as they come. */
@@ -55,15 +56,10 @@ export function userMessage(name: string, error: unknown): unknown {
 export const automationFailure = (reason: string): string => reword(reason, scheduler)
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {
-  const text = textOf(error)
+  const text = messageOf(error ?? 'Unknown error')
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')
     .replace(/^[a-z]*Error:\s*/i, '')
     .trim()
   const lower = text.toLowerCase()
   return phrases.find(([phrase]) => lower.includes(phrase.toLowerCase()))?.[1] ?? (text || fallback)
-}
-
-function textOf(error: unknown): string {
-  if (error === undefined || error === null) return 'Unknown error'
-  return (error instanceof Error && error.message) || String(error)
 }

@@ -17,7 +17,7 @@ import { copySetupText } from './copySetupText'
 import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
 import styles from './AiAgentsSettings.module.css'
 
-/** Lets AI apps on this computer in, and tells them the way. A host that doesn't answer has no such door. */
+/** Lets AI apps on this computer in, and tells them the way. */
 export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
   const { status, setStatus } = useAssistantStatus(first)
   const [isToggling, setToggling] = useState(false)
@@ -31,8 +31,8 @@ export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
     }
   }, [hasStatus, place])
 
-  if (!status) return null
-  const { enabled, lastActivity, launch } = status
+  if (!hostBridge) return null
+  const { enabled = false, lastActivity, launch } = status ?? {}
 
   const toggle = async () => {
     setToggling(true)
@@ -68,9 +68,14 @@ export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
           </>
         }
       >
-        <Switch label="Allow AI agents" checked={enabled} disabled={isToggling} onChange={toggle} />
+        <Switch
+          label="Allow AI agents"
+          checked={enabled}
+          disabled={isToggling || !hasStatus}
+          onChange={toggle}
+        />
       </Row>
-      {enabled && launch && (
+      {status && enabled && launch && (
         <>
           <ClaudeDesktop state={status.claudeDesktop} />
           <OtherApps launch={launch} />

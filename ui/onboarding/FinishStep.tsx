@@ -6,6 +6,7 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
 import { useStoreState } from '../window/store/appStore'
+import { toUserMessage } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
 import { folderText, orientationText, tvsText } from './summary'
 import styles from './Steps.module.css'
@@ -24,9 +25,7 @@ export function FinishStep({ onBack }: StepProps) {
       await hostBridge.window.finishOnboarding()
     } catch (error) {
       console.error('Failed to finish onboarding:', error)
-      toast.error(
-        (error instanceof Error && error.message) || 'Orvella could not finish setup. Please try again.',
-      )
+      toast.error(toUserMessage(error, 'Orvella could not finish setup. Please try again.'))
       setFinishing(false)
     }
   }

@@ -54,7 +54,8 @@ export async function startSync(
     // The host may have told the end already, and then that is the last word on this run.
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
-      toast.error(toUserMessage(error, 'Failed to sync collection to TV'))
+      const work = resumed ? 'resume collection sync' : 'sync collection to TV'
+      toast.error(toUserMessage(error, `Failed to ${work}`))
       // Another collection may be on its way.
       collectionSync.setActive(resumed ?? before)
     }

@@ -43,7 +43,11 @@ function open(connection: Parameters<typeof SyncCard>[0]['connection'] = hall) {
   })
   const { updateFromProgress } = opened.store.getActions().collectionSync
   const hear = (event: CollectionSyncProgress) => act(async () => updateFromProgress(event))
-  return { ...opened, hear, refuse: () => act(async () => refuse(new Error('The TV is gone'))) }
+  return {
+    ...opened,
+    hear,
+    refuse: (reason = 'The TV is gone') => act(async () => refuse(new Error(reason))),
+  }
 }
 const resume = () => act(async () => fireEvent.click(screen.getByRole('button', { name: 'Resume Sync' })))
 
@@ -72,6 +76,15 @@ test.each([
   expect(told).toEqual([message])
   expect(screen.getByText('5 uploaded')).toBeTruthy()
   expect(screen.getByRole('button', { name: 'Resume Sync' })).toBeTruthy()
+})
+
+test('a resumed sync that is refused without a reason is called that', async () => {
+  const { hear, refuse } = open()
+  await hear(ended('interrupted', { uploadedCount: 5 }))
+  await resume()
+  told.length = 0
+  await refuse('')
+  expect(told).toEqual(['Failed to resume collection sync'])
 })
 
 test('a sync that had stopped before is told by its card, and not anew at each start', async () => {

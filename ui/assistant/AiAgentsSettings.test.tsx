@@ -1,0 +1,17 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import { afterEach, expect, test } from 'vitest'
+import type { AssistantStatus } from '../../shared/bridge/assistant'
+import { openTestWindow } from '../window/testWindow'
+import { AiAgentsSettings } from './AiAgentsSettings'
+
+afterEach(cleanup)
+
+test("access that couldn't be read is shown, and can be changed once it was", async () => {
+  const status = { enabled: true, lastActivity: null, launch: null } as unknown as AssistantStatus
+  openTestWindow(<AiAgentsSettings first={null} />, { bridge: { assistant: { getStatus: () => status } } })
+  const toggle = () => screen.getByRole<HTMLButtonElement>('switch', { name: 'Allow AI agents' })
+  expect([toggle().disabled, toggle().ariaChecked]).toEqual([true, 'false'])
+  await act(async () => fireEvent.focus(window))
+  expect([toggle().disabled, toggle().ariaChecked]).toEqual([false, 'true'])
+})
