@@ -236,8 +236,8 @@ export const bridgeGroups = {
 
   aiArt: {
     /**
-     * Orders a painting from the account server, and answers whatever the server does. The page doesn't do it itself,
-     * because a browser repeats a request whose connection breaks before the answer, and each painting is paid for.
+     * Orders a painting from the account server, and resolves to the server's answer of any status. The host sends this
+     * request because a browser repeats one whose connection breaks before the answer, and each painting is paid for.
      */
     order: request<(order: PaintingOrder, authorization: string) => { status: number; text: string }>(),
   },

@@ -38,7 +38,7 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-    // A painting counts even when its answer was lost, or came for a screen that had been left.
+    // Each painting lowers the allowance, also one whose answer was lost or came after its screen had been closed.
   }, [isSignedIn, attempt, isPainting])
   const tryAgain = () => {
     setFailure(null)

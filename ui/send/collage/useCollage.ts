@@ -43,8 +43,8 @@ export interface ChosenCrop {
 }
 
 /**
- * Layouts that are neither saved nor cancelled, by the state of their place in the window's history. "Go back" and
- * "Go forward" bring back that very object.
+ * Layouts that are neither saved nor cancelled. The keys are the state objects of the editor's locations, which "Go
+ * back" and "Go forward" return unchanged.
  */
 const unfinished = new WeakMap<CollageEntryState, Collage>()
 

@@ -25,7 +25,7 @@ export function useCollageWork(
   collage: Collage,
   orientation: Orientation,
   saved: SavedCollage | null,
-  /** Lets go of the layout, which "Go forward" would show again. */
+  /** Forgets the unfinished layout. Otherwise "Go forward" would show it again. */
   forget: () => void,
 ) {
   const shown = showCollage(collage, orientation)

@@ -33,7 +33,7 @@ export function TvSelectModal<Connected>({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [isConnecting, setConnecting] = useState(false)
 
-  /** Tells a dialog from the next one, which must not be answered by a TV that was chosen in this one. */
+  /** Counts the openings: a TV that was chosen in an earlier dialog must not close this one. */
   const opening = useRef(0)
   const close = () => {
     opening.current++

@@ -45,7 +45,7 @@ async function openTvs(answers: FakeAnswers = {}) {
   return { ...opened, choose }
 }
 
-test('news wait for somebody who can see them: Orvella may have started hidden', () => {
+test("What's New counts as seen only after a pointer or key event: Orvella may have started hidden", () => {
   openTestWindow(<WhatsNewCard />)
   expect(screen.getByText("What's New")).toBeTruthy()
   expect(shouldShowWhatsNew()).toBe(true)

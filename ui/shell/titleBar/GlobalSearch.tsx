@@ -90,7 +90,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
         // A dialog keeps the focus.
         if (document.querySelector('[aria-modal]')) return
         box.current?.focus()
-        // The next search begins anew.
+        // Typing replaces the last search.
         box.current?.select()
       } else if (event.key === 'Escape' && !event.isComposing) {
         box.current?.blur()

@@ -21,7 +21,7 @@ interface ApiRequest {
   until?: AbortSignal
   /** For what takes the server longer, or less long, than usual. */
   timeoutMs?: number
-  /** Sends it in the browser's place, and answers what the server did. */
+  /** Sends the request instead of `fetch`, and resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 

@@ -80,7 +80,7 @@ export function beginEditing(
   return { editing: fresh, usesSavedMat: true }
 }
 
-/** The same choice for a TV that has just told that it hangs the other way. */
+/** The same choices after the TV's orientation has changed. */
 export const turnEditing = (editing: Editing, orientationMode: Orientation): Editing => ({
   ...editing,
   matSettings: turnLinkedMat(editing.matSettings, orientationMode),

@@ -78,7 +78,7 @@ test.each([
   expect(screen.getByRole('button', { name: 'Resume Sync' })).toBeTruthy()
 })
 
-test('a resumed sync that is refused without a reason is called that', async () => {
+test('a resume that is refused without a reason speaks of resuming', async () => {
   const { hear, refuse } = open()
   await hear(ended('interrupted', { uploadedCount: 5 }))
   await resume()

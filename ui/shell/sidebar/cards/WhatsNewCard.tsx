@@ -7,18 +7,18 @@ import { WhatsNewDialog } from '../../../settings/updates/WhatsNewDialog'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
 
-const personalEvents = ['pointermove', 'pointerdown', 'keydown']
+const userEvents = ['pointermove', 'pointerdown', 'keydown']
 
 /** Comes once after each update. */
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
-  // A page that starts hidden draws the card, too. Only events of a person tell that somebody has seen it.
+  // A hidden page draws the card, too. Pointer and key events show that a user has the window in front of them.
   useEffect(() => {
     if (!isShown) return
-    for (const event of personalEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })
+    for (const event of userEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })
     return () => {
-      for (const event of personalEvents) window.removeEventListener(event, markWhatsNewSeen)
+      for (const event of userEvents) window.removeEventListener(event, markWhatsNewSeen)
     }
   }, [isShown])
 
