@@ -48,6 +48,14 @@ it('names the user by their token, and goes without a blank one', async () => {
   ])
 })
 
+it('logs a refusal without the token that the server quotes', async () => {
+  const { server, launch } = await start()
+  const error = 'Who is {"authorization":"orvella-desktop, Bearer eyJ.a-b_c"}?'
+  server.fault('/api/app-installations/heartbeat', { status: 400, body: { json: { error } } })
+  await launch().identify({ authToken: 'eyJ.a-b_c' })
+  expect(vi.mocked(console.warn).mock.calls.join()).toMatch(/^Installation identify.*Who is(?!.*eyJ)/)
+})
+
 it('reports once a day, however often it is told to start', async () => {
   const { launch } = await start()
   vi.useFakeTimers()
