@@ -5,6 +5,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
+import { libraryIsAway, type SavedDownload } from '../../../shared/bridge/library'
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { TV_UNREACHABLE_CODE } from '../../../shared/notConnected'
@@ -29,7 +30,13 @@ const works = (count: number): Artwork[] =>
   }))
 
 /** A host whose TVs can go away, and whose pictures are named after what has been done to them. */
-function installHost({ image }: Pick<FakeAnswers, 'image'> = {}) {
+function installHost({
+  image,
+  saveToDownloads = (file) => {
+    const savedPath = `/library/${file?.imagePath.slice(5)}`
+    return { savedPath, collectionId: 'system-downloads', artifact: { assetId: savedPath } } as SavedDownload
+  },
+}: Pick<FakeAnswers, 'image'> & Pick<NonNullable<FakeAnswers['collections']>, 'saveToDownloads'> = {}) {
   const host = { gone: false }
   const refuseIfGone = () => {
     if (host.gone) throw Object.assign(new Error('TV is not reachable'), { code: TV_UNREACHABLE_CODE })
@@ -64,7 +71,7 @@ function installHost({ image }: Pick<FakeAnswers, 'image'> = {}) {
     },
     collections: {
       ...createTestLibrary().answers,
-      saveToDownloads: (file) => ({ savedPath: `/library/${file?.imagePath.slice(5)}` }) as never,
+      saveToDownloads,
     },
   })
   installBridge(fake.bridge)
@@ -152,6 +159,32 @@ test('a batch for a TV that is off is told once, and nothing is prepared for it'
   host.host.gone = true
   expect(await runBatch({ images: works(3), tv: hall })).toBeNull()
   expect([said, host.callsTo('image.downloadOriginal')]).toEqual([["Couldn't connect to Hall"], []])
+})
+
+test.each([
+  ['the switch is on', true, null, 3],
+  ['the switch is off', false, null, 1],
+  ['their collection didn’t take them', false, { id: 'none', name: 'Trips' }, 3],
+])('what is left on this computer of a sent batch while %s', async (_, keepsCopies, collection, left) => {
+  appStore.getActions().imageProcessing.setSaveLocallyEnabled(keepsCopies)
+  const host = installHost({
+    image: {
+      upload(path) {
+        if (path.includes('1.jpg')) throw new Error('The TV said no')
+        return { success: true, skippedDuplicate: false } as never
+      },
+    },
+  })
+  await runBatch({ images: works(3), tv: hall, collection })
+  expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
+  appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
+})
+
+test('while the library is away a batch is sent all the same, and its user reads why nothing was saved', async () => {
+  const host = installHost({ saveToDownloads: () => Promise.reject(new Error(libraryIsAway)) })
+  await runBatch({ images: works(2), tv: hall })
+  expect(host.sent()).toHaveLength(2)
+  expect(said).toEqual(['2 images sent to Hall', libraryIsAway])
 })
 
 test('nothing that arrives is a failure, on the card too', async () => {

@@ -5,9 +5,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { asPlainPicture } from '../framing/pictureRecipes'
-import { saveImageToDownloads } from '../framing/pictureSteps'
 import { makeSavedImageRecord } from '../savedImageRecord'
 import { noteDownload } from './deliverPicture'
+import { saveCopy } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
@@ -21,8 +21,12 @@ export interface BatchResult {
   duplicateCount: number
   savedImages: Artwork[]
   totalImages: number
+  /** The saved files of pictures that are on the TV. */
+  sentCopies: string[]
   /** What stopped the last picture that didn't get through. */
   failure: unknown
+  /** Why a picture that was sent couldn't be saved here. */
+  saveFailure: unknown
 }
 
 /** Prepares and saves pictures one after another, and sends them to the TV if there is one. A failed one is skipped. */
@@ -37,11 +41,29 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     duplicateCount: 0,
     savedImages: [],
     totalImages: images.length,
+    sentCopies: [],
     failure: null,
+    saveFailure: null,
   }
   const reports: Promise<void>[] = []
   /** Null once nothing more is sent. */
   let target = tv
+
+  /** A picture that can't be saved is sent all the same. */
+  const save = async (file: string, item: Artwork) => {
+    try {
+      const savedPath = await saveCopy(file, item)
+      result.successCount += 1
+      if (savedPath) result.savedImages.push(makeSavedImageRecord(savedPath, item))
+      reports.push(noteDownload(item, item, false))
+      return savedPath
+    } catch (error) {
+      if (!target) throw error
+      console.error('A picture is only sent:', error)
+      result.saveFailure = error
+      return null
+    }
+  }
 
   const send = async (file: string, item: Artwork) => {
     if (!target) return
@@ -73,11 +95,9 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
         tell(phase === 'fetching' ? 'Downloading...' : 'Processing...'),
       )
       tell('Saving...')
-      const { savedPath } = await saveImageToDownloads(file, item)
-      result.successCount += 1
-      if (savedPath) result.savedImages.push(makeSavedImageRecord(savedPath, item))
-      reports.push(noteDownload(item, item, false))
+      const savedPath = await save(file, item)
       await send(file, item)
+      if (target && savedPath) result.sentCopies.push(savedPath)
     } catch (error) {
       console.error(`Failed to process image ${index + 1}:`, error)
       result.failure = error

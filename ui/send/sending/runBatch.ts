@@ -8,8 +8,9 @@ import { TvOutOfReach } from '../../tv/reachTv'
 import { tvNameOf } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
+import { mendableReason, toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
+import { deleteUnwantedCopies } from './localCopies'
 import { processBatch, type BatchResult } from './processBatch'
 import { reachedTv } from './reachedTv'
 import { SendCard } from './sendCard'
@@ -47,12 +48,16 @@ export async function runBatch({ images, tv, collection = null }: BatchWish): Pr
     }
 
     await reloadCollections()
-    if (collection) await collect(result.savedImages, collection)
+    const hasCollected = !collection || (await collect(result.savedImages, collection))
+    if (hasCollected) await deleteUnwantedCopies(result.sentCopies)
     const hasArrived = tv ? result.uploadCount + result.duplicateCount > 0 : result.successCount > 0
     const error = hasArrived ? null : toUserMessage(result.failure, '')
     const tvName = tv && error !== null ? tvNameOf(tv) : appStore.getState().imageProgress.tvName
     imageProgress.setProgress({ isProcessing: false, currentStep: 'Complete', error, tvName })
     announceBatchResult(result, { sentTo: tv, collectionName: collection?.name })
+    if (result.saveFailure && (collection || appStore.getState().imageProcessing.saveLocallyEnabled)) {
+      toast.error(mendableReason(result.saveFailure, "Sent images couldn't be saved on this computer."))
+    }
     cardIsFree = pause(error === null ? batchReadingTimes.done : batchReadingTimes.failed).then(() =>
       imageProgress.reset(),
     )
@@ -80,11 +85,13 @@ async function send(images: readonly Artwork[], tv: WindowTv): Promise<BatchResu
 }
 
 async function collect(imagesArray: Artwork[], { id, name }: Pick<UserCollection, 'id' | 'name'>) {
-  if (imagesArray.length === 0) return
+  if (imagesArray.length === 0) return true
   try {
     await appStore.getActions().userCollections.addImagesBulkThunk({ collectionId: id, imagesArray })
+    return true
   } catch (error) {
     console.error('Failed to add saved images to their collection:', error)
     toast.error(`Saved images could not be added to ${name}`)
+    return false
   }
 }
