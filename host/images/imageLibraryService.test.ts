@@ -1,3 +1,4 @@
+import { readdirSync, readlinkSync } from 'node:fs'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
@@ -41,6 +42,22 @@ describe('the size limits', () => {
     expect(await library(header, { limitInputPixels: false }).metadata()).toMatchObject(giant)
     expect(library.strategy.attention).toBeDefined()
   })
+})
+
+// Where no file is open after its picture was read, Windows can move and delete it as well.
+test.runIf(process.platform === 'linux')('a picture’s file is closed again', async () => {
+  const folder = testFolder()
+  const photo = join(folder, 'photo.webp')
+  await plain(400, 300).webp().toFile(photo)
+  await new ImageLibraryService().getImageLibrary()(photo).resize(40).toBuffer()
+  const open = readdirSync('/proc/self/fd').map((file) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${file}`)
+    } catch {
+      return ''
+    }
+  })
+  expect(open.filter((path) => path.startsWith(folder))).toEqual([])
 })
 
 test('a drawing, which may take minutes, is refused at once, whatever its file is called', async () => {

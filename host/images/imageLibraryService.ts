@@ -83,6 +83,8 @@ export class ImageLibraryService {
       const uncapped = this.load()
       // Its own choice on Linux is one. The second makes a picture a quarter quicker, more only cost memory.
       uncapped.concurrency(2)
+      // Its cache keeps files open, and Windows neither moves nor deletes an open file.
+      uncapped.cache(false)
       // A small SVG can take minutes, even for its size alone. Our own ones are never files.
       uncapped.block({ operation: ['VipsForeignLoadSvgFile'] })
       return new Proxy(uncapped, {
