@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -30,6 +30,7 @@ const open = () =>
     socketPath: join(userDataDir, 'a.sock'),
     handlers,
     onActivity: (event) => activity.push(event),
+    touchMs: 20,
   })
 
 beforeEach(async () => {
@@ -165,4 +166,17 @@ test('lines come in any pieces and any length; what makes no sense is dropped', 
 
   socket.write('x'.repeat(50 * 1024 * 1024))
   await soon(() => expect(socket.closed).toBe(true))
+})
+
+test('it is found again after the system has deleted its file, and open chats go on', async () => {
+  const before = client()
+  await before.ask('hello')
+  const socketPath = join(userDataDir, 'a.sock')
+  utimesSync(socketPath, 0, 0)
+  await soon(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
+  rmSync(socketPath)
+  await soon(() => expect(existsSync(socketPath)).toBe(true))
+  expect(await client().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
+  expect(await before.ask('hello')).toMatchObject({ appVersion: '1.2.3' })
+  expect(statSync(socketPath).mode & 0o777).toBe(0o600)
 })

@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
@@ -13,6 +13,7 @@ import { ToolError } from './toolError'
 
 const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
+const HOUR_MS = 3_600_000
 
 /** A picture of 30 MiB as base64, with room for the words around it. */
 const LONGEST_LINE = 48 * 1024 * 1024
@@ -30,6 +31,8 @@ interface Options {
   socketPath: string
   handlers: ToolHandlers
   onActivity?: (activity: AssistantActivity) => void
+  /** How often the socket's file is touched. */
+  touchMs?: number
 }
 
 interface PresenceEntry {
@@ -49,6 +52,7 @@ const connectorVersionOf = (params: JsonObject): number => Number(params.connect
  */
 export class AssistantControlServer {
   private server: Server | null = null
+  private touching: NodeJS.Timeout | undefined
   private readonly sockets = new Set<Socket>()
   private readonly presence = new Map<Socket, PresenceEntry>()
   private readonly chats = new Map<string, Chat>()
@@ -59,17 +63,37 @@ export class AssistantControlServer {
     this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
   }
 
+  /** Windows has names in place of socket files. */
+  private get isFile(): boolean {
+    return !this.options.socketPath.startsWith('\\\\')
+  }
+
   start(): void {
     if (this.server) return
-    const { socketPath, appVersion } = this.options
-    const isFile = !socketPath.startsWith('\\\\')
     // A crash leaves its socket behind.
-    if (isFile) rmQuietly(socketPath)
+    if (this.isFile) rmQuietly(this.options.socketPath)
+    this.listen()
+    if (this.isFile) this.touching = setInterval(() => this.touch(), this.options.touchMs ?? HOUR_MS).unref()
+  }
+
+  /** macOS deletes temporary files that nobody has touched for three days. Without its file, nobody finds a socket. */
+  private touch(): void {
+    try {
+      utimesSync(this.options.socketPath, new Date(), new Date())
+    } catch {
+      // Chats that are open stay so.
+      this.server?.close()
+      this.listen()
+    }
+  }
+
+  private listen(): void {
+    const { socketPath, appVersion } = this.options
     const server = createServer((socket) => this.handleConnection(socket))
     server.on('error', (error) => console.error(`[Assistant] control server error: ${error.message}`))
     server.listen(socketPath, () => {
       try {
-        if (isFile) chmodSync(socketPath, 0o600)
+        if (this.isFile) chmodSync(socketPath, 0o600)
       } catch {
         // The folder around it may know no rights.
       }
@@ -90,6 +114,7 @@ export class AssistantControlServer {
   }
 
   stop(): void {
+    clearInterval(this.touching)
     rmQuietly(join(this.options.userDataDir, DISCOVERY_FILE))
     this.server?.close()
     this.server = null

@@ -15,13 +15,15 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
 
   'startup.updateSettings': async (_context, patch) => {
     const current = (await settings.getSettings()).startup
+    const item = desktop.getLoginItem()
     const next = {
-      launchAtLogin: booleanOr(current.launchAtLogin, patch?.launchAtLogin),
+      // Its user may have switched it off in the system's own list.
+      launchAtLogin: booleanOr(item?.openAtLogin ?? current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }
     // Saved first: what could not be saved must not change how the computer starts.
     await settings.rejecting().updateStartupPreferences(next)
-    if (desktop.getLoginItem()) {
+    if (item) {
       desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })
     }
     return next

@@ -30,7 +30,7 @@ import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
 import type { LayerRequest, Question } from './layer/messages'
 import { LayerDesk } from './layerDesk'
-import { LOGIN_FLAG, LoginItem } from './loginItem'
+import { LOGIN_FLAG, LoginItem, lastingProgram } from './loginItem'
 import { drawMenu, itemAt } from './menus'
 import { beOnlyCopy, readLaunch } from './onlyCopy'
 import { PageServer } from './pageServer'
@@ -112,7 +112,10 @@ export class ChromiumDesktop implements Desktop {
       executable: process.execPath,
     }
     this.system = new SystemPrograms(this.platform)
-    const command = [process.execPath, ...process.argv.slice(1)].filter((part) => part !== LOGIN_FLAG)
+    // A sign-in's address is for this start only.
+    const command = [lastingProgram(process.execPath), ...process.argv.slice(1)].filter(
+      (part) => part !== LOGIN_FLAG && !part.includes('://'),
+    )
     // A home of this run's own has nothing to do with the user's settings.
     const configFolder = (!options.home && process.env.XDG_CONFIG_HOME) || undefined
     this.loginItem = new LoginItem(this.platform, home, command, configFolder)
@@ -183,6 +186,7 @@ export class ChromiumDesktop implements Desktop {
     // A smoke test only wants to see that everything is there.
     if (!this.server.isListening) return
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
+    if (!process.argv.includes(LOGIN_FLAG)) this.loginItem.refresh()
     const { display } = this
     const browser = findBrowser()
     if (display !== 'none' && !browser) {
@@ -372,7 +376,7 @@ export class ChromiumDesktop implements Desktop {
 
   getLoginItem(): LoginItemSettings {
     const wasOpenedAtLogin = process.argv.includes(LOGIN_FLAG)
-    return { openAtLogin: this.loginItem.exists, wasOpenedAtLogin, wasOpenedAsHidden: wasOpenedAtLogin }
+    return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin, wasOpenedAsHidden: wasOpenedAtLogin }
   }
 
   setLoginItem({ openAtLogin }: { openAtLogin: boolean; openAsHidden: boolean }): void {

@@ -46,7 +46,7 @@ export function isOnPath(name: string, env = process.env): boolean {
   return foldersOf(env).some((folder) => canRun(join(folder, name)))
 }
 
-const foldersOf = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
+export const foldersOf = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
 
 function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   const folders = foldersOf(env)

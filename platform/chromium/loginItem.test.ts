@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process'
-import { mkdtempSync, readFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { expect, it } from 'vitest'
-import { LoginItem } from './loginItem'
+import { LoginItem, lastingProgram } from './loginItem'
 
 it.each([
   [undefined, '.config'],
@@ -15,7 +15,7 @@ it.each([
     const command = ['/bin/echo', 'My "Orvella" $HOME 100%', '--lan']
     const item = new LoginItem('linux', home, command, chosen && join(home, chosen))
     item.set(true)
-    expect(item.exists).toBe(true)
+    expect(item.isOn).toBe(true)
     const entry = readFileSync(join(home, folder, 'autostart', 'orvella.desktop'), 'utf8')
     // Desktops undo "%%" and then read the line as a shell would.
     const line = /^Exec=(.*)$/m.exec(entry)![1]!.replaceAll('%%', '%').replaceAll('\\\\', '\\')
@@ -23,6 +23,53 @@ it.each([
       'My "Orvella" $HOME 100% --lan --opened-at-login\n',
     )
     item.set(false)
-    expect(item.exists).toBe(false)
+    expect(item.isOn).toBe(false)
   },
 )
+
+const newHome = () => mkdtempSync(join(tmpdir(), 'login-item-'))
+
+it.each([
+  ['', true],
+  ['Hidden=true\n', false],
+  ['X-GNOME-Autostart-enabled=false\n', false],
+])('after a move, an item with "%s" is written anew: %s', (addedByDesktop, isOn) => {
+  const home = newHome()
+  const file = join(home, '.config', 'autostart', 'orvella.desktop')
+  new LoginItem('linux', home, ['/old/orvella']).set(true)
+  writeFileSync(file, readFileSync(file, 'utf8') + addedByDesktop)
+  const moved = new LoginItem('linux', home, ['/new/orvella'])
+  expect(moved.isOn).toBe(isOn)
+  moved.refresh()
+  expect(readFileSync(file, 'utf8').includes('/new/')).toBe(isOn)
+})
+
+it('nobody gets an item who has none', () => {
+  const item = new LoginItem('linux', newHome(), ['/new/orvella'])
+  item.refresh()
+  expect(item.isOn).toBe(false)
+})
+
+it('the program is named as the PATH has it, if that is the running one', () => {
+  const home = newHome()
+  const [old, real, bin, ofThisShell] = ['old', 'node-24.1.0', 'bin', 'fnm_multishells'].map((name) => {
+    const folder = join(home, name)
+    mkdirSync(folder)
+    return folder
+  }) as [string, string, string, string]
+  for (const folder of [old, real]) writeFileSync(join(folder, 'node'), '')
+  for (const folder of [bin, ofThisShell]) symlinkSync(join(real, 'node'), join(folder, 'node'))
+  const named = (...folders: string[]) =>
+    lastingProgram(join(real, 'node'), { PATH: folders.join(delimiter) })
+  expect(named(old, ofThisShell, bin)).toBe(join(bin, 'node'))
+  expect(named(old, ofThisShell)).toBe(join(real, 'node'))
+})
+
+it('on Windows, an item starts what lies in a folder with an umlaut or a percent sign', () => {
+  const home = newHome()
+  new LoginItem('win32', home, ['C:\\Users\\Jürgen\\100%\\node.exe']).set(true)
+  const startup = ['AppData', 'Roaming', 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Startup']
+  expect(readFileSync(join(home, ...startup, 'Orvella.cmd'), 'utf8')).toBe(
+    '@chcp 65001 >nul\r\n@start "" /min "C:\\Users\\Jürgen\\100%%\\node.exe" "--opened-at-login"\r\n',
+  )
+})

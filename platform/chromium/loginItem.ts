@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
-import { dirname, join } from 'node:path'
+import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../desktop'
+import { foldersOf } from './findBrowser'
 
 /** Tells a start at login from one by hand. */
 export const LOGIN_FLAG = '--opened-at-login'
@@ -28,19 +29,69 @@ export class LoginItem {
     }[platform]
   }
 
-  get exists(): boolean {
-    return existsSync(this.path)
+  get isOn(): boolean {
+    const item = this.read()
+    return item !== null && !SWITCHED_OFF.test(item)
   }
 
   set(openAtLogin: boolean): void {
     if (!openAtLogin) return rmSync(this.path, { force: true })
     mkdirSync(dirname(this.path), { recursive: true })
-    writeFileSync(this.path, startFile(this.platform, [...this.command, LOGIN_FLAG]))
+    writeFileSync(this.path, this.content)
+  }
+
+  /** Node.js or Orvella may have moved since the item was written. */
+  refresh(): void {
+    try {
+      if (this.isOn && this.read() !== this.content) this.set(true)
+    } catch (error) {
+      console.warn('[Desktop] The login item could not be written anew:', error)
+    }
+  }
+
+  private get content(): string {
+    return startFile(this.platform, [...this.command, LOGIN_FLAG])
+  }
+
+  private read(): string | null {
+    try {
+      return readFileSync(this.path, 'utf8')
+    } catch {
+      return null
+    }
   }
 }
 
+/** How Linux desktops note in the file that its user has switched it off in their list. */
+const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
+
+/**
+ * The running program under the name that outlives an upgrade: its real folder often has the version in its name. fnm's
+ * folders on the PATH end with the shell that they were made for.
+ */
+export function lastingProgram(program: string, env = process.env): string {
+  const real = realpathSync(program)
+  const isSame = (path: string) => {
+    try {
+      return realpathSync(path) === real
+    } catch {
+      return false
+    }
+  }
+  return (
+    foldersOf(env)
+      .filter((folder) => isAbsolute(folder) && !folder.includes('fnm_multishells'))
+      .map((folder) => join(folder, basename(program)))
+      .find(isSame) ?? program
+  )
+}
+
 function startFile(platform: PlatformName, command: string[]): string {
-  if (platform === 'win32') return `@start "" /min ${command.map((part) => `"${part}"`).join(' ')}\r\n`
+  if (platform === 'win32') {
+    const parts = command.map((part) => `"${part.replaceAll('%', '%%')}"`).join(' ')
+    // The file is written in UTF-8, and folders may be called "Jürgen".
+    return `@chcp 65001 >nul\r\n@start "" /min ${parts}\r\n`
+  }
   if (platform === 'darwin') {
     const parts = command.map((part) => `<string>${escapeXml(part)}</string>`).join('')
     return (
