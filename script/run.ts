@@ -11,6 +11,7 @@ import { launcherFile } from '../host/assistant/launcher'
 import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { callRunningCopy } from '../platform/chromium/onlyCopy'
+import { profilesFolder } from '../platform/chromium/snapStore'
 
 const { env } = process
 const app = fileURLToPath(new URL('.', import.meta.url))
@@ -74,8 +75,10 @@ async function openSimulatedFolder(): Promise<string> {
   }
   const simulated = join(folder, 'simulated')
   // Only what an earlier run has made here is thrown away.
-  const parts = fresh && existsSync(simulated) ? [env.ORVELLA_DATA, env.ORVELLA_HOME, simulated] : []
-  for (const part of parts) rmSync(part, { recursive: true, force: true })
+  const profiles = profilesFolder(findBrowser(), env.ORVELLA_DATA)
+  const parts = [env.ORVELLA_DATA, profiles, env.ORVELLA_HOME, simulated]
+  for (const part of fresh && existsSync(simulated) ? parts : [])
+    rmSync(part, { recursive: true, force: true })
   mkdirSync(env.ORVELLA_DOWNLOADS, { recursive: true })
   return simulated
 }

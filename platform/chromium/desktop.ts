@@ -36,6 +36,7 @@ import { beOnlyCopy, readLaunch } from './onlyCopy'
 import { PageServer } from './pageServer'
 import type { PageSource } from './pageServer'
 import { dropStaleLock } from './profileLock'
+import { profilesFolder } from './snapStore'
 import { ChromiumStage, QUESTION_PAGE } from './stage'
 import type { Memory } from './stage'
 import { ReturnedLinks } from './returnedLinks'
@@ -201,6 +202,7 @@ export class ChromiumDesktop implements Desktop {
       watchForWake(() => this.events.fire('resume'))
       this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
     }
+    const profiles = profilesFolder(browser, this.paths.userData)
     const { origin, cookie, entrance } = this.server
     const { devToolsPort } = this.options
     const flags = (start: Omit<BrowserStart, 'loopbackOnly'>) =>
@@ -242,14 +244,14 @@ export class ChromiumDesktop implements Desktop {
         onUnseen,
       })
     }
-    this.stage = newStage({ profile: join(this.paths.userData, 'window'), devToolsPort }, () => {
+    this.stage = newStage({ profile: join(profiles, 'window'), devToolsPort }, () => {
       const advice = `Check that ${basename(browser!)} opens by itself, then start Orvella again.`
       this.showErrorBox("Orvella couldn't open its window", advice)
       this.exit(1)
     })
     this.questions = newStage(
       {
-        profile: join(this.paths.userData, 'questions'),
+        profile: join(profiles, 'questions'),
         devToolsPort: devToolsPort === undefined ? undefined : 0,
       },
       () => [...this.questions.windows].forEach((window) => window.close()),
@@ -394,7 +396,7 @@ export class ChromiumDesktop implements Desktop {
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
     // Started by the system, it refuses to work for root.
-    const profile = join(this.paths.userData, 'outside')
+    const profile = join(profilesFolder(browser, this.paths.userData), 'outside')
     const flags = outsideFlags(href, profile, this.options.loopbackOnly)
     await this.system.run(browser, flags)
   }

@@ -1,6 +1,7 @@
 import { accessSync, constants } from 'node:fs'
 import { basename, delimiter, join } from 'node:path'
 import type { PlatformName } from '../desktop'
+import { isFromSnapStore } from './snapStore'
 
 const NAMES = [
   'chromium',
@@ -32,14 +33,18 @@ interface Search {
   isProgram?: (path: string) => boolean
 }
 
-/** The browser that ORVELLA_BROWSER names, else the first one on the PATH, else in the usual places. */
+/**
+ * The browser that ORVELLA_BROWSER names, else the first one on the PATH, else in the usual places. One from the Snap
+ * Store, which may open few folders, only if there is no other.
+ */
 export function findBrowser({
   env = process.env,
   platform = process.platform as PlatformName,
   isProgram = canRun,
 }: Search = {}): string | null {
   if (env.ORVELLA_BROWSER) return isProgram(env.ORVELLA_BROWSER) ? env.ORVELLA_BROWSER : null
-  return candidates(env, platform).find(isProgram) ?? null
+  const all = candidates(env, platform)
+  return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
 
 export function isOnPath(name: string, env = process.env): boolean {

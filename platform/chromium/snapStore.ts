@@ -1,0 +1,29 @@
+import { createHash } from 'node:crypto'
+import { readFileSync, realpathSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+
+const LONGEST_SCRIPT = 100_000
+
+/** Also true for Ubuntu's "chromium-browser", a script that starts the one from the Snap Store. */
+export function isFromSnapStore(program: string): boolean {
+  try {
+    const real = realpathSync(program)
+    if (real === '/usr/bin/snap') return true
+    if (statSync(real).size > LONGEST_SCRIPT) return false
+    const text = readFileSync(real, 'latin1')
+    return text.startsWith('#!') && text.includes('/snap/bin/')
+  } catch {
+    return false
+  }
+}
+
+/**
+ * Where a browser keeps its profiles for a data folder. One from the Snap Store may not open hidden folders, in which
+ * data folders mostly lie, but has a folder of its own.
+ */
+export function profilesFolder(browser: string | null, userData: string, home = homedir()): string {
+  if (!browser || !isFromSnapStore(browser)) return userData
+  const name = createHash('sha256').update(userData).digest('hex').slice(0, 16)
+  return join(home, 'snap', 'chromium', 'common', `orvella-${name}`)
+}
