@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import { cleanup, fireEvent, render, screen, waitForElementToBeRemoved } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import toast from 'react-hot-toast'
@@ -7,6 +7,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { ConfirmModal } from './ConfirmModal'
 import { Dialog } from './Dialog'
 import { HeaderActionMenu } from './HeaderActionMenu'
+import { useInheritedFocus } from './useInheritedFocus'
 
 afterEach(cleanup)
 
@@ -47,6 +48,57 @@ test('a question takes the focus, keeps it, and gives it back', async () => {
   expect(document.activeElement).toBe(screen.getByText('Remove…'))
   expect(screen.getByText('Delete "Trips"?')).toBeTruthy()
   await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
+})
+
+test('the last of several dialogs in a row gives the focus back to what opened the first one', async () => {
+  const user = userEvent.setup()
+  function Steps() {
+    const [step, setStep] = useState(0)
+    return (
+      <>
+        <button onClick={() => setStep(1)}>Send</button>
+        <Dialog isOpen={step === 1} title="Which TV?" onClose={() => {}}>
+          <button onClick={() => setStep(2)}>Hall</button>
+        </Dialog>
+        <Dialog isOpen={step === 2} title="How?" onClose={() => setStep(0)} />
+      </>
+    )
+  }
+  render(<Steps />)
+  await user.click(screen.getByText('Send'))
+  await user.click(screen.getByText('Hall'))
+  await waitForElementToBeRemoved(() => screen.queryByText('Hall'))
+  await user.keyboard('{Escape}')
+  expect(document.activeElement).toBe(screen.getByText('Send'))
+})
+
+test('what takes the place of a focused button gets its focus, and nobody else loses theirs', async () => {
+  const user = userEvent.setup()
+  function Successor() {
+    const place = useRef<HTMLDivElement>(null)
+    useInheritedFocus(place)
+    return <div ref={place} tabIndex={-1} role="status" />
+  }
+  function Connection() {
+    const [isConnecting, setConnecting] = useState(false)
+    return isConnecting ? (
+      <Successor />
+    ) : (
+      <button onClick={() => setTimeout(setConnecting, 20, true)}>Connect</button>
+    )
+  }
+  const { unmount } = render(<Connection />)
+  await user.click(screen.getByText('Connect'))
+  const successor = await screen.findByRole('status')
+  expect(document.activeElement).toBe(successor)
+  unmount()
+
+  render(<input />)
+  render(<Connection />)
+  await user.click(screen.getByText('Connect'))
+  await user.click(screen.getByRole('textbox'))
+  await screen.findByRole('status')
+  expect(document.activeElement).toBe(screen.getByRole('textbox'))
 })
 
 test('a press on the backdrop cancels, a drag that ends there does not', async () => {

@@ -7,6 +7,9 @@ const reachable =
 /** Panels that hold the focus now, the topmost last. */
 const panels: HTMLElement[] = []
 
+/** What had the focus before each panel was opened. */
+const openers = new WeakMap<Element, Element | null>()
+
 /** While active, the panel takes the focus, keeps it, and gives it back to where it came from. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
   // Read while rendering: a child with autoFocus has taken the focus before any effect runs.
@@ -21,6 +24,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     const element = panel.current
     if (!active || !element) return
     panels.push(element)
+    openers.set(element, before)
     if (!element.contains(document.activeElement)) focus(inside.current ?? element)
 
     const onKey = (event: KeyboardEvent) => {
@@ -34,7 +38,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
       panels.splice(panels.indexOf(element), 1)
       if (element.contains(document.activeElement)) inside.current = document.activeElement
     }
-  }, [panel, active])
+  }, [panel, active, before])
 
   useOneClick(active)
 
@@ -44,9 +48,18 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     if (!active || !element) return
     return () => {
       const current = document.activeElement
-      if (element.contains(current) || current === document.body) focus(before)
+      if (element.contains(current) || current === document.body) focus(stillThere(before))
     }
   }, [panel, active, before])
+}
+
+/** For a control of a panel that has been closed meanwhile: what that panel was opened from. */
+function stillThere(control: Element | null): Element | null {
+  for (let area = control; area; area = area.parentElement) {
+    const opener = openers.get(area)
+    if (opener && !panels.some((panel) => panel === area)) return stillThere(opener)
+  }
+  return control
 }
 
 /** What the Tab key reaches, in its order. */

@@ -1,6 +1,7 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { localCopyUrl } from '../../parts/pictureAddress'
+import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/framing'
 import { cropPlacement } from '../../send/framing/placement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
@@ -43,6 +44,7 @@ const keyZooms: Record<string, number> = {
 export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
   const slot = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)
+  useInheritedFocus(slot)
   const shape = shapeOf(orientation)
   const { zoom } = photo.framing
   const rect = framingRect(photo.width, photo.height, shape, photo.framing)

@@ -6,6 +6,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { Tabs } from '../../parts/Tabs'
+import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { useSendTo } from '../../send/sendTo/useSendTo'
 import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
@@ -114,11 +115,7 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
           </div>
         }
       >
-        <button type="button" className={styles.emptySlot} onClick={() => void choosePhoto()}>
-          <ImageUp aria-hidden />
-          <strong>Choose a photo</strong>
-          <span>It&apos;s painted at your Frame&apos;s size.</span>
-        </button>
+        <EmptySlot onClick={() => void choosePhoto()} />
       </Stage>
     )
   }
@@ -129,6 +126,18 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
       </Button>
       <IconButton label="Remove photo" icon={<X />} className={styles.onPhoto} onClick={studio.removePhoto} />
     </PhotoFraming>
+  )
+}
+
+function EmptySlot({ onClick }: { onClick(): void }) {
+  const button = useRef<HTMLButtonElement>(null)
+  useInheritedFocus(button)
+  return (
+    <button ref={button} type="button" className={styles.emptySlot} onClick={onClick}>
+      <ImageUp aria-hidden />
+      <strong>Choose a photo</strong>
+      <span>It&apos;s painted at your Frame&apos;s size.</span>
+    </button>
   )
 }
 

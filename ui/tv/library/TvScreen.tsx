@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState, type RefObject } from 'react'
+import { useCallback, useEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { useLocation, useParams } from 'react-router'
 import { Image, Plug } from 'lucide-react'
 import { Button } from '../../parts/Button'
@@ -6,6 +6,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
+import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { TvArtInspector } from '../inspector/TvArtInspector'
@@ -73,7 +74,7 @@ function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }
     >
       {isWorkspace ? (
         <div className={styles.workspace}>
-          <div ref={content} className={styles.content}>
+          <Content place={content}>
             {art.state.isLoading ? (
               <TvArtGridSkeleton columns={columns} portrait={portrait} />
             ) : hasGrid ? (
@@ -81,7 +82,7 @@ function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }
             ) : (
               <NothingToShow art={art} />
             )}
-          </div>
+          </Content>
           <TvArtInspector art={art} status={status} portrait={portrait} isPrimary={isPrimary} />
         </div>
       ) : (
@@ -95,6 +96,16 @@ function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }
         availability={connection.availability}
       />
     </Screen>
+  )
+}
+
+/** The TV's art, also while it loads. */
+function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
+  useInheritedFocus(place)
+  return (
+    <div ref={place} tabIndex={-1} className={styles.content}>
+      {children}
+    </div>
   )
 }
 
@@ -190,31 +201,39 @@ function NothingToShow({ art: { scoped, state } }: { art: OpenTvArtLibrary }) {
 }
 
 function NotConnected({ connection: { availability, connect } }: { connection: TvConnection }) {
-  if (availability !== 'none') {
-    const isAsking = availability === 'awaiting'
-    return (
-      <div className={styles.connection}>
-        <EmptyState
-          icon={<Spinner size={32} />}
-          title={isAsking ? 'Waiting for approval on your TV...' : 'Connecting to TV...'}
-        >
-          {isAsking && 'Choose Allow on the TV. Its art then appears here.'}
-        </EmptyState>
-      </div>
-    )
-  }
   return (
     <div className={styles.connection}>
+      {availability === 'none' ? (
+        <EmptyState icon={<Plug />} title="Not Connected" action={<ConnectToTv onClick={connect} />}>
+          Connect to your TV to view and manage your art library.
+        </EmptyState>
+      ) : (
+        <Connecting isAsking={availability === 'awaiting'} />
+      )}
+    </div>
+  )
+}
+
+function ConnectToTv({ onClick }: { onClick(): void }) {
+  const button = useRef<HTMLButtonElement>(null)
+  useInheritedFocus(button)
+  return (
+    <Button ref={button} variant="primary" onClick={onClick}>
+      Connect to TV
+    </Button>
+  )
+}
+
+function Connecting({ isAsking }: { isAsking: boolean }) {
+  const place = useRef<HTMLDivElement>(null)
+  useInheritedFocus(place)
+  return (
+    <div ref={place} tabIndex={-1}>
       <EmptyState
-        icon={<Plug />}
-        title="Not Connected"
-        action={
-          <Button variant="primary" onClick={connect}>
-            Connect to TV
-          </Button>
-        }
+        icon={<Spinner size={32} />}
+        title={isAsking ? 'Waiting for approval on your TV...' : 'Connecting to TV...'}
       >
-        Connect to your TV to view and manage your art library.
+        {isAsking && 'Choose Allow on the TV. Its art then appears here.'}
       </EmptyState>
     </div>
   )
