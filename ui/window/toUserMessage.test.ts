@@ -23,6 +23,11 @@ test.each<[string, unknown, string]>([
     ),
     unreachable,
   ],
+  [
+    'a picture that has not reached the TV',
+    'Transfer to 192.168.77.21:1 failed: connect ECONNREFUSED 127.0.0.1:1',
+    "The TV didn't take the picture.",
+  ],
   ['a bare "Error: " that no bridge has put there', 'Error: 12 files', 'Error: 12 files'],
   ["the server's own words", refused(409, { error: 'That name is taken' }), 'That name is taken'],
   ['a server without words', refused(500, {}), 'Try again.'],

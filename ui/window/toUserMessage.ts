@@ -13,6 +13,10 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
     "Your TV isn't reachable right now. Make sure it's on and connected to the same network, then try again.",
   ],
   [
+    /Transfer to \S+ (failed|timed out)|Connection to \S+ closed before|Invalid upload address|Upload timeout/i,
+    "The TV didn't take the picture.",
+  ],
+  [
     /Could not authorize the TV connection/i,
     "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",
   ],

@@ -7,7 +7,7 @@ import { TextField } from '../../parts/TextField'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
-import { collectionTint } from './collectionLook'
+import { collectionNameColor, collectionTint } from './collectionLook'
 import { LookChoice } from './LookChoice'
 import styles from './CollectionFormModal.module.css'
 
@@ -70,7 +70,10 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
       }
     >
       <div className={styles.form}>
-        <div className={styles.preview} style={{ color, background: collectionTint(color) }}>
+        <div
+          className={styles.preview}
+          style={{ color: collectionNameColor(color), background: collectionTint(color) }}
+        >
           <span aria-hidden>{emoji}</span>
           <span className={styles.previewName}>{name || 'Collection Name'}</span>
         </div>

@@ -22,5 +22,8 @@ export const collectionEmojiCategories = Object.entries(categories).map(([label,
   emoji: emoji.split(' '),
 }))
 
+/** A collection's colour, light enough for its name. */
+export const collectionNameColor = (color: string) => `color-mix(in oklab, ${color}, var(--color-text) 45%)`
+
 /** A faint surface of a collection's colour, for its name to stand on. */
 export const collectionTint = (color: string) => `${color}1A`

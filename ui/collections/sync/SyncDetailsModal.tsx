@@ -7,7 +7,7 @@ import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
 import { getFailedSyncImages } from './failedSyncImages'
-import { syncCountSummary, syncProcessedCount, syncStatusLabel } from './syncTexts'
+import { syncCountSummary, syncFailureReasons, syncProcessedCount, syncStatusLabel } from './syncTexts'
 import styles from './SyncDialogs.module.css'
 
 interface SyncDetailsModalProps {
@@ -36,6 +36,10 @@ export function SyncDetailsModal(props: SyncDetailsModalProps) {
   const tv = status?.tvName || 'your TV'
   const Icon = icons[state] ?? RefreshCw
   const failed = getFailedSyncImages(status, images)
+  // Each picture in the list has its own.
+  const reasons = syncFailureReasons(status?.lastError).filter((reason) =>
+    failed.every(({ error }) => error !== reason),
+  )
   const hasStopped = state === 'failed' || state === 'interrupted'
   return (
     <Dialog
@@ -68,7 +72,7 @@ export function SyncDetailsModal(props: SyncDetailsModalProps) {
               again. Use "Re-send This Collection" from the sync menu to upload fresh copies.
             </p>
           )}
-          {status.lastError && state !== 'completed' && <p className={styles.error}>{status.lastError}</p>}
+          {reasons.length > 0 && state !== 'completed' && <p className={styles.error}>{reasons.join(' ')}</p>}
           {failed.length > 0 && (
             <section>
               <h3 className={styles.heading}>Failed images ({failed.length})</h3>

@@ -20,6 +20,15 @@ test.each<[SyncRun, string | undefined]>([
     { state: 'failed', tvName: 'Hall', failedCount: 2, uploadedCount: 5, lastError: 'The TV is full.' },
     '2 images failed to sync to Hall (5 uploaded). The TV is full.',
   ],
+  [
+    {
+      state: 'failed',
+      failedCount: 3,
+      lastError:
+        'Transfer to 192.168.77.21:5001 timed out; Transfer to 192.168.77.21:5002 timed out; The TV is full.',
+    },
+    "3 images failed to sync to your TV. The TV didn't take the picture. The TV is full.",
+  ],
   [{ state: 'interrupted', uploadedCount: 4 }, 'Sync stopped. 4 uploaded so far. Resume anytime.'],
   [{ state: 'aborted' }, "The sync couldn't start."],
   [{ state: 'syncing' }, undefined],

@@ -1,3 +1,5 @@
+import { toUserMessage } from '../../window/toUserMessage'
+
 /** What the texts below read of a sync: its stored status, a progress event or the window's own record. */
 export interface SyncRun {
   tvKey?: string | null
@@ -47,6 +49,11 @@ export function syncCountSummary(run: SyncRun): string {
     .join(' · ')
 }
 
+/** Why pictures didn't arrive, each reason once. The host puts those of several pictures into one text. */
+export const syncFailureReasons = (lastError: string | null | undefined): string[] => [
+  ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),
+]
+
 /** What the user is told once a sync has ended; null while there is nothing to tell. */
 export function syncOutcomeMessage(
   run: SyncRun,
@@ -55,6 +62,7 @@ export function syncOutcomeMessage(
   const uploaded = numberOf(run.uploadedCount)
   const skipped = numberOf(run.skippedDuplicateCount)
   const failed = numberOf(run.failedCount)
+  const reason = syncFailureReasons(run.lastError).join(' ')
   switch (run.state) {
     case 'completed': {
       if (run.tvKey === 'simulated-tv') return { type: 'success', message: 'Simulated sync complete' }
@@ -69,18 +77,18 @@ export function syncOutcomeMessage(
     }
     case 'failed': {
       const others = uploaded > 0 ? ` (${uploaded} uploaded)` : ''
-      const reason = run.lastError ? ` ${run.lastError}` : ''
-      return { type: 'error', message: `${countImages(failed)} failed to sync to ${tv}${others}.${reason}` }
+      const message = `${countImages(failed)} failed to sync to ${tv}${others}. ${reason}`
+      return { type: 'error', message: message.trim() }
     }
     case 'interrupted':
       return {
         type: 'info',
-        message: run.lastError || `Sync stopped. ${uploaded} uploaded so far. Resume anytime.`,
+        message: reason || `Sync stopped. ${uploaded} uploaded so far. Resume anytime.`,
       }
     case 'cancelled':
       return { type: 'info', message: 'Sync stopped before anything was uploaded.' }
     case 'aborted':
-      return { type: 'error', message: run.lastError || "The sync couldn't start." }
+      return { type: 'error', message: reason || "The sync couldn't start." }
     default:
       return null
   }

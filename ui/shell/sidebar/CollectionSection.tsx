@@ -3,6 +3,8 @@ import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
+import { collectionNameColor, collectionTint } from '../../collections/form/collectionLook'
+import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
@@ -112,7 +114,12 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
       icon={<span className={styles.emoji}>{emoji || '📁'}</span>}
       name={name}
       className={styles.collection}
-      style={color ? ({ '--collection-color': color } as CSSProperties) : undefined}
+      style={
+        {
+          '--collection-tint': collectionTint(color || defaultCollection.color),
+          '--collection-name': collectionNameColor(color || defaultCollection.color),
+        } as CSSProperties
+      }
       marks={
         <>
           {isLocalOnly && (

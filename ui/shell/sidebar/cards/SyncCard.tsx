@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { collectionTint } from '../../../collections/form/collectionLook'
+import { collectionNameColor, collectionTint } from '../../../collections/form/collectionLook'
 import { canUseCollections } from '../../../collections/pickableCollections'
-import { syncProcessedCount } from '../../../collections/sync/syncTexts'
+import { syncFailureReasons, syncProcessedCount } from '../../../collections/sync/syncTexts'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
@@ -104,6 +104,7 @@ function useFarewell(state: string | null | undefined) {
 
 function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
   const { state, tvName, lastError } = sync
+  const reason = syncFailureReasons(lastError).join(' ')
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
   const [isAsking, setAsking] = useState(false)
   const isSyncing = state === 'syncing'
@@ -121,9 +122,9 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         {!isSyncing && tvName && <span className={cardStyles.text}>{tvName}</span>}
         <ProgressBar label="Sync progress" value={syncPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
-        {children && lastError && (
-          <p className={styles.error} {...tooltipWhenCut(lastError)}>
-            {lastError}
+        {children && reason && (
+          <p className={styles.error} {...tooltipWhenCut(reason)}>
+            {reason}
           </p>
         )}
         {children}
@@ -144,7 +145,9 @@ function CollectionButton({ id }: { id: string }) {
       type="button"
       aria-label={`Open ${name || 'collection'}`}
       className={styles.collection}
-      style={color ? { color, backgroundColor: collectionTint(color) } : undefined}
+      style={
+        color ? { color: collectionNameColor(color), backgroundColor: collectionTint(color) } : undefined
+      }
       onClick={() => go('/collections', { state: { viewUserCollection: id } })}
       {...tooltipWhenCut(name)}
     >
