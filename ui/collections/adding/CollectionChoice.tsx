@@ -4,7 +4,7 @@ import { classes } from '../../parts/classes'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
-import { collectionTint } from '../form/collectionLook'
+import { collectionNameColor, collectionTint } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
 import {
   isMissingFromAccount,
@@ -54,10 +54,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
         {emoji || defaultCollection.emoji}
       </span>
       <span className={styles.texts}>
-        <span
-          className={styles.name}
-          style={{ color: `color-mix(in oklab, ${color}, var(--color-text) 45%)` }}
-        >
+        <span className={styles.name} style={{ color: collectionNameColor(color) }}>
           {name}
         </span>
         {note && <span className={styles.note}>{note}</span>}
