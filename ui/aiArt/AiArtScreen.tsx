@@ -40,8 +40,8 @@ export function AiArtScreen() {
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
   const onSelect = (event: Modifiers, painting: Artwork) => {
     if (event.shiftKey) selectRange(painting, paintings)
-    else if (event.metaKey || event.ctrlKey) toggleSelection(painting, paintings)
-    else selectSingle(painting, paintings)
+    else if (event.metaKey || event.ctrlKey) toggleSelection(painting)
+    else selectSingle(painting)
   }
   const { sendToTv, addToCollection, download, modals } = useAiArtActions()
   const { askToDelete, question } = useDeletePainting((id) => {

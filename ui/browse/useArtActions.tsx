@@ -123,8 +123,8 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
 
   const onSelect = (event: Modifiers, image: Artwork) => {
     if (event.shiftKey) selectRange(image, images)
-    else if (event.metaKey || event.ctrlKey) toggleSelection(image, images)
-    else selectSingle(image, images)
+    else if (event.metaKey || event.ctrlKey) toggleSelection(image)
+    else selectSingle(image)
   }
 
   const isOne = selection.selectedCount === 1

@@ -111,7 +111,13 @@ export function ArtGrid(props: ArtGridProps) {
     isOff: pickOnly || !props.onDragSelect,
     keepsAfterScroll: true,
     touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
-    earlier: () => [...band.current],
+    earlier() {
+      // Clicks may have taken some of them out of the selection since.
+      images.forEach((image, place) => {
+        if (isSelected?.(image) === false) band.current.delete(ids[place]!)
+      })
+      return [...band.current]
+    },
     change(added, removed) {
       for (const id of added) band.current.add(id)
       for (const id of removed) band.current.delete(id)

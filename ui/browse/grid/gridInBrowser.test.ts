@@ -147,6 +147,42 @@ test('a drag over three screens selects all that it touches, and keeps what it l
   expect(await isSelected('tile-41')).toBe('false')
 })
 
+test('a drag with Shift goes on from the last one, and clears nothing', async () => {
+  await showTile('tile-90')
+  const one = page.locator('[data-id="tile-90"]')
+  const other = page.locator('[data-id="tile-91"]')
+  const selected = async () => {
+    // Nothing tells when a cleared selection has been drawn.
+    await page.waitForTimeout(100)
+    return [await one.getAttribute('aria-pressed'), await other.getAttribute('aria-pressed')]
+  }
+  const { x, y, width, height } = (await one.boundingBox())!
+  const [middle, top, below] = [x + width / 2, y + 20, y + height + 10]
+  const drag = async (toX: number, toY: number, fromY = top) => {
+    await page.mouse.move(middle, fromY)
+    await page.mouse.down()
+    await page.mouse.move(toX, toY, { steps: 3 })
+    await page.mouse.up()
+  }
+  await one.click({ position: { x: 10, y: 10 } })
+  await page.keyboard.down('Shift')
+  await drag(middle + 50, below, below)
+  await page.keyboard.up('Shift')
+  expect(await selected()).toEqual(['true', 'false'])
+
+  await drag(middle + width, top + 5)
+  expect(await selected()).toEqual(['true', 'true'])
+  await one.click({ modifiers: ['Control'], position: { x: 10, y: 10 } })
+  expect(await selected()).toEqual(['false', 'true'])
+
+  await page.keyboard.down('Shift')
+  await drag(middle, top + 10)
+  expect(await selected()).toEqual(['true', 'true'])
+  await drag(middle, below)
+  await page.keyboard.up('Shift')
+  expect(await selected()).toEqual(['true', 'true'])
+})
+
 test('the Tab key follows the list across the columns, by way of what can be done with a picture', async () => {
   await showTile('tile-0')
   await page.locator('[data-id="tile-0"]').focus()

@@ -12,7 +12,7 @@ interface DragSelection {
   /** What a new drag gives up, unless it begins with Shift. */
   earlier(): string[]
   change(added: string[], removed: string[]): void
-  /** A drag has touched nothing. */
+  /** A drag without Shift has touched nothing. */
   reset(): void
   /** Once the view has scrolled, tiles that the drag leaves behind stay selected. */
   keepsAfterScroll?: boolean
@@ -99,7 +99,7 @@ class Drag {
     const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
     if (this.scrolling === undefined) {
       if (way < threshold) return
-      if (this.kept.size === 0) this.options.current.change([], this.options.current.earlier())
+      if (!this.begun.shiftKey) this.options.current.change([], this.options.current.earlier())
       this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
     }
     this.pointer = event
@@ -112,7 +112,7 @@ class Drag {
     const { touched, reset } = this.options.current
     const { x, y } = this.inGrid(event)
     const endsOnTile = touched({ left: x, top: y, right: x, bottom: y }).length > 0
-    if (!endsOnTile && this.touched.length === 0) reset()
+    if (!endsOnTile && this.touched.length === 0 && !this.begun.shiftKey) reset()
     this.stop()
     return true
   }

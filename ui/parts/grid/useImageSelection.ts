@@ -1,36 +1,37 @@
 import { startTransition, useCallback, useMemo, useRef, useState } from 'react'
 import { idOf, nothing, withItems, withoutIds, type Selectable, type Selection } from './selection'
 
-const placeOf = (item: Selectable, list: readonly Selectable[]) =>
-  list.findIndex((other) => idOf(other) === idOf(item))
-
 /**
  * The selected items of a grid. A plain click calls `selectSingle`, one with Cmd or Ctrl `toggleSelection`, one
  * with Shift `selectRange`. These functions stay the same, so a tile is drawn again only when its mark changes.
  */
 export function useImageSelection<T extends Selectable>() {
   const [selectedImages, setSelected] = useState<Selection<T>>(nothing)
-  /** The place in the list from which a range is counted. */
-  const anchor = useRef(-1)
+  /** The id of the item from which a range is counted. Its place changes with each other list. */
+  const anchor = useRef<string | null>(null)
 
-  const toggleSelection = useCallback((item: T, list?: readonly T[]) => {
-    if (list) anchor.current = placeOf(item, list)
+  const toggleSelection = useCallback((item: T) => {
+    anchor.current = idOf(item)
     setSelected((selection) =>
       idOf(item) in selection ? withoutIds(selection, [idOf(item)]) : withItems(selection, [item]),
     )
   }, [])
 
-  const selectSingle = useCallback((item: T, list?: readonly T[]) => {
-    if (list) anchor.current = placeOf(item, list)
+  const selectSingle = useCallback((item: T) => {
+    anchor.current = idOf(item)
     setSelected(withItems<T>(nothing, [item]))
   }, [])
 
   const selectRange = useCallback((item: T, list: readonly T[]) => {
-    const place = placeOf(item, list)
-    if (place < 0) return
-    if (anchor.current < 0) anchor.current = place
-    const range = [anchor.current, place].sort((a, b) => a - b) as [number, number]
-    const items = list.slice(range[0], range[1] + 1)
+    const placeOf = (id: string | null) => list.findIndex((other) => idOf(other) === id)
+    const to = placeOf(idOf(item))
+    if (to < 0) return
+    let from = placeOf(anchor.current)
+    if (from < 0) {
+      anchor.current = idOf(item)
+      from = to
+    }
+    const items = list.slice(Math.min(from, to), Math.max(from, to) + 1)
     setSelected((selection) => withItems(selection, items))
   }, [])
 

@@ -114,8 +114,8 @@ export function TvArtGrid({
         const { items, selection } = latest.current
         setFocused(items.indexOf(item))
         if (event.shiftKey) selection.selectRange(item, items)
-        else if (event.metaKey || event.ctrlKey) selection.toggleSelection(item, items)
-        else selection.selectSingle(item, items)
+        else if (event.metaKey || event.ctrlKey) selection.toggleSelection(item)
+        else selection.selectSingle(item)
       },
       onContextMenu(item, event) {
         event.preventDefault()

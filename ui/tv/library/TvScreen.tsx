@@ -131,7 +131,7 @@ function Library({ art, content, width, columns, portrait }: LibraryProps) {
       return
     }
     const isOneOfMany = selected.length > 1 && selection.isSelected(item)
-    if (!isOneOfMany) selection.selectSingle(item, visible)
+    if (!isOneOfMany) selection.selectSingle(item)
     setMenu({
       items: isOneOfMany ? selected : [item],
       anchor: isButton ? { current: anchor } : anchor,
