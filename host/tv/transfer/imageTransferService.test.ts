@@ -1,8 +1,10 @@
 import { randomBytes } from 'node:crypto'
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as pause } from 'node:timers/promises'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { TransferResult } from '../../../shared/bridge/sending'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { testFolder } from '../../storage/testFolder'
@@ -136,24 +138,40 @@ test('a late confirmation of one picture is not taken for another', async () => 
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
 
+/** Sends a picture while a phone sends another one, and answers whether the id that comes back is its own. */
+async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promise<TransferResult>) {
+  const { path, data } = await pictureFile()
+  const before = tv.gallery.pieces.length
+  const sending = send(path)
+  await soon(() => expect(tv.gallery.pieces.length).toBeGreaterThan(before))
+  tv.art.tell('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
+  const { content_id: id } = await sending
+  return data.equals(await tv.pictures.get(tv.gallery.find(id)!))
+}
+
 test.each<TvOptions>([
   { confirmsWithId: false, listAfterMs: 200 },
   { dates: 'own clock' },
   { dates: 'none' },
+  { kind: 'frame-2019', confirmsWithId: true },
 ])(
   'what a phone has sent just before is not taken for the picture, not even the first one: %o',
   async (options) => {
     const { tv, send } = await pair({ kind: 'frame-2022', confirmAfterMs: 300, ...options })
-    for (let sent = 1; sent <= 2; sent++) {
-      const { path, data } = await pictureFile()
-      const sending = send(path)
-      await soon(() => expect(tv.gallery.pieces).toHaveLength(1 + sent))
-      tv.art.tell('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
-      const { content_id: id } = await sending
-      expect(data.equals(await tv.pictures.get(tv.gallery.find(id)!))).toBe(true)
-    }
+    expect(await isRightBesidePhone(tv, send)).toBe(true)
+    expect(await isRightBesidePhone(tv, send)).toBe(true)
   },
 )
+
+test('a TV whose confirmation came too late is known to name uploads from then on', async () => {
+  const { tv, send } = await pair(
+    { kind: 'frame-2019', confirmsWithId: true, confirmAfterMs: 300 },
+    { uploadLook: 50 },
+  )
+  await isRightBesidePhone(tv, send)
+  await pause(400)
+  expect(await isRightBesidePhone(tv, send)).toBe(true)
+})
 
 test.each([{ isFirst: true }, { isFirst: false }])(
   'what a TV has got without a word about it does not hang there twice: %o',

@@ -80,8 +80,11 @@ export class ImageTransferService {
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
-  /** TVs that have named an upload in its confirmation: any other one is somebody else's there. */
-  private readonly naming = new Set<string>()
+  /**
+   * By TV, whether its confirmations name our uploads. Where they do, any other is somebody else's. Unknown until a
+   * confirmation has shown it.
+   */
+  private readonly namesUploads = new Map<string, boolean>()
   private readonly limits: TvTimeLimits
   private readonly now: () => number
 
@@ -117,8 +120,8 @@ export class ImageTransferService {
   /**
    * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may, unless the
    * TV is known to name uploads: where it lists pictures under their dates, its list tells, else the only upload that
-   * waits for it on this connection is meant. While it isn't known yet whether the list tells, that is given some time.
-   * Answers whether the picture is known as ours.
+   * waits for it on this connection is meant. While it isn't known yet whether the list tells, or whether a
+   * confirmation with our id follows, that is given some time. Answers whether the picture is known as ours.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -131,25 +134,28 @@ export class ImageTransferService {
       categoryId: textOf(category_id) ?? undefined,
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
+    const isLate = this.ended.has(artUuid ?? '')
+    if (named || isLate) this.namesUploads.set(tvAt(tvIp), true)
     if (named) {
-      this.naming.add(tvAt(named.tvIp))
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    if (this.naming.has(tvAt(tvIp))) return this.ended.has(artUuid ?? '')
+    const namesUploads = this.namesUploads.get(tvAt(tvIp))
+    if (namesUploads && !isLate) return false
     const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
     const waiting = pending.filter((upload) => upload.hasLeft)
     if (this.dates.areListedBy(tvIp)) {
       // The connection first has to learn that its list is out of date.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
-      return this.ended.has(artUuid ?? '')
+      return isLate
     }
     const [upload] = waiting
-    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) {
-      return this.ended.has(artUuid ?? '')
-    }
-    if (upload.date !== null && this.dates.areListedBy(tvIp) === null) {
+    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
+    const isListKnown = upload.date === null || this.dates.areListedBy(tvIp) !== null
+    // A TV that names somebody else's picture probably names ours, too.
+    const mayNameOurs = artUuid !== null && namesUploads === undefined
+    if (!isListKnown || mayNameOurs) {
       this.suppose(upload, { ...confirmation, isCertain: false })
       return false
     }
@@ -162,6 +168,8 @@ export class ImageTransferService {
     const upload = this.pendingTransfers.get(artUuid ?? '')
     if (!upload) return
     this.recordUpload('upload-refused', upload, { errorCode: errorCode ?? null })
+    // What the TV has told of meanwhile is somebody else's.
+    upload.supposed = undefined
     void this.fail(upload, new UploadRefusedError(errorCode))
   }
 
@@ -313,7 +321,11 @@ export class ImageTransferService {
 
   private suppose(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed ??= confirmation
-    upload.supposedTimer ??= setTimeout(() => this.confirm(upload, upload.supposed!), this.limits.uploadLook)
+    upload.supposedTimer ??= setTimeout(() => {
+      const tv = tvAt(upload.tvIp)
+      if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
+      this.confirm(upload, upload.supposed!)
+    }, this.limits.uploadLook)
     // The connection first has to learn that its list is out of date.
     queueMicrotask(() => void this.lookFor(upload))
   }
