@@ -26,9 +26,10 @@ import { browserFlags, outsideFlags } from './browserFlags'
 import type { BrowserStart } from './browserFlags'
 import { disablePasswordManager } from './browserPreferences'
 import { BrowserProcess } from './browserProcess'
+import { answeringDrives } from './drives'
 import { findBrowser } from './findBrowser'
 import { createFolder, lookInto, startingFolder } from './folders'
-import type { LayerRequest, Question } from './layer/messages'
+import type { Folder, LayerRequest, Question } from './layer/messages'
 import { LayerDesk } from './layerDesk'
 import { LOGIN_FLAG, LoginItem, lastingProgram } from './loginItem'
 import { drawMenu, itemAt } from './menus'
@@ -96,6 +97,7 @@ export class ChromiumDesktop implements Desktop {
   private applicationMenu: MenuItem[] = []
   private trayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
   private openTrayMenu: MenuItem[] = []
+  private drives: string[] = []
 
   constructor(private readonly options: ChromiumOptions) {
     const home = options.home ?? homedir()
@@ -357,7 +359,7 @@ export class ChromiumDesktop implements Desktop {
     options: OpenDialogOptions,
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[] }> {
-    const folder = await lookInto(startingFolder(options.defaultPath, this.paths.home))
+    const folder = await this.openFolder(await startingFolder(options.defaultPath, this.paths.home))
     const answer = await this.ask({ kind: 'open', options, folder }, options.title, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
     return { canceled: paths.length === 0, paths }
@@ -369,11 +371,17 @@ export class ChromiumDesktop implements Desktop {
   ): Promise<{ canceled: boolean; path: string | null }> {
     const { defaultPath = '' } = options
     const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.paths.downloads
-    const folder = await lookInto(startingFolder(place))
+    const folder = await this.openFolder(await startingFolder(place))
     const question: Question = { kind: 'save', options, folder, name: basename(defaultPath) }
     const answer = await this.ask(question, options.title, owner)
     const path = typeof answer === 'string' ? answer : null
     return { canceled: path === null, path }
+  }
+
+  /** Drives come and go, so each dialog asks for them anew. */
+  private async openFolder(path: string): Promise<Folder> {
+    this.drives = await answeringDrives(this.platform)
+    return lookInto(path, this.drives)
   }
 
   getLoginItem(): LoginItemSettings {
@@ -483,9 +491,9 @@ export class ChromiumDesktop implements Desktop {
   private async answerLayer(request: LayerRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
-        return lookInto(request.path)
+        return lookInto(request.path, this.drives)
       case 'new-folder':
-        return lookInto(await createFolder(request.parent, request.name))
+        return lookInto(await createFolder(request.parent, request.name), this.drives)
       case 'file-exists':
         return existsSync(request.path)
       case 'tray-menu':

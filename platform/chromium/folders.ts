@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs'
-import { mkdir, readdir, stat } from 'node:fs/promises'
+import { access, mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, parse, resolve } from 'node:path'
 import type { Folder, FolderEntry } from './layer/messages'
@@ -8,9 +7,9 @@ const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
 const AT_ONCE = 64
 
 /** What a file dialog shows of a folder: folders first, hidden files not at all. */
-export async function lookInto(path: string, home = homedir()): Promise<Folder> {
+export async function lookInto(path: string, drives: string[] = [], home = homedir()): Promise<Folder> {
   const folder = resolve(path)
-  const view = { path: folder, trail: trailTo(folder), places: placesIn(home) }
+  const view = { path: folder, trail: trailTo(folder), places: await placesIn(home), drives }
   try {
     return { ...view, entries: await entriesOf(folder) }
   } catch (error) {
@@ -21,12 +20,19 @@ export async function lookInto(path: string, home = homedir()): Promise<Folder> 
 }
 
 /** The nearest folder that exists, for a dialog that is asked to open at a path. */
-export function startingFolder(path: string | undefined, home = homedir()): string {
-  if (!path) return existsSync(join(home, 'Pictures')) ? join(home, 'Pictures') : home
+export async function startingFolder(path: string | undefined, home = homedir()): Promise<string> {
+  if (!path) return (await isThere(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
   let folder = resolve(path)
-  while (!existsSync(folder) && dirname(folder) !== folder) folder = dirname(folder)
+  while (dirname(folder) !== folder && !(await isThere(folder))) folder = dirname(folder)
   return folder
 }
+
+/** A disk may take its time to answer. */
+const isThere = (path: string) =>
+  access(path).then(
+    () => true,
+    () => false,
+  )
 
 export async function createFolder(parent: string, name: string): Promise<string> {
   const path = join(parent, name)
@@ -69,9 +75,8 @@ function trailTo(folder: string): Folder['trail'] {
   ]
 }
 
-function placesIn(home: string): Folder['places'] {
-  return [
-    { name: 'Home', path: home },
-    ...PLACES.map((name) => ({ name, path: join(home, name) })).filter(({ path }) => existsSync(path)),
-  ]
+async function placesIn(home: string): Promise<Folder['places']> {
+  const places = PLACES.map((name) => ({ name, path: join(home, name) }))
+  const areThere = await Promise.all(places.map(({ path }) => isThere(path)))
+  return [{ name: 'Home', path: home }, ...places.filter((_place, index) => areThere[index])]
 }

@@ -207,16 +207,19 @@ class FileDialog {
   }
 
   private draw(): void {
-    const { trail, places, entries, problem, path } = this.folder
-    const link = (name: string, target: string) => {
-      const button = element('button', { className: target === path ? 'here' : '' }, name)
+    const { trail, places, drives, entries, problem, path } = this.folder
+    const link = (name: string, target: string, kind = '') => {
+      const button = element('button', { className: target === path ? `${kind} here` : kind }, name)
       button.addEventListener('click', () => void this.goTo(target))
       return button
     }
     this.trail.replaceChildren(...trail.map(({ name, path: target }) => link(name, target)))
     // A long path shows its end, which says where one is.
     this.trail.scrollLeft = this.trail.scrollWidth
-    this.places.replaceChildren(...places.map(({ name, path: target }) => link(name, target)))
+    this.places.replaceChildren(
+      ...places.map(({ name, path: target }) => link(name, target)),
+      ...drives.map((drive) => link(drive, drive, 'drive')),
+    )
 
     const filter = this.look.filters[Number(this.filterField.value) || 0]
     this.shown = entries.filter(

@@ -21,6 +21,8 @@ export interface Folder {
   entries: FolderEntry[]
   /** Where people keep their pictures and files. */
   places: { name: string; path: string }[]
+  /** Of Windows, where no folder leads from one to another. */
+  drives: string[]
   /** Why it can't be looked into. */
   problem?: string
 }

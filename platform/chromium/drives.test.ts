@@ -1,0 +1,13 @@
+import { mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, it } from 'vitest'
+import { patienceMs } from '../../script/patience'
+import { answeringDrives } from './drives'
+
+it('drives that are there are found, and none are asked for where there are none', async () => {
+  const drive = mkdtempSync(join(tmpdir(), 'drive-'))
+  const letters = [join(drive, 'missing'), drive]
+  expect(await answeringDrives('win32', letters, patienceMs)).toEqual([drive])
+  expect(await answeringDrives('linux', letters, patienceMs)).toEqual([])
+})
