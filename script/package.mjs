@@ -25,7 +25,7 @@ const settings = [
   'ORVELLA_WEBSITE',
 ]
 
-/** Makes the copy, and answers the command that starts it. */
+/** Makes the copy, and answers the program and the arguments that start it. */
 export async function packageOrvella(folder, env = process.env) {
   await buildAll()
   rmSync(folder, { recursive: true, force: true })
@@ -53,7 +53,8 @@ export async function packageOrvella(folder, env = process.env) {
   const command = join(folder, isWindows ? 'orvella.cmd' : 'orvella')
   writeFileSync(command, isWindows ? windowsStart : start)
   chmodSync(command, 0o755)
-  return command
+  // Without a shell, Node.js starts no script of Windows.
+  return isWindows ? [join(folder, 'node.exe'), [join(app, 'orvella.js')]] : [command, []]
 }
 
 const start = `#!/bin/sh
@@ -73,10 +74,13 @@ function copyPackage(name, app) {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const folder = resolve(process.argv[2] ?? join(root, 'release'))
-  const command = await packageOrvella(join(folder, 'Orvella'))
-  const said = execFileSync(command, { env: { ...process.env, ORVELLA_SMOKE_TEST: '1' }, encoding: 'utf8' })
+  const [program, args] = await packageOrvella(join(folder, 'Orvella'))
+  const said = execFileSync(program, args, {
+    env: { ...process.env, ORVELLA_SMOKE_TEST: '1' },
+    encoding: 'utf8',
+  })
   if (!said.includes(`ORVELLA_SMOKE_OK ${version}`)) throw new Error(`The copy doesn't start: ${said}`)
   const archive = join(folder, `orvella-${version}-${process.platform}-${process.arch}.tar.gz`)
   execFileSync('tar', ['-czf', archive, '-C', folder, 'Orvella'])
-  console.log(`${command}\n${archive}`)
+  console.log(`${[program, ...args].join(' ')}\n${archive}`)
 }

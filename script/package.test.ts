@@ -51,7 +51,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   })
 
   const settings = { ORVELLA_UPDATE_FEED: feed.address, ORVELLA_UPDATE_KEY: feed.publicKey }
-  const command = await packageOrvella(join(folder, 'Orvella'), settings)
+  const [program, args] = await packageOrvella(join(folder, 'Orvella'), settings)
   const files = {
     [`${process.platform}-${process.arch}`]: release(join(folder, 'Orvella'), join(folder, 'next')),
   }
@@ -66,7 +66,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     ORVELLA_LAN: '',
     API_BASE_URL: account.origin,
   }
-  const host = spawn(command, { env: { ...env, ...ofThisRun }, stdio: ['ignore', 'pipe', 'inherit'] })
+  const host = spawn(program, args, { env: { ...env, ...ofThisRun }, stdio: ['ignore', 'pipe', 'inherit'] })
   onTestFinished(() => void host.kill())
   let address = ''
   for await (const line of createInterface({ input: host.stdout })) {

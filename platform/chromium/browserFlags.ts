@@ -75,6 +75,8 @@ export function browserFlags(
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
+    // Started by an administrator, it would start itself anew without our pipe.
+    ...(platform === 'win32' ? ['--do-not-de-elevate'] : []),
     ...(isRoot ? FOR_ROOT : []),
     `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : UNHEARD.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),

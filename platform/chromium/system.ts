@@ -27,7 +27,7 @@ export class SystemPrograms {
 
   async showInFolder(path: string): Promise<void> {
     if (this.platform === 'darwin') return this.run('open', ['-R', path])
-    if (this.platform === 'win32') return this.run('explorer', [`/select,${path}`])
+    if (this.platform === 'win32') return this.run('explorer', [`/select,"${path}"`])
     // A comma would end the list's first entry.
     const file = `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`
     const call = ['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '--type=method_call']
@@ -42,7 +42,12 @@ const LONG_ENOUGH_MS = 3000
 /** Some openers live as long as what they opened: one that hasn't failed soon has done its work. */
 function runDetached(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true })
+    const child = spawn(program, args, {
+      stdio: 'ignore',
+      detached: true,
+      // It wants quotes around a path with a space, but not around all of "/select,…".
+      windowsVerbatimArguments: program === 'explorer',
+    })
     const timer = setTimeout(resolve, LONG_ENOUGH_MS)
     child.unref()
     child.on('error', () => reject(new Error('No application could open this.')))

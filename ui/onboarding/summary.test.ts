@@ -4,6 +4,7 @@ import { folderText, tvsText } from './summary'
 test.each([
   ['/Volumes/Media/Pictures', '~/Media/Pictures'],
   ['/home/anna/Downloads', '~/anna/Downloads'],
+  ['C:\\Users\\Anna\\Pictures', '~/Anna/Pictures'],
   ['/Art', '/Art'],
   [null, 'Default'],
 ])('the folder %s is shown as %s', (path, text) => {

@@ -7,7 +7,7 @@ export const orientationText = (orientation: Orientation): string =>
 /** The last two folders say enough. */
 export function folderText(path: string | null): string {
   if (!path) return 'Default'
-  const parts = path.split('/')
+  const parts = path.split(/[/\\]/)
   return parts.length > 3 ? `~/${parts.slice(-2).join('/')}` : path
 }
 
