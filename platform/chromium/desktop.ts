@@ -28,7 +28,7 @@ import { disablePasswordManager } from './browserPreferences'
 import { BrowserProcess } from './browserProcess'
 import { answeringDrives } from './drives'
 import { findBrowser } from './findBrowser'
-import { createFolder, lookInto, startingFolder } from './folders'
+import { createFolder, isThere, lookInto, startingFolder } from './folders'
 import type { Folder, LayerRequest, Question } from './layer/messages'
 import { LayerDesk } from './layerDesk'
 import { LOGIN_FLAG, LoginItem, lastingProgram } from './loginItem'
@@ -495,7 +495,7 @@ export class ChromiumDesktop implements Desktop {
       case 'new-folder':
         return lookInto(await createFolder(request.parent, request.name), this.drives)
       case 'file-exists':
-        return existsSync(request.path)
+        return isThere(request.path)
       case 'tray-menu':
         this.openTrayMenu = (await this.trayMenu?.()) ?? []
         return drawMenu(this.openTrayMenu, 'tray:')

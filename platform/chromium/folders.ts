@@ -28,7 +28,7 @@ export async function startingFolder(path: string | undefined, home = homedir())
 }
 
 /** A disk may take its time to answer. */
-const isThere = (path: string) =>
+export const isThere = (path: string) =>
   access(path).then(
     () => true,
     () => false,

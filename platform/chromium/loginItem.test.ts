@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, it } from 'vitest'
@@ -42,6 +42,8 @@ it.each([
   expect(moved.isOn).toBe(isOn)
   moved.refresh()
   expect(readFileSync(file, 'utf8').includes('/new/')).toBe(isOn)
+  moved.set(false)
+  expect(existsSync(file)).toBe(!isOn)
 })
 
 it('nobody gets an item who has none', () => {

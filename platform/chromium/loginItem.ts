@@ -35,7 +35,8 @@ export class LoginItem {
   }
 
   set(openAtLogin: boolean): void {
-    if (!openAtLogin) return rmSync(this.path, { force: true })
+    // One that was switched off in the system's list stays there, so that it can be switched on again.
+    if (!openAtLogin) return this.isOn ? rmSync(this.path, { force: true }) : undefined
     mkdirSync(dirname(this.path), { recursive: true })
     writeFileSync(this.path, this.content)
   }
