@@ -54,7 +54,9 @@ export async function packageOrvella(folder, env = process.env) {
   writeFileSync(command, isWindows ? windowsStart : start)
   chmodSync(command, 0o755)
   // Without a shell, Node.js starts no script of Windows.
-  return isWindows ? [join(folder, 'node.exe'), [join(app, 'orvella.js')]] : [command, []]
+  return isWindows
+    ? { program: join(folder, 'node.exe'), args: [join(app, 'orvella.js')] }
+    : { program: command, args: [] }
 }
 
 const start = `#!/bin/sh
@@ -74,7 +76,7 @@ function copyPackage(name, app) {
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const folder = resolve(process.argv[2] ?? join(root, 'release'))
-  const [program, args] = await packageOrvella(join(folder, 'Orvella'))
+  const { program, args } = await packageOrvella(join(folder, 'Orvella'))
   const said = execFileSync(program, args, {
     env: { ...process.env, ORVELLA_SMOKE_TEST: '1' },
     encoding: 'utf8',

@@ -51,7 +51,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   })
 
   const settings = { ORVELLA_UPDATE_FEED: feed.address, ORVELLA_UPDATE_KEY: feed.publicKey }
-  const [program, args] = await packageOrvella(join(folder, 'Orvella'), settings)
+  const { program, args } = await packageOrvella(join(folder, 'Orvella'), settings)
   const files = {
     [`${process.platform}-${process.arch}`]: release(join(folder, 'Orvella'), join(folder, 'next')),
   }
