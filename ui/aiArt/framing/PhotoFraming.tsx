@@ -7,7 +7,7 @@ import { cropPlacement } from '../../send/framing/placement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
 import { ZoomControl } from '../../send/framing/ZoomControl'
 import { Stage } from '../studio/Stage'
-import { panFraming, shapeOf, zoomFramingAt } from './photoFraming'
+import { panFraming, shapeOf, zoomFramingAt } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 import styles from './PhotoFraming.module.css'
 

@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { DEFAULT_FRAMING, type Framing } from '../../send/framing/framing'
-import { computeUploadCrop, shapeOf } from './photoFraming'
+import { computeUploadCrop, shapeOf } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 
 /** A photo as the account server gets it. */

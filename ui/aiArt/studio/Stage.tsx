@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode, Ref } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { shapeOf } from '../framing/photoFraming'
+import { shapeOf } from '../framing/framingGeometry'
 import styles from './Stage.module.css'
 
 interface StageProps {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { DEFAULT_FRAMING, framingRect } from '../../send/framing/framing'
-import { computeUploadCrop, panFraming, zoomFramingAt } from './photoFraming'
+import { computeUploadCrop, panFraming, zoomFramingAt } from './framingGeometry'
 
 const wide = 16 / 9
 const upright = 9 / 16

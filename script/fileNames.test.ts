@@ -1,0 +1,19 @@
+import { readdirSync } from 'node:fs'
+import { join, parse } from 'node:path'
+import { expect, it } from 'vitest'
+
+// An import names no ending, so "photo.ts" would be taken for "Photo.tsx" there.
+it('macOS and Windows, which ignore case, can tell all files apart', () => {
+  const stems = new Map<string, string>()
+  const mistakable: string[][] = []
+  for (const room of ['platform', 'host', 'shared', 'ui', 'simulators', 'bench', 'script']) {
+    for (const path of readdirSync(room, { recursive: true, encoding: 'utf8' })) {
+      const { dir, name } = parse(path)
+      const stem = join(room, dir, name)
+      const other = stems.get(stem.toLowerCase()) ?? stem
+      if (other !== stem) mistakable.push([other, stem])
+      stems.set(stem.toLowerCase(), stem)
+    }
+  }
+  expect(mistakable).toEqual([])
+})
