@@ -310,6 +310,16 @@ describe('Automations', () => {
     expect(anna.automations).toEqual([])
   })
 
+  it('are all here once a sign-in is reported, also when the TVs couldn’t be read', async () => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    anna.automations = [{ ...automation('1') }]
+    server.fault('GET /api/user-tvs', { status: 500 })
+    server.fault('GET /api/user-automations', { delayMs: 60 })
+    await report(here)
+    expect(await seen(here)).toEqual(['1'])
+  })
+
   it('follow a TV that the account knows under its own key', async () => {
     const { anna, computer, report } = await start()
     const here = computer()

@@ -125,10 +125,10 @@ export class AccountState {
   private async hydrate(userId: string): Promise<HydratedState> {
     const { account, automations } = this.services
     this.stay(userId)
-    const [joined, accountTvs] = await Promise.all([
-      automations.join(userId),
-      account.getTvs({ requireList: true }),
-    ])
+    const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
+    // When one of them fails, the other still changes this computer's lists, so the caller waits for both.
+    await Promise.allSettled(reads)
+    const [joined, accountTvs] = await Promise.all(reads)
     return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
   }
 
