@@ -1,8 +1,6 @@
 import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
-import type { ArtRequests } from '../link/artRequests'
+import { DELETED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { answeredId } from '../link/incomingFrame'
-
-const EVENTS = ['image_deleted', 'delete_image_list']
 
 export interface Deletion {
   /** Null when only the TV's list tells what has become of the pieces. */
@@ -42,7 +40,7 @@ export async function deleteFromTv(
   }
   const toldWithoutId = async (): Promise<Deletion> => {
     while (!hasEnded) {
-      const answer = await requests.waitForD2dResponse(id, EVENTS, endsAt - Date.now())
+      const answer = await requests.waitForD2dResponse(id, DELETED_EVENTS, endsAt - Date.now())
       if (!answer || answeredId(answer) === id || hasEnded) break
       const result = await compareWithList().catch(() => null)
       if (result?.failed.length === 0) return result

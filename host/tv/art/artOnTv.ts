@@ -11,7 +11,7 @@ import type {
 import { messageOf } from '../../../shared/messageOf'
 import { deleteFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
-import type { ArtRequests } from '../link/artRequests'
+import { SELECTED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, textOf } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
@@ -128,10 +128,7 @@ export class ArtOnTv {
   ): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
     const fields = { category_id: selectableCategoryId(categoryId), content_id: contentId }
-    return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, [
-      'image_selected',
-      'select_image',
-    ])
+    return this.context.requests.ask('select_image', show ? { ...fields, show } : fields, SELECTED_EVENTS)
   }
 
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {

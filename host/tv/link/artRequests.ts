@@ -13,6 +13,10 @@ export interface ArtRequestsContext {
   random(): number
 }
 
+/** Which of two names a TV gives an answer differs from model to model. It tells its other guests under them, too. */
+export const SELECTED_EVENTS = ['image_selected', 'select_image']
+export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
+
 /** How a request travels to the art application, as text in a message to it. */
 export const artRequestEnvelope = (request: object) => ({
   method: 'ms.channel.emit',

@@ -2,6 +2,7 @@ import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { loggable } from '../../storage/loggable'
 import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from '../art/artModeState'
+import { DELETED_EVENTS } from './artRequests'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionDiagnostics'
 import { answeredId, ART_MESSAGE, eventOf, type IncomingFrame } from './incomingFrame'
@@ -51,7 +52,7 @@ export async function dispatchFrame(
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
   if (answer.event === 'error') context.refused(answeredId(answer), answer.error_code)
-  if (answer.event === 'image_deleted') context.imageDeleted(answeredId(answer))
+  if (DELETED_EVENTS.includes(eventOf(answer))) context.imageDeleted(answeredId(answer))
   if (answer.event !== 'ready_to_use') return
   try {
     const connInfo = parseObject(answer.conn_info)

@@ -157,7 +157,7 @@ describe('At home', () => {
       const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
       const [tv] = tvs
       await pool.sync([target('a', 21)])
-      await until(() => tv!.pairing.asking !== null)
+      await until(() => statesOf(pushed, 'a').includes('awaiting_authorization'))
       pushed.length = 0
       const reached = pool.reach('a', target('a', 21).tv)
       expect(promptsOf(pushed)).toHaveLength(1)
@@ -237,6 +237,25 @@ describe('At home', () => {
     expect((await pool.getCurrentArt('a'))?.thumbnail).toBe(art?.thumbnail)
     expect(asked()).toBe(3)
   })
+
+  test.each(['first', 'second'] as const)(
+    'what Orvella itself shows or deletes is news, also under the %s name of the answer',
+    async (answerNames) => {
+      const { pushed, tvs } = await start([{ answerNames, pieces: 3 }])
+      await pool.sync([target('a', 21)])
+      await allAuthorized()
+      const { connection } = pool.getConnection('a')!
+      const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
+      for (const change of [
+        () => connection.selectImage(second!),
+        () => connection.deleteArtList([third!]),
+      ]) {
+        pushed.length = 0
+        await change()
+        expect(pushed).toContainEqual(['walls.onArtChanged', { tvKey: 'a' }])
+      }
+    },
+  )
 })
 
 describe('In its own time', () => {

@@ -17,6 +17,7 @@ import type { Pushes } from '../../bridge/pushes'
 import { getTvDisplayName } from '../identity'
 import { textOf } from '../../../shared/jsonObject'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
+import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { TvQuestions } from './tvQuestions'
 
@@ -24,7 +25,7 @@ import { TvQuestions } from './tvQuestions'
  * After these, a TV may show something else. Its answers to our own questions aren't among them: they would make
  * every look at a TV start the next one.
  */
-const ART_CHANGE_EVENTS = ['image_selected', 'image_added', 'image_deleted', 'art_mode_changed']
+const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
 export interface PoolTimeLimits {
   /** The first wait before another attempt. It doubles with each one, up to the longest. */
@@ -470,7 +471,7 @@ export class TvConnectionPool {
   private handleArtEvent(entry: PoolEntry, { event = '', content_id: contentId }: TvAnswer): void {
     if (!ART_CHANGE_EVENTS.includes(event)) return
     // TVs give the id of a deleted piece to the next one.
-    if (event === 'image_added' || event === 'image_deleted') {
+    if (event === 'image_added' || DELETED_EVENTS.includes(event)) {
       if (typeof contentId === 'string' && contentId) entry.thumbnails.delete(contentId)
       else entry.thumbnails.clear()
     }
