@@ -28,6 +28,8 @@ export interface ArtSocketOptions {
 export class ArtSocket {
   /** Nobody has closed it: the TV was silent for too long. */
   wentSilent = false
+  /** The TV has sent a malformed close code. */
+  closedOddly = false
   private readonly waiting = new Set<FrameListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false

@@ -173,6 +173,11 @@ export class SimpleTvConnection {
     )
   }
 
+  /** The TV hung up before its viewer had answered the question. */
+  get hungUpAsking(): boolean {
+    return this.connectionState === 'disconnected' && this.pairing.isAsking
+  }
+
   get apiVersionAssumed(): boolean {
     return this.profile.apiVersionAssumed
   }
@@ -446,8 +451,10 @@ export class SimpleTvConnection {
     if (!this.speaks(socket)) return
     const { connectionState, reconnectAttempts } = this
     // Some TVs send a malformed close code while their viewer still has the choice.
-    const isHarmless = error.message.includes('invalid status code 1005')
-    if (isHarmless && connectionState === 'awaiting_authorization') return
+    if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
+      socket.closedOddly = true
+      return
+    }
     const message = error.message || 'WebSocket connection failed'
     const context = { connectionState, reconnectAttempts, errorMessage: message }
     this.services.errorLog.captureTvConnectionError(message, 'websocket_error', socket.tv, context)
@@ -464,7 +471,7 @@ export class SimpleTvConnection {
     this.failUploads()
     if (connectionState === 'pre-check') return
     // With this an older TV says that its viewer has chosen Deny.
-    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent) {
+    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.closedOddly) {
       this.services.tokens.noteRefusal(socket.tv.ip)
     }
     this.updateConnectionState('disconnected')

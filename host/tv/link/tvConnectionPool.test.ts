@@ -182,6 +182,19 @@ describe('At home', () => {
     },
   )
 
+  test('a TV that hangs up with a malformed close frame while it asks has not said no', async () => {
+    const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
+    const reached = pool.reach('a', target('a', 21).tv)
+    await pool.sync([target('a', 21), target('b', 22)])
+    await until(() => ['a', 'b'].every((tvKey) => pool.stateOf(tvKey) === 'awaiting_authorization'))
+    for (const tv of tvs) {
+      tv.closeChannels(1005)
+      tv.allow()
+    }
+    await reached
+    await allAuthorized()
+  })
+
   test('of two TVs that ask at once, the window names the other one when the first has been answered', async () => {
     const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
     const reached = Promise.all([pool.reach('a', target('a', 21).tv), pool.reach('b', target('b', 22).tv)])

@@ -221,6 +221,7 @@ export class TvConnectionPool {
     let isAsking = false
     /** A question that the TV was showing already has less time left, so another one may follow. */
     let isOldQuestion = this.entries.get(tvKey)?.connection.isAsking ?? false
+    let hasHungUp = false
     try {
       for (; ; await pause(this.limits.look)) {
         const entry = this.entries.get(tvKey)
@@ -234,7 +235,10 @@ export class TvConnectionPool {
           }
           isAsking = true
         } else if (isOffline(entry)) {
-          if (isAsking && !isOldQuestion) throw notConnectedError()
+          // Allow may have been chosen since. Only once, or such a TV would ask again and again.
+          const isUnanswered = entry.connection.hungUpAsking && !hasHungUp
+          if (isAsking && !isOldQuestion && !isUnanswered) throw notConnectedError()
+          hasHungUp ||= isAsking
           isAsking = isOldQuestion = false
           entry.failures = 0
           void this.connect(entry)
