@@ -195,7 +195,7 @@ export function createHost(ground: Ground) {
     panelFiles: new PanelFiles({
       pictures,
       tempDir: desktop.paths.temp,
-      copyPhoto: (localPath) => files.copyToTemp(localPath),
+      copyPhoto: async (localPath) => files.copyToTemp(await library.currentPathOf(localPath)),
       renderRemoteArtifact: library.renderRemoteArtifact,
       renderCollageFromRecipe: library.renderCollageFromRecipe,
       deleteFileQuietly: library.deleteFileQuietly,

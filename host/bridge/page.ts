@@ -9,7 +9,14 @@ import type { Host } from '../host'
 import { bridgeTraffic } from './channel'
 
 /** What a page gets from the host: answers, pictures from disk, and a few values before its first line runs. */
-export function pageTraffic({ handlers, files, pictures, desktop, configuration }: Host): PageTraffic {
+export function pageTraffic({
+  handlers,
+  files,
+  pictures,
+  library,
+  desktop,
+  configuration,
+}: Host): PageTraffic {
   const run = randomUUID()
   return {
     ...bridgeTraffic(handlers),
@@ -18,7 +25,7 @@ export function pageTraffic({ handlers, files, pictures, desktop, configuration 
         console.warn(`[Window] ${address} wasn't opened:`, error),
       )
     },
-    onLocalFile: serveLocalPictures(files, pictures),
+    onLocalFile: serveLocalPictures(files, pictures, library),
     pageValues: (): ServedPageValues => ({
       run,
       flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },

@@ -1,6 +1,7 @@
 import { access } from 'node:fs/promises'
 import type { PageTraffic } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
+import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
 
 /**
@@ -10,6 +11,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 export function serveLocalPictures(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   pictures: Pick<ImageProcessor, 'createSmallCopy'>,
+  library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageTraffic['onLocalFile'] {
   // The browser may be able to show what we can't open.
   const shrink = (path: string, width: number) => () =>
@@ -17,7 +19,8 @@ export function serveLocalPictures(
       (bytes) => ({ type: 'image/webp', bytes }),
       () => null,
     )
-  return async (path, serve, width) => {
+  return async (wanted, serve, width) => {
+    const path = await library.currentPathOf(wanted)
     try {
       return await files.withScopedAccess(path, async () => {
         if (await isMissing(path)) {

@@ -1,6 +1,6 @@
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
-import { dirname, join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { libraryIsAway } from '../../shared/bridge/library'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
@@ -8,6 +8,8 @@ import { makeFolder } from '../storage/makeFolder'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isLeftover } from './moveFolder'
+
+const ARTIFACTS = 'artifacts'
 
 export const collectionsFolder = (saveFolder: string): string => join(saveFolder, 'Collections')
 
@@ -59,7 +61,7 @@ export class LibraryFolder {
   }
 
   getArtifactsDir(collectionId: string): string {
-    return join(this.getCollectionDir(collectionId), 'artifacts')
+    return join(this.getCollectionDir(collectionId), ARTIFACTS)
   }
 
   getThumbnailsDir(collectionId: string): string {
@@ -109,6 +111,21 @@ export class LibraryFolder {
 
   exists(path: string): Promise<boolean> {
     return this.files.withScopedAccess(path, () => pathExists(path)).catch(() => false)
+  }
+
+  /**
+   * Where a picture of the library lies by now, for records that name its file. The library may have moved, and a
+   * guest's collection has another folder once it belongs to an account. Names of pictures never repeat.
+   */
+  async currentPathOf(path: string): Promise<string> {
+    if (basename(dirname(path)) !== ARTIFACTS || (await this.exists(path))) return path
+    const id = basename(dirname(dirname(path)))
+    const ids = [id, ...(await this.listCollections().catch(() => []))]
+    for (const possible of ids) {
+      const place = join(this.getArtifactsDir(possible), basename(path))
+      if (await this.exists(place)) return place
+    }
+    return path
   }
 
   /** Whether a file is ours to delete: a manifest may name any file of this computer, and a folder be a link to it. */

@@ -120,6 +120,13 @@ export class LocalCollectionService {
     return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
   }
 
+  /** Where a picture lies whose path somebody has kept; the same path for any file that isn't the library's. */
+  async currentPathOf(path: string): Promise<string> {
+    if (await this.folder.exists(path)) return path
+    await this.writes.whenStill()
+    return this.folder.currentPathOf(path)
+  }
+
   getPhotosOfCollages = () => this.collections.getPhotosOfCollages()
 
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>

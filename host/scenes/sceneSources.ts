@@ -79,7 +79,7 @@ export async function prepareSceneSource(
       { orientationMode, isCentred: isFitted },
     )
   }
-  const { localPath } = source
+  const localPath = await host.library.currentPathOf(source.localPath)
   return host.files.withScopedAccess(localPath, async () => {
     if (!(await pathExists(localPath))) throw new Error('The original file is no longer on this Mac.')
     if (recipe && !(await isFramed(host, localPath, recipe))) {

@@ -1,0 +1,44 @@
+import { readFileSync } from 'node:fs'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ArtworkSnapshot } from '../../shared/bridge/automations'
+import { fetchScheduledArtworkOriginal } from '../automations/scheduledArtwork'
+import { pageTraffic } from '../bridge/page'
+import { createAnsweringHost } from '../bridge/testWindow'
+import { prepareSceneSource } from '../scenes/sceneSources'
+import { testFolder } from '../storage/testFolder'
+import { guest, takePhoto } from './testLibrary'
+
+beforeEach(() => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+})
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+test('automations, scenes and the window find a photo after its library or its collection has moved', async () => {
+  const { ask, ...host } = createAnsweringHost()
+  const { library, files } = host
+  const collectionId = 'local-1'
+  const localPath = await files.writeTempFromBytes('photo.jpg', await takePhoto(1))
+  await ask('settings.updateLibraryPreferences', { saveFolderPath: testFolder() })
+  await ask('collections.convertToLocal', { collectionId, collectionMeta: guest })
+  await ask('collections.appendToLocal', { collectionId, localInputs: [{ localPath }] })
+  const [photo] = await library.getLocalArtifacts(collectionId)
+  const picture = readFileSync(photo!.localPath)
+
+  const isFound = async () => {
+    let shown: string | null = null
+    await pageTraffic(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
+    const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
+    const panel = await prepareSceneSource(host, source, null)
+    const original = await fetchScheduledArtworkOriginal(host, photo as unknown as ArtworkSnapshot)
+    expect(await host.pictures.getImageDimensions(panel)).toEqual({ width: 3840, height: 2160 })
+    expect(readFileSync(original)).toEqual(picture)
+    expect(readFileSync(shown!)).toEqual(picture)
+  }
+  await ask('settings.updateLibraryPreferences', { saveFolderPath: testFolder(), moveExistingLibrary: true })
+  await isFound()
+  const promotion = { sourceCollectionId: collectionId, targetCollectionId: '12', userId: 'somebody' }
+  await ask('collections.promoteLocalOnly', promotion)
+  await isFound()
+})
