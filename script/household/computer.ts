@@ -18,6 +18,8 @@ export interface Seen {
   collections: {
     id: string
     name: string
+    emoji: string
+    color: string
     isMissing: boolean
     /** Ids of catalogue pictures on the account, by the row of each. */
     rows: { id: string; art: string }[]
@@ -123,6 +125,8 @@ export class Computer {
         collections: userCollections.collections.map((one) => ({
           id: one.id,
           name: one.name,
+          emoji: one.emoji,
+          color: one.color,
           isMissing: Boolean(one.serverRowMissing),
           rows: one.images.map((row) => ({ id: String(row.id), art: String(row.image_id) })),
           files: one.localArtifacts,

@@ -1,26 +1,29 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import { CollectionFormModal } from './CollectionFormModal'
 
 afterEach(cleanup)
 
-test('what is typed outlasts a sync of the collection, but not the form', () => {
+test('what is typed outlasts a sync of the collection, but not the form; what isn’t follows the sync', () => {
   const trips = collectionFromDesktopSummary({ id: 'trips', name: 'Trips' })
-  const form = (isOpen: boolean) => (
+  const save = vi.fn(async () => {})
+  const form = (isOpen: boolean, changes = {}) => (
     <CollectionFormModal
       isOpen={isOpen}
-      collection={{ ...trips }}
-      onSave={async () => {}}
+      collection={{ ...trips, ...changes }}
+      onSave={save}
       onClose={() => {}}
     />
   )
   const name = () => screen.getByLabelText<HTMLInputElement>('Name').value
   const { rerender } = render(form(true))
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Journeys' } })
-  rerender(form(true))
+  rerender(form(true, { name: 'Renamed elsewhere', emoji: '🧳' }))
   expect(name()).toBe('Journeys')
+  fireEvent.click(screen.getByText('Update'))
+  expect(save).toHaveBeenCalledWith(expect.objectContaining({ name: 'Journeys', emoji: '🧳' }))
   rerender(form(false))
   rerender(form(true))
   expect(name()).toBe('Trips')

@@ -13,6 +13,8 @@ import styles from './CollectionFormModal.module.css'
 
 const longestName = 50
 
+type Look = Pick<CollectionData, 'name' | 'emoji' | 'color'>
+
 interface CollectionFormModalProps {
   isOpen: boolean
   /** None for a new one. */
@@ -31,9 +33,12 @@ export function CollectionFormModal({ isOpen, collection, onSave, onClose }: Col
 }
 
 function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  const [name, setName] = useState(collection?.name ?? '')
-  const [emoji, setEmoji] = useState(collection?.emoji || defaultCollection.emoji)
-  const [color, setColor] = useState<string>(collection?.color || COLLECTION_COLORS.red)
+  /** Only what the user has changed: the rest may be changed on another computer while the form is open. */
+  const [changes, setChanges] = useState<Partial<Look>>({})
+  const change = (look: Partial<Look>) => setChanges((earlier) => ({ ...earlier, ...look }))
+  const name = changes.name ?? collection?.name ?? ''
+  const emoji = changes.emoji ?? (collection?.emoji || defaultCollection.emoji)
+  const color = changes.color ?? (collection?.color || COLLECTION_COLORS.red)
   const [isSaving, setSaving] = useState(false)
   const isEditing = Boolean(collection?.id)
   const canSave = name.trim() !== '' && !isSaving
@@ -83,7 +88,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
           placeholder="e.g., Nature Landscapes"
           maxLength={longestName}
           value={name}
-          onChange={setName}
+          onChange={(name) => change({ name })}
           onKeyDown={onEnter(save)}
           trailing={
             <span className={styles.counter}>
@@ -91,14 +96,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
             </span>
           }
         />
-        <LookChoice
-          emoji={emoji}
-          color={color}
-          onChange={(look) => {
-            if (look.emoji) setEmoji(look.emoji)
-            if (look.color) setColor(look.color)
-          }}
-        />
+        <LookChoice emoji={emoji} color={color} onChange={change} />
       </div>
     </Dialog>
   )

@@ -6,8 +6,10 @@ import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
 import { rowsOf, type UserCollection } from '../userCollection'
-import { collectionsAtOnce, isOnAccount, readAccountRows } from './accountRecords'
+import { userCollectionsApi } from '../userCollectionsApi'
+import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
 import { withChangesSince } from './changesSince'
+import { outdatedMetadata } from './combineRecords'
 
 /** Reads again what the account has in each collection: another device may have changed it. */
 export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
@@ -61,9 +63,19 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Deleted on another device: a whole load decides what becomes of its files.
-  if (hasGone) await actions.loadUserCollections({ force: true })
+  // Deleted, renamed or made on another device: a whole load tells the library too.
+  if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
+    await actions.loadUserCollections({ force: true })
+  }
   return read.filter(({ rows }) => rows).length
+}
+
+async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean> {
+  const list = await userCollectionsApi.getUserCollections().catch(() => [])
+  return list.some((row) => {
+    const own = shown.find(({ id }) => id === row.id)
+    return !own || outdatedMetadata(toUserCollection(row, own.userId ?? '', null), own) !== null
+  })
 }
 
 /** Most of the time nothing has changed, and then nothing is drawn again. */

@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { expect, it } from 'vitest'
+import { startAccountServer } from '../../simulators/account/server'
+import { buildAll } from '../build.mjs'
+import { Computer } from './computer'
+
+const ada = { email: 'ada@home.example', password: 'secret of Ada' }
+
+it('Two computers of one user rename and recolour the same collections in turns, and both show the last choice', async () => {
+  await buildAll()
+  const folder = mkdtempSync(join(tmpdir(), 'two-computers-'))
+  const server = await startAccountServer({ people: [ada] })
+  const computers = [0, 1].map((number) => new Computer(join(folder, String(number)), server.origin))
+  const [here, there] = computers as [Computer, Computer]
+  try {
+    await Promise.all(
+      computers.map((computer) => computer.begin().then(() => computer.act('auth.login', ada))),
+    )
+    const last = { name: 'Trips', emoji: '🧳', color: '#4E637D' }
+    const ids: string[] = []
+    for (let count = 0; count < 2; count++)
+      ids.push((await here.act<{ id: string }>('userCollections.saveCollection', last)).id)
+    const shownOn = async (computer: Computer) => {
+      const { collections } = await computer.look()
+      return ids.map((wanted) => {
+        const { name, emoji, color } = collections.find(({ id }) => id === wanted) ?? {}
+        return { name, emoji, color }
+      })
+    }
+    /** What a window does when its user comes back to it. */
+    const comeBack = (computer: Computer) => computer.act('userCollections.refreshExternalCollectionImages')
+
+    await comeBack(there)
+    // Only one of the two collections has files, without which a library doesn't list it.
+    for (const [red, computer] of computers.entries()) {
+      const localPath = join(computer.pictures, 'photo.jpg')
+      await sharp({
+        create: { width: 64, height: 36, channels: 3, background: { r: red, g: 99, b: 90 } },
+      }).toFile(localPath)
+      const imageData = { id: localPath, isLocal: true, localPath }
+      await computer.act('userCollections.addImageThunk', { collectionId: ids[1], imageData })
+    }
+
+    // Twice in a row, a computer changes something else than the other one did, which it hasn't heard of yet.
+    const turns = [
+      [here, { name: 'Sea' }],
+      [there, { color: '#2F6B80' }],
+      [there, { name: 'Coast' }],
+      [here, { emoji: '🌊' }],
+      [here, { name: 'Harbour' }],
+    ] as const
+    for (const [computer, change] of turns) {
+      const shown = await shownOn(computer)
+      for (const [index, id] of ids.entries())
+        await computer.act('userCollections.saveCollection', { ...shown[index], id, ...change })
+      Object.assign(last, change)
+      expect(await shownOn(computer)).toEqual([last, last])
+    }
+    await comeBack(there)
+    expect(await shownOn(there)).toEqual([last, last])
+
+    await there.kill()
+    await there.start()
+    await there.act('userCollections.loadUserCollections')
+    expect(await shownOn(there)).toEqual([last, last])
+  } finally {
+    await Promise.all(computers.map((computer) => computer.end().catch(() => {})))
+    await server.close()
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
+  }
+})
