@@ -12,6 +12,7 @@ import {
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { readHeader } from '../images/source'
+import { isFramingKey } from '../sending/trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from '../sending/trackingRecord'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
@@ -28,7 +29,9 @@ export function resolveSceneSource(
   tempFolders: readonly string[],
 ): SceneItemSource | null {
   if (!tvKey || !piece.contentId) return null
-  for (const key of contentIndex[tvKey]?.[piece.contentId] ?? []) {
+  const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
+  // The other keys may tell of another framing of the same picture.
+  for (const key of [...keys.filter(isFramingKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue

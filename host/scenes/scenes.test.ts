@@ -2,11 +2,18 @@ import { rmSync } from 'node:fs'
 import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
-import type { Scene, SceneSaveRequest, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { CropPct } from '../../shared/bridge/pictures'
+import type {
+  Scene,
+  SceneSaveItem,
+  SceneSaveRequest,
+  SceneShowResult,
+} from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
+import { buildArtworkRecipe, buildArtworkVariantKey } from '../../shared/frameMatting'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { openPixels } from '../images/testPictures'
-import { gradient, openWall } from '../walls/testWall'
+import { gradient, openWall, panels } from '../walls/testWall'
 import { wallOf } from './saveScene'
 import { showSceneForAutomation } from './sceneShowing'
 
@@ -88,6 +95,43 @@ test('an upright TV gets the same part of its photo again', async () => {
   expect(Math.max(...change)).toBeLessThan(4)
 })
 
+test('each TV gets its own framing of one photo again, time after time', async () => {
+  const { ask, tvs } = await openWall()
+  const localPath = await gradient()
+  const save = (item: SceneSaveItem) => ask('scenes.save', { name: 'One', items: [item] }) as Promise<Scene>
+  const show = async ({ id }: Scene) => {
+    await ask('scenes.show', id)
+    const shown = ((await ask('scenes.list')) as Scene[]).find((scene) => scene.id === id)!.items[0]!
+    const tv = tvs[panels.findIndex(({ tvKey }) => tvKey === shown.tvKey)]!
+    const picture = await openPixels(await tv.pictures.get(tv.gallery.find(shown.contentId)!))
+    return { ...shown, tv, redness: picture.at(picture.width / 2, picture.height / 2)[0] }
+  }
+  const frame = (tvKey: string, cropSelection?: CropPct) => {
+    const recipe = cropSelection ? buildArtworkRecipe({ cropSelection }) : null
+    const variantKey = buildArtworkVariantKey(recipe)
+    const artwork: Artwork = { localPath, recipe, variantKey, trackAsDistinctVariant: recipe !== null }
+    return save({ tvKey, tvName: null, source: { kind: 'local', localPath, recipe, title: null, artwork } })
+  }
+  const part = { yPct: 0, widthPct: 0.25, heightPct: 0.25 }
+  let hanging = [
+    await show(await frame('right')),
+    await show(await frame('left', { ...part, xPct: 0 })),
+    await show(await frame('left', { ...part, xPct: 0.75 })),
+  ]
+  const framings = hanging.map(({ redness }) => redness)
+  expect(new Set(framings).size).toBe(3)
+  for (let time = 1; time <= 2; time++) {
+    const scenes = []
+    for (const { tvKey, contentId } of hanging) {
+      scenes.push(await save({ tvKey, tvName: null, contentId, thumbData: null }))
+    }
+    for (const { tv, contentId } of hanging) tv.deletePiece(contentId!)
+    hanging = []
+    for (const scene of scenes) hanging.push(await show(scene))
+    expect(hanging.map(({ redness }) => redness)).toEqual(framings)
+  }
+})
+
 test('an automation leaves a film alone, and a photo that is gone is named', async () => {
   const { tvs, photos, scene, host } = await openScene()
   const [left, middle] = tvs
@@ -140,10 +184,10 @@ test('a scene is composed of pieces that TVs have and of art that they get when 
   await expect(ask('scenes.save', { ...request, items: [{ tvKey: 'left' }] })).rejects.toThrow('Choose art')
 })
 
-const panels = (...tvKeys: string[]) => tvKeys.map((tvKey) => ({ tvKey }))
+const panelsOf = (...tvKeys: string[]) => tvKeys.map((tvKey) => ({ tvKey }))
 const walls = [
-  { id: 'single', panels: panels('den') },
-  { id: 'three', panels: panels('a', 'b', 'c') },
+  { id: 'single', panels: panelsOf('den') },
+  { id: 'three', panels: panelsOf('a', 'b', 'c') },
 ] as Wall[]
 test.each([
   ['on every TV of a wall', 'abc', null, 'three'],

@@ -4,6 +4,8 @@ import type { PieceVersions } from '../../shared/bridge/tv'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import { isSamePiece } from '../tv/art/samePiece'
+import { identityOf } from './artworkIdentity'
+import { isFramingKey } from './trackingKeys'
 import type { TrackingState } from './trackingRecord'
 import { withExchanged } from '../storage/withExchanged'
 
@@ -20,6 +22,9 @@ export function withPresent(
   const { tvKey, contentId } = presence
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
+  const isFramed = snapshot?.recipe && payload.candidateKeys.some(isFramingKey)
+  // All framings of an own photo share its other keys: there, one would pass for another.
+  const unframed = isFramed && !identityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of payload.candidateKeys) {
     const known = artworks[key]
     artworks[key] = {
@@ -28,7 +33,7 @@ export function withPresent(
       source: payload.source ?? known?.source ?? null,
       assetId: payload.assetId ?? known?.assetId ?? null,
       remoteUrl: payload.remoteUrl ?? known?.remoteUrl ?? null,
-      artwork: snapshot ?? known?.artwork ?? null,
+      artwork: (isFramingKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }
     const before = known?.tvs[tvKey]?.contentId
