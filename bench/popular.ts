@@ -7,20 +7,24 @@ import { takeOverQuietly } from './quietPage'
 
 const pictures = 1000
 const id = (place: number) => `picture-${place}`
-const thumb =
+const thumbOf = (width: number, height: number) =>
   'data:image/svg+xml,' +
   encodeURIComponent(
-    '<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320"><rect width="480" height="320"/></svg>',
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 40}" height="${height * 40}"><rect width="100%" height="100%"/></svg>`,
   )
+const thumb = thumbOf(12, 8)
 /** Those that no collection has are the ones in 4K. */
-const chart = Array.from({ length: pictures }, (_, place) => ({
-  image_id: id(place),
-  source: 'met',
-  thumb_url: thumb,
-  quality: place % 2 === 0 ? 'HD' : '4K',
-  width: 10 + (place % 7),
-  height: 10,
-}))
+const chart = Array.from({ length: pictures }, (_, place) => {
+  const [width, height] = [10 + (place % 7), 10]
+  return {
+    image_id: id(place),
+    source: 'met',
+    thumb_url: thumbOf(width, height),
+    quality: place % 2 === 0 ? 'HD' : '4K',
+    width,
+    height,
+  }
+})
 
 /**
  * Hides the art of 100 collections of 100 pictures in a chart of 1,000. The least is a filter that costs nothing and

@@ -31,10 +31,12 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
   }))
   await page.route('**/works', (route) => route.fulfill({ json: works }))
   await page.route('**/works/*.jpg*', (route) => {
-    const colour = `hsl(${(Number(/(\d+)\.jpg/.exec(route.request().url())?.[1]) * 47) % 360} 40% 50%)`
+    const id = Number(/(\d+)\.jpg/.exec(route.request().url())?.[1])
+    const { width, height } = works[id]!
+    const style = `background: hsl(${(id * 47) % 360} 40% 50%)`
     return route.fulfill({
       contentType: 'image/svg+xml',
-      body: `<svg xmlns="http://www.w3.org/2000/svg" width="480" height="320"><rect width="480" height="320" fill="${colour}"/></svg>`,
+      body: `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 40}" height="${height * 40}" style="${style}"/>`,
     })
   })
   await page.addInitScript((columns) => localStorage.setItem('artGrid.columns', String(columns)), columns)

@@ -9,6 +9,7 @@ import { toCollectionImage } from '../../collections/collectionImages'
 import type { UserCollection } from '../../collections/userCollection'
 import { openTestWindow } from '../../window/testWindow'
 import { ArtGrid } from './ArtGrid'
+import { ArtTile } from './ArtTile'
 
 beforeEach(() => {
   class Observer {
@@ -102,4 +103,53 @@ test('a picture tells which collections and TVs have it, and new results wear no
 
   fireEvent.click(within(tile(1)).getByRole('button', { name: 'Open Room 1' }))
   expect(place()).toEqual({ path: '/collections', state: { viewUserCollection: 'c1' } })
+})
+
+test('pictures with the same id change their order with the others', () => {
+  const [lake, sea, hill] = [picture(1), picture(1, { source: 'aic', title: 'Sea' }), picture(2)]
+  let show = (_images: Artwork[]) => {}
+  function Screen() {
+    const [images, setImages] = useState([lake, sea, hill])
+    show = setImages
+    return <ArtGrid images={images} getImageUrl={() => '/a.jpg'} />
+  }
+  openTestWindow(<Screen />, { bridge: { tvTracking: { getStatuses: () => [] } } })
+  act(() => show([hill, sea]))
+  expect(screen.getAllByRole('button').map((button) => button.ariaLabel)).toEqual(['Picture 2', 'Sea'])
+})
+
+test('a picture whose record is wrong about its size gets its own shape, once it has loaded', async () => {
+  const images = [picture(1), picture(2), picture(2, { title: 'Twin' })]
+  const sizes = [
+    [400, 310],
+    [400, 400],
+    [400, 100],
+  ]
+  openTestWindow(<ArtGrid images={images} getImageUrl={({ title }) => `/${title}.jpg`} />, {
+    bridge: { tvTracking: { getStatuses: () => [] } },
+  })
+  const loaded = [...document.querySelectorAll('img')]
+  loaded.forEach((img, place) => {
+    const [naturalWidth, naturalHeight] = sizes[place]!
+    fireEvent.load(
+      Object.defineProperties(img, {
+        naturalWidth: { value: naturalWidth },
+        naturalHeight: { value: naturalHeight },
+      }),
+    )
+  })
+  const shapes = () => loaded.map((img) => Number.parseFloat(img.parentElement!.style.aspectRatio))
+  await waitFor(() => expect(shapes()).toEqual([4 / 3, 1, 4]))
+})
+
+const recipe = { recipeVersion: 1, orientationMode: 'landscape' } as const
+test.each<[string, Artwork, string]>([
+  ['in its large size', {}, '/large.jpg'],
+  ['in its mat, which only the thumbnail has', { recipe }, '/thumb.jpg'],
+  ['as the file that was made of it', { recipe, isLocal: true }, '/large.jpg'],
+])('a large tile shows a picture %s', (_, more, address) => {
+  const image = picture(1, { ...more, urls: { thumb: '/thumb.jpg', regular: '/large.jpg' } })
+  const nothing = { selected: false, note: null, badges: [], tvs: [], isDownloaded: false, actions: {} }
+  openTestWindow(<ArtTile {...nothing} isLarge id="1" aspect={1} image={image} url="/thumb.jpg" />)
+  expect([...document.querySelectorAll('img')].at(-1)!.getAttribute('src')).toBe(address)
 })

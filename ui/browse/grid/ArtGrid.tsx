@@ -69,6 +69,16 @@ export interface ArtGridProps {
 /** Wider tiles get the picture in its regular size. */
 const widestThumbnail = 400
 
+/** Works of two museums can have the same id. */
+function uniqueKeys(ids: readonly string[]): string[] {
+  const counts = new Map<string, number>()
+  return ids.map((id) => {
+    const count = (counts.get(id) ?? 0) + 1
+    counts.set(id, count)
+    return count === 1 ? id : `${id} (${count})`
+  })
+}
+
 /** Without an end, what lies freely in a grid reaches to its edge. */
 const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 
@@ -82,11 +92,12 @@ export function ArtGrid(props: ArtGridProps) {
 
   const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
   const ids = useMemo(() => images.map(idOf), [images])
+  const keys = useMemo(() => uniqueKeys(ids), [ids])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
-  const layout = useColumnLayout(width, columns, ids, shapes)
+  const layout = useColumnLayout(width, columns, keys, shapes)
   // Two fingers can bring more into sight than a screen on either side, before anything is drawn anew.
   const screensAround = Math.max(1, maxColumns / columns - 1)
-  const { places, holdAt } = usePicturesInSight(container, scroller, layout, ids, screensAround)
+  const { places, holdAt } = usePicturesInSight(container, scroller, layout, keys, screensAround)
 
   const capture = useGridRelayoutAnimation(container, columns, {
     gridSelector,
@@ -127,7 +138,7 @@ export function ArtGrid(props: ArtGridProps) {
   })
 
   const { marksOf, tvList, actions } = useTiles(props)
-  const focus = useTileFocus(grid, ids, layout)
+  const focus = useTileFocus(grid, keys, layout)
   const isLarge = layout.tileWidth > widestThumbnail
   return (
     <div ref={container} className={styles.holder}>
@@ -137,15 +148,16 @@ export function ArtGrid(props: ArtGridProps) {
         className={styles.grid}
         style={{ height: layout.height, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         onClick={(event) => event.target === event.currentTarget && onResetSelection?.()}
-        onLoadCapture={(event) => onLoad(images[placeOf(event.target, ids)], event)}
+        onLoadCapture={(event) => onLoad(images[placeOf(event.target)], event)}
         {...focus.handlers}
       >
         {focus.withFocused(places).map((place) => {
           const image = images[place]!
           return (
             <div
-              key={ids[place]}
+              key={keys[place]}
               {...gridMarks.item}
+              data-place={place}
               className={styles.place}
               style={{ gridColumn: columnLines(layout.columnOf[place]!), top: layout.tops[place] }}
             >

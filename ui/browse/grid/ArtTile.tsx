@@ -50,13 +50,15 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
+  // Of a picture that was framed on another computer, only the thumbnail shows how.
+  const hasLarge = isLarge && (!recipe || image.isLocal)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
   return (
     <ImageWithLoader
       imageId={id}
-      src={(isLarge && previewUrlOf(image)) || url}
-      preview={isLarge ? url : null}
+      src={(hasLarge && previewUrlOf(image)) || url}
+      preview={hasLarge ? url : null}
       alt={image.username || image.title || 'Art'}
       title={image.username && image.title}
       aspect={aspect}
