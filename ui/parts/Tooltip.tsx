@@ -8,9 +8,9 @@ export function tooltip(text: string | undefined) {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }
 
-/** For a name that usually fits: the tooltip has the whole of it where it had to be cut. */
-export function tooltipWhenCut(text: string | undefined) {
-  return text ? { ...tooltip(text), 'data-tooltip-when-cut': '' } : {}
+/** For a name that usually fits: where it is cut, the tooltip begins with the whole name. The hint always shows. */
+export function tooltipWhenCut(name: string | undefined, hint?: string) {
+  return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
 }
 
 const isCut = (control: Element) =>
@@ -41,9 +41,10 @@ export function Tooltip() {
       if (control === touched) return
       touched = control
       hide()
-      const text = control?.getAttribute('data-tooltip-content')
-      if (control?.hasAttribute('data-tooltip-when-cut') && !isCut(control)) return
-      if (control && text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
+      if (!control) return
+      const name = isCut(control) && control.getAttribute('data-tooltip-name')
+      const text = [name, control.getAttribute('data-tooltip-content')].filter(Boolean).join('\n')
+      if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)
     const onFocus = (event: FocusEvent) =>

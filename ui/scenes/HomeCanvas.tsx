@@ -1,10 +1,11 @@
 import { useMemo, useRef, type ReactNode } from 'react'
 import type { Wall } from '../../shared/bridge/settings'
 import { BEZEL_COLORS, DEFAULT_BEZEL } from '../../shared/wallGeometry'
+import { tooltipWhenCut } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
 import { useStoreState } from '../window/store/appStore'
 import type { SceneTv } from './sceneBlocks'
-import { layoutSceneScreens } from './sceneLayout'
+import { gapBeside, layoutSceneScreens } from './sceneLayout'
 import styles from './HomeCanvas.module.css'
 
 interface HomeCanvasProps<Tv extends SceneTv> {
@@ -19,6 +20,9 @@ const LABEL_GAP_PX = 10
 /** A wall's name stands above the names of its TVs. */
 const WALL_LABEL_PX = 44
 
+/** In a TV's frame. On a small one it wouldn't fit. */
+export const NoPreview = () => <span className={styles.nothing}>No preview</span>
+
 /** A home drawn large: its TVs, and whole walls as they hang. */
 export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen }: HomeCanvasProps<Tv>) {
   const box = useRef<HTMLDivElement>(null)
@@ -31,12 +35,19 @@ export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen
         walls.map((wall) => {
           const rect = layout.walls.get(wall.id)
           if (!rect) return null
+          const middle = rect.left + rect.width / 2
           const bottom = rect.top - layout.bezel - WALL_LABEL_PX
+          const room = rect.width + gapBeside(rect, layout.rects.values())
           return (
             <div
               key={wall.id}
               className={styles.wall}
-              style={{ left: rect.left + rect.width / 2, top: bottom }}
+              {...tooltipWhenCut(wall.name)}
+              style={{
+                left: middle,
+                top: bottom,
+                maxWidth: Math.min(room, 2 * middle, 2 * (size!.width - middle)),
+              }}
             >
               {wallLabel(wall)}
             </div>
@@ -48,11 +59,12 @@ export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen
           if (!rect) return null
           const { left, top, width } = rect
           const bottom = top - layout.bezel - LABEL_GAP_PX
+          const room = Math.min(40, gapBeside(rect, layout.rects.values()))
           return (
             <div key={tv.tvKey}>
               <div
                 className={styles.label}
-                style={{ left: left + width / 2, top: bottom, maxWidth: width + 40 }}
+                style={{ left: left + width / 2, top: bottom, maxWidth: width + room }}
               >
                 {tvLabel(tv)}
               </div>

@@ -11,7 +11,7 @@ import { tooltip } from '../parts/Tooltip'
 import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
 import { TvLabel } from '../tv/TvLabel'
 import { WallIcon } from '../parts/WallIcon'
-import { HomeCanvas } from './HomeCanvas'
+import { HomeCanvas, NoPreview } from './HomeCanvas'
 import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
 import {
@@ -113,7 +113,7 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
         tvs={tvs}
         wallLabel={(wall) => (
           <>
-            <WallIcon panels={wall.panels} /> {wall.name}
+            <WallIcon panels={wall.panels} /> <span>{wall.name}</span>
           </>
         )}
         tvLabel={(item) => (
@@ -147,7 +147,7 @@ function DetailScreen({ item, live, progress }: DetailScreenProps) {
       data-progress={progress?.status}
       data-away={(isAway && !progress) || undefined}
     >
-      {picture ? <Picture src={picture} alt="" /> : <span className={styles.nothing}>No preview</span>}
+      {picture ? <Picture src={picture} alt="" /> : <NoPreview />}
       {!item.source && (
         <span className={cards.warning} {...tooltip(NO_SOURCE)}>
           <TriangleAlert role="img" aria-label={NO_SOURCE} />

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltip } from '../parts/Tooltip'
+import { tooltipWhenCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import styles from './SceneCard.module.css'
 
@@ -45,7 +45,7 @@ export function SceneNameEditor({
           className={styles.text}
           onClick={onClick}
           onDoubleClick={() => setEditing(true)}
-          {...tooltip('Double-click to rename')}
+          {...tooltipWhenCut(name, 'Double-click to rename')}
         >
           {name}
         </span>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import { groupSceneScreens, type SceneTv } from './sceneBlocks'
-import { layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
+import { gapBeside, layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
 import { sceneLook } from './sceneLook'
 
 /** "LP" are a landscape and a portrait TV, with the keys 0 and 1. */
@@ -56,6 +56,8 @@ test('a whole wall hangs as it does at home, and only once', () => {
   )!
   const [left, right] = [rects.get('0')!, rects.get('1')!]
   expect(right.left - left.left - left.width).toBeCloseTo(2 * bezel, 0)
+  expect(gapBeside(right, rects.values())).toBeCloseTo(2 * bezel, 0)
+  expect(gapBeside(rects.get('2')!, rects.values())).toBe(Infinity)
   expect(walls.get('pair')).toMatchObject({ left: left.left, top: left.top })
 })
 

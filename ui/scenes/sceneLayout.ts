@@ -95,6 +95,14 @@ export function layoutWallScreens(
   }
 }
 
+/** Between a screen or a wall and its nearest neighbour in the row. Their labels can fill it, half each. */
+export function gapBeside(one: ScreenRect, all: Iterable<ScreenRect>): number {
+  const gaps = [...all]
+    .filter(({ top, height }) => top < one.top + one.height && one.top < top + height)
+    .map(({ left, width }) => Math.max(left - (one.left + one.width), one.left - (left + width)))
+  return Math.min(...gaps.filter((gap) => gap > -1))
+}
+
 /** Rows of one kind; a mixed row only where all fit into one. */
 function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   const splits = sceneRowSplits(blocks)

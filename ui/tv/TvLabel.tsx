@@ -1,5 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './useTvLiveStates'
+import { tooltipWhenCut } from '../parts/Tooltip'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { connectionLook } from './connectionLook'
 import styles from './TvLabel.module.css'
@@ -16,7 +17,7 @@ interface TvLabelProps {
 
 /** Hangs above a drawn TV: its icon in the colour of its connection, and its name. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
-  <span className={styles.label}>
+  <span className={styles.label} {...tooltipWhenCut([name, ...notes].filter(Boolean).join(' · '))}>
     <span className={styles.tv}>
       <SingleTvIcon orientation={orientation} className={styles[connectionLook(true, live?.state).tone]} />
       <span className={styles.name} data-faint={isFaint || undefined}>

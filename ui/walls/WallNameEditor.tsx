@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
+import { tooltipWhenCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
@@ -31,7 +32,7 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
   }
   return (
     <span className={styles.title}>
-      <button type="button" className={title.name} onClick={() => setEditing(true)}>
+      <button type="button" className={title.name} onClick={() => setEditing(true)} {...tooltipWhenCut(name)}>
         {name}
       </button>
       <IconButton small label="Rename wall" icon={<Pencil />} onClick={() => setEditing(true)} />

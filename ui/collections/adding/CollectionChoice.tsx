@@ -48,7 +48,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       style={{ background: collectionTint(color) }}
       // A double click means it once. Another picture may follow while the first is still being added.
       onClick={({ detail }) => detail < 2 && void choose()}
-      {...(isMissing ? tooltip(missingFromAccountMessage(collection)) : tooltipWhenCut(name))}
+      {...tooltipWhenCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}

@@ -4,6 +4,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import type { ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
+import { NoPreview } from '../HomeCanvas'
 import { sceneThumbUrl } from '../sceneRules'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { SceneSlotPreview } from './SceneSlotPreview'
@@ -35,7 +36,7 @@ export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: 
         {slot?.kind === 'art' ? (
           <SceneSlotPreview slot={slot} orientation={orientation} />
         ) : slot && !picture ? (
-          <span className={styles.nothing}>No preview</span>
+          <NoPreview />
         ) : (
           <Picture src={slot ? picture : live?.thumbnail} alt="" />
         )}

@@ -227,7 +227,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             onClick={() => void fillWall(wall)}
             {...tooltip(`Fill ${wall.name} at once`)}
           >
-            <WallIcon panels={wall.panels} /> {wall.name} <ChevronDown aria-hidden />
+            <WallIcon panels={wall.panels} /> <span>{wall.name}</span> <ChevronDown aria-hidden />
           </button>
         )}
         tvLabel={(tv) => {

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { classes } from '../../parts/classes'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import { useGo, usePlace } from '../../window/place'
 import styles from './SidebarRow.module.css'
 
@@ -10,7 +10,6 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'child
   name: string
   /** At the end of the row: marks and counts. */
   marks?: ReactNode
-  /** Else the name, when it doesn't fit. */
   hint?: string
   /** For what isn't there yet: the row says how to get it. */
   isPlaceholder?: boolean
@@ -32,7 +31,7 @@ export function SidebarRow({
   return (
     <button
       type="button"
-      {...(hint ? tooltip(hint) : tooltipWhenCut(name))}
+      {...tooltipWhenCut(name, hint)}
       {...rest}
       className={classes(
         styles.row,

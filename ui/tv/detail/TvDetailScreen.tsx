@@ -25,6 +25,7 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
@@ -224,7 +225,9 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
         ([label, icon, value]) =>
           value && (
             <Row key={label} icon={icon} title={label}>
-              <span className={styles.id}>{value}</span>
+              <span className={styles.id} {...tooltipWhenCut(value)}>
+                {value}
+              </span>
             </Row>
           ),
       )}

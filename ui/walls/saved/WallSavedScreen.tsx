@@ -10,7 +10,7 @@ import { ConfirmModal } from '../../parts/ConfirmModal'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { bridgeErrorText, countShowing, sceneTvLabel, type TvsByKey } from '../../scenes/sceneRules'
@@ -105,9 +105,12 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     <Screen
       leading={<WallIcon panels={wall.panels} className={styles.icon} />}
       title={
-        <>
-          {wall.name} <span className={styles.crumb}>Saved</span>
-        </>
+        <span className={styles.title}>
+          <span className={styles.name} {...tooltipWhenCut(wall.name)}>
+            {wall.name}
+          </span>
+          <span className={styles.crumb}>Saved</span>
+        </span>
       }
       subtitle="Click one to put it back on the wall. The TVs already have the art, so nothing is sent again."
       actions={

@@ -136,7 +136,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
-                    {...tooltipWhenCut(preset.name)}
+                    {...tooltipWhenCut(preset.name, 'Apply preset')}
                     onClick={() => {
                       onApplyPreset(preset.settings)
                       setSelectedId(preset.id)
