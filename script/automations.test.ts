@@ -28,6 +28,25 @@ const press = (name: string) => orvella.page.getByRole('button', { name, exact: 
 const inDialog = (name: string | RegExp) =>
   orvella.page.getByRole('dialog').getByRole('button', { name }).click()
 
+it('an automation asks for its name and its date, and no double click makes it', async () => {
+  const { page } = orvella
+  const dialog = page.getByRole('dialog')
+  await press('Create Automation')
+  await inDialog('Specific Artwork')
+  await page.getByPlaceholder('Enter a title...').press('Enter')
+  await page.getByText('Give the automation a name').waitFor()
+  await page.keyboard.type('Once')
+  await inDialog('Brightness')
+  await inDialog('Next Step')
+  await inDialog('Hallway')
+  await dialog.getByRole('button', { name: 'Next Step' }).dblclick()
+  await inDialog('One Time')
+  await page.locator('input[type=date]').fill('')
+  expect(await dialog.getByRole('button', { name: 'Create Automation' }).isDisabled()).toBe(true)
+  await page.keyboard.press('Escape')
+  await dialog.waitFor({ state: 'detached' })
+})
+
 it('what is made in three steps hangs another picture at its time, also while the window is closed', async () => {
   const { page, home, host } = orvella
   const [salon, hallway] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]

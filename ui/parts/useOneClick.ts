@@ -1,15 +1,16 @@
 import { useEffect } from 'react'
 
 /**
- * For what takes the place of other controls. Many people double-click on everything, and mean what they saw, not what
+ * For what takes the place of other controls. `shown` is false while nothing does, and another value for each thing
+ * that comes up, such as a wizard's page. Many people double-click on everything, and mean what they saw, not what
  * has come up, or come free, under the pointer meanwhile: there the second click could close a dialog, or answer it.
  */
-export function useOneClick(isShown = true) {
+export function useOneClick(shown: unknown = true) {
   useEffect(() => {
-    if (!isShown) return
+    if (shown === false) return
     ignoreRestOfDoubleClick()
     return ignoreRestOfDoubleClick
-  }, [isShown])
+  }, [shown])
 }
 
 function ignoreRestOfDoubleClick() {

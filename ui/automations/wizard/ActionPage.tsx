@@ -6,6 +6,7 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
+import { useOneClick } from '../../parts/useOneClick'
 import type { WindowTv } from '../../window/savedTvs'
 import { allSteps, maxAutomationSteps, type AutomationFormState } from '../form/formState'
 import { scheduleActionIcon } from '../scheduleActionIcon'
@@ -70,6 +71,7 @@ export function ActionPage(props: ActionPageProps) {
 
 function Steps({ editing, onEditing }: ActionPageProps) {
   const steps = allSteps(editing.form)
+  useOneClick(steps.length)
   return (
     <section>
       <h3 className={styles.label}>Steps</h3>

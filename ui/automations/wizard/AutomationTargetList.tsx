@@ -1,4 +1,4 @@
-import { Check, LayoutGrid, Tv } from 'lucide-react'
+import { Circle, CircleCheck, LayoutGrid, Tv } from 'lucide-react'
 import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
@@ -19,7 +19,7 @@ interface TargetProps {
   onSpread(step: number, spread: ArtworkSpread): void
 }
 
-type Mark = 'current' | 'covered' | null
+type TargetMark = 'current' | 'covered' | null
 
 /** Where the automation runs: one TV, a wall, or all of them. */
 export function TargetPage(props: TargetProps) {
@@ -127,12 +127,13 @@ function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
 interface TargetRowProps {
   icon: React.ReactNode
   name: string
-  mark: Mark
+  mark: TargetMark
   disabled?: boolean
   onClick(): void
 }
 
 function TargetRow({ icon, name, mark, disabled, onClick }: TargetRowProps) {
+  const Mark = mark ? CircleCheck : Circle
   return (
     <li className={classes(styles.row, mark && styles[mark])}>
       <ChoiceRow
@@ -142,7 +143,7 @@ function TargetRow({ icon, name, mark, disabled, onClick }: TargetRowProps) {
         aria-pressed={mark === 'current'}
         onClick={onClick}
       />
-      {mark && <Check className={styles.check} aria-hidden />}
+      <Mark className={styles.check} aria-hidden />
     </li>
   )
 }

@@ -6,11 +6,13 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
+import { useOneClick } from '../../parts/useOneClick'
 import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
-import { createAutomationFormState, type AutomationFormState } from '../form/formState'
+import { allSteps, createAutomationFormState, type AutomationFormState } from '../form/formState'
 import { scheduleToFormState } from '../form/scheduleRecord'
+import { scheduleActionIcon } from '../scheduleActionIcon'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
 import { activeView, changeForm, changeStep, type Editing } from './editing'
@@ -71,6 +73,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
     body.current?.scrollTo(0, 0)
     body.current?.focus()
   }
+  useOneClick(page)
 
   const form = { ...editing.form, primaryTvName }
   const view = { ...activeView(editing), primaryTvName }
@@ -95,14 +98,13 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
       nameField.current?.focus()
       return
     }
-    if (page < lastPage) {
-      if (isReady[page]) setPage(page + 1)
-      return
-    }
+    if (!isReady[page]) return
+    if (page < lastPage) return setPage(page + 1)
     setSaving(true)
     await onSave(form, schedule?.id ?? null).finally(() => setSaving(false))
   }
 
+  const Icon = scheduleActionIcon(allSteps(form).length > 1 ? 'sequence' : form.actionType)
   return (
     <form className={styles.wizard} onSubmit={(event) => void submit(event)}>
       <TextField
@@ -110,6 +112,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
         label="Name"
         hideLabel
         autoFocus
+        icon={<Icon aria-hidden />}
         placeholder="Enter a title..."
         value={form.name}
         error={isNameMissing && !form.name.trim() ? 'Give the automation a name' : null}
@@ -147,10 +150,12 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
         <ReviewSentence form={form} pool={pool} collections={collections} walls={walls} tvs={selectedTVs} />
       )}
       <footer className={styles.actions}>
+        {/* Enter presses a form's first submit button. A disabled one would keep it from asking for the name. */}
+        <button type="submit" hidden />
         <Button onClick={page === 0 ? onClose : () => setPage(page - 1)}>
           {page === 0 ? 'Cancel' : 'Back'}
         </Button>
-        <Button type="submit" variant="primary" busy={isSaving} disabled={page < lastPage && !isReady[page]}>
+        <Button type="submit" variant="primary" busy={isSaving} disabled={!isReady[page]}>
           {page < lastPage
             ? 'Next Step'
             : isSaving

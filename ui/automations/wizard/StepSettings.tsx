@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
+import { Check } from 'lucide-react'
 import { getArtworkStableId } from '../../../shared/artworkStableId'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
@@ -174,6 +175,9 @@ function ArtworkChoice({
           showCollectionStatus={false}
           images={images}
           getImageUrl={thumbnailOf}
+          getNote={(image) =>
+            image.title || image.file_name || image.username || `Artwork ${images.indexOf(image) + 1}`
+          }
           isSelected={(image) => getArtworkStableId(snapshotOf(image)) === view.selectedArtworkId}
           onSelect={(_modifiers, image) => {
             const selectedArtworkSnapshot = snapshotOf(image)
@@ -304,17 +308,21 @@ function SceneChoice({ view, scenes, tvs, change }: StepSettingsProps) {
         <ul className={styles.scenes}>
           {scenes?.map((scene) => {
             const { id, name } = scene
+            const isChosen = id === view.sceneId
             return (
               <li key={id}>
                 <button
                   type="button"
-                  aria-pressed={id === view.sceneId}
-                  className={classes(styles.scene, id === view.sceneId && styles.chosenScene)}
+                  aria-pressed={isChosen}
+                  className={classes(styles.scene, isChosen && styles.chosenScene)}
                   onClick={() => change({ sceneId: id, sceneName: name })}
                 >
                   <SceneCardWall scene={scene} tvsByKey={byKey} />
-                  <span className={styles.sceneName}>
-                    <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
+                  <span className={styles.sceneFoot}>
+                    <span className={styles.sceneName}>
+                      <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
+                    </span>
+                    {isChosen && <Check aria-hidden />}
                   </span>
                 </button>
               </li>

@@ -83,7 +83,7 @@ function Marks({
       {quality && (
         <span className={classes(styles.mark, styles.quality, qualityStyle(quality))}>{quality}</span>
       )}
-      {note && <span className={styles.mark}>{note}</span>}
+      {note && <span className={classes(styles.mark, styles.note)}>{note}</span>}
       {isNew && (
         <span className={styles.mark}>
           <Sparkles aria-hidden /> New
