@@ -1,4 +1,5 @@
 import { basename, dirname, resolve } from 'node:path'
+import type { CollageRecipe } from '../../shared/bridge/pictures'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -62,7 +63,7 @@ export function isLasting(
     : !source.url?.startsWith('local-file:')
 }
 
-type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
+type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library' | 'pictures'>
 
 /** Makes the file that a TV gets. It lies in the temp folder and is the caller's to delete. */
 export async function prepareSceneSource(
@@ -76,6 +77,8 @@ export async function prepareSceneSource(
   const hangs = tv?.orientation ?? source.recipe?.orientationMode
   const orientationMode = toOrientationMode(recipe?.orientationMode ?? hangs)
   if (source.kind !== 'local') {
+    // The address of another computer's collage leads to a thumbnail.
+    if (isCollageRecipe(source.recipe)) return makeCollage(host, source.recipe, toOrientationMode(hangs))
     if (!source.url) throw new Error("Where this piece came from isn't known.")
     return host.panelFiles.makeForPanel(
       { urls: { full: source.url }, recipe },
@@ -94,6 +97,17 @@ export async function prepareSceneSource(
     const isCentred = isFitted || Boolean(recipe)
     return host.panelFiles.makeForPanel({ localPath }, { orientationMode: panel, isCentred })
   })
+}
+
+async function makeCollage(
+  { panelFiles, pictures }: Sources,
+  recipe: CollageRecipe,
+  panel: OrientationMode,
+): Promise<string> {
+  const file = await panelFiles.makeForPanel({ recipe })
+  return toOrientationMode(recipe.orientationMode) === panel
+    ? file
+    : pictures.resizeImage(file, getTargetDimensions(panel))
 }
 
 /** A TV takes a JPEG or a PNG of its own size as it is, and the same bytes are known there. */

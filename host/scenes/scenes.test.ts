@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import sharp from 'sharp'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
 import type { CropPct } from '../../shared/bridge/pictures'
 import type {
@@ -10,12 +10,15 @@ import type {
   SceneShowResult,
 } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
+import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { buildArtworkRecipe, buildArtworkVariantKey } from '../../shared/frameMatting'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
+import { startWebServer } from '../../simulators/web/server'
 import { openPixels } from '../images/testPictures'
 import { gradient, openWall, panels } from '../walls/testWall'
 import { wallOf } from './saveScene'
 import { showSceneForAutomation } from './sceneShowing'
+import { prepareSceneSource } from './sceneSources'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -129,6 +132,23 @@ test('each TV gets its own framing of one photo again, time after time', async (
     hanging = []
     for (const scene of scenes) hanging.push(await show(scene))
     expect(hanging.map(({ redness }) => redness)).toEqual(framings)
+  }
+})
+
+test('a collage of another computer hangs as its recipe says, and not as its thumbnail', async () => {
+  const { host } = await openWall()
+  const art = await aPhonesPicture()
+  const museum = await startWebServer(({ path }) => (path === '/art' ? { body: art } : { status: 404 }))
+  onTestFinished(() => museum.close())
+  const cell = { image: { id: 1, source: 'museum', urls: { full: `${museum.origin}/art` } } }
+  const recipe = buildCollageRecipe({ orientationMode: 'landscape', cells: [cell, cell] })
+  const source = { kind: 'remote', url: `${museum.origin}/thumbnail`, recipe, title: null } as const
+  for (const [orientation, width] of [
+    ['landscape', 3840],
+    ['portrait', 2160],
+  ] as const) {
+    const file = await prepareSceneSource(host, source, { orientation })
+    expect((await sharp(file).metadata()).width).toBe(width)
   }
 })
 

@@ -6,7 +6,7 @@ import type { ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { NoPreview } from '../HomeCanvas'
 import { sceneThumbUrl } from '../sceneRules'
-import type { ComposerTv, SceneSlot } from './sceneForm'
+import { isMadeFromRecipe, type ComposerTv, type SceneSlot } from './sceneForm'
 import { SceneSlotPreview } from './SceneSlotPreview'
 import styles from './SceneComposer.module.css'
 
@@ -49,7 +49,7 @@ export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: 
       </button>
       {slot && (
         <span className={styles.actions}>
-          {slot.kind === 'art' && (
+          {slot.kind === 'art' && !isMadeFromRecipe(slot.image) && (
             <IconButton
               small
               label="Adjust Art"

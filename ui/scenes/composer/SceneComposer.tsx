@@ -12,7 +12,7 @@ import { InfoMark } from '../../parts/InfoMark'
 import { onEnter } from '../../parts/onEnter'
 import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
-import type { ImageAdjustment } from '../../send/framing/adjustment'
+import { fitToAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
@@ -28,6 +28,7 @@ import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
   imageThumbUrl,
+  isMadeFromRecipe,
   sceneRequestOf,
   sceneSlotStatusLabel,
   slotFromLive,
@@ -100,6 +101,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       else next.delete(tvKey)
       return next
     })
+  const setArt = (tvKey: PoolTvKey, image: Artwork, adjustment: ImageAdjustment) =>
+    setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
   /** Answers whether any of these TVs tells what it shows. */
   const fillFromLive = (tvKeys: readonly PoolTvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [PoolTvKey, SceneSlot][] => {
@@ -263,7 +266,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           setPickerFor(null)
         }}
         onChooseArt={(image) => {
-          setAdjusting({ tvKey: pickerFor!, image, adjustment: null })
+          if (isMadeFromRecipe(image)) setArt(pickerFor!, image, fitToAdjustment('fill'))
+          else setAdjusting({ tvKey: pickerFor!, image, adjustment: null })
           setPickerFor(null)
         }}
         onClose={() => setPickerFor(null)}
@@ -274,10 +278,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
         initialAdjustment={adjusting?.adjustment}
         forcedOrientation={tvs.find(({ tvKey }) => tvKey === adjusting?.tvKey)?.orientation ?? 'landscape'}
         onApply={(adjustment) => {
-          if (adjusting) {
-            const { tvKey, image } = adjusting
-            setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
-          }
+          if (adjusting) setArt(adjusting.tvKey, adjusting.image, adjustment)
           setAdjusting(null)
         }}
         onClose={() => setAdjusting(null)}

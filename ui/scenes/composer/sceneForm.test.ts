@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { SceneItem, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
+import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
 import { photoAt } from './SceneMacTab'
@@ -63,6 +64,14 @@ test('art is kept with where it came from and how it was framed', () => {
     recipe: { orientationMode: 'landscape' },
     artwork: { defaultFraming: true },
   })
+  const cell = { image: { id: 1, source: 'museum', urls: museum.urls } }
+  const recipe = buildCollageRecipe({ cells: [cell, cell] })
+  const fromAnotherComputer = buildSceneItemSource(
+    { ...museum, recipe },
+    fitToAdjustment('fill'),
+    'landscape',
+  )
+  expect(fromAnotherComputer?.recipe).toBe(recipe)
   const slots: SceneSlots = new Map([
     ['hall', { kind: 'art', image: { id: 1 }, adjustment: fitToAdjustment('fill'), preview: null }],
   ])

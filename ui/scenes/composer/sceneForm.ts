@@ -7,6 +7,7 @@ import type {
   SceneSaveItem,
   SceneSaveRequest,
 } from '../../../shared/bridge/scenesAndWalls'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { localFileUrl } from '../../parts/pictureAddress'
@@ -80,28 +81,35 @@ export function imageThumbUrl({ localPath, urls, ...image }: Artwork): string | 
   return localFileUrl(localPath) ?? toDisplayImageUrl(address)
 }
 
+/** A collage of another computer is made from its recipe, which leaves nothing to choose. */
+export const isMadeFromRecipe = ({ localPath, recipe }: Artwork): boolean =>
+  !localPath && isCollageRecipe(recipe)
+
 /** Null for a picture without an original. */
 export function buildSceneItemSource(
   image: Artwork & { alt_description?: string | null },
   adjustment: ImageAdjustment | null,
   orientation: Orientation,
 ): SceneItemSource | null {
-  const recipe = recipeFromAdjustment(adjustment, orientation)
   const { localPath, urls, regular_url } = image
+  const title = image.title || image.username || image.alt_description || image.description || null
+  const url = sentUrlOf(image) || urls?.regular || regular_url
+  if (isMadeFromRecipe(image)) {
+    return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork: image } : null
+  }
+
+  const recipe = recipeFromAdjustment(adjustment, orientation)
   const defaultFraming = !localPath && adjustment !== null && isOnlyFitted(adjustment)
-  const variantKey = recipe && buildArtworkVariantKey(recipe)
   const artwork: Artwork = recipe
     ? {
         ...image,
         recipe,
-        variantKey,
+        variantKey: buildArtworkVariantKey(recipe),
         trackAsDistinctVariant: true,
         ...(defaultFraming && { defaultFraming }),
       }
     : image
-  const title = image.title || image.username || image.alt_description || image.description || null
   if (localPath) return { kind: 'local', localPath, recipe, title, artwork: { ...artwork, kind: 'local' } }
-  const url = sentUrlOf(image) || urls?.regular || regular_url
   return url ? { kind: 'remote', url, recipe, title, artwork } : null
 }
 
