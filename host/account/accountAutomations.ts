@@ -61,13 +61,16 @@ export class AccountAutomations {
     const userId = signedInUser(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
-        await this.sendPart(userId, id, 'outcome')
-        const { edit } = await this.owedPatches(userId, id)
+        await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUntold(id, error))
+        const { edit, outcome } = await this.owedPatches(userId, id)
         stay(account, userId)
         const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
         stay(account, userId)
-        owed.noteSent(userId, id, fieldsOf(edit))
-        return scheduler.upsertMirroredSchedule(automation)
+        // Switching it on again also undoes the end of a one-time automation.
+        const decided = [...fieldsOf(changes), ...('enabled' in changes ? ['completedAt' as const] : [])]
+        owed.noteSent(userId, id, [...fieldsOf(edit), ...decided])
+        // The account's answer lacks an outcome that it hasn't taken.
+        return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, decided) })
       })
     }
     const schedule = await scheduler.updateSchedule(id, changes)
@@ -223,6 +226,9 @@ export class AccountAutomations {
 }
 
 const fieldsOf = (patch: Partial<Schedule>) => Object.keys(patch) as ScheduleField[]
+
+const without = (patch: Partial<Schedule>, fields: readonly ScheduleField[]): Partial<Schedule> =>
+  Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as ScheduleField)))
 
 /** Those of the owed fields that tell how an automation ran. A run at its own time also ends a one-time automation. */
 function outcomeFields(

@@ -254,10 +254,12 @@ describe('Automations', () => {
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'after' }])
     expect(anna.automations[0]).not.toHaveProperty('lastRunAt')
+    const { lastRunAt } = ran
+    await here.automations.update('1', { name: 'later' })
+    expect(await here.scheduler.getSchedules()).toMatchObject([{ name: 'later', lastRunAt }])
     mend()
     await here.automations.update('1', { enabled: false })
-    const { lastRunAt } = ran
-    const expected = [{ name: 'after', enabled: false, lastRunAt, lastRunStatus: 'success' }]
+    const expected = [{ name: 'later', enabled: false, lastRunAt, lastRunStatus: 'success' }]
     expect(anna.automations).toMatchObject(expected)
     expect(await here.scheduler.getSchedules()).toMatchObject(expected)
   })
