@@ -4,7 +4,7 @@ import { getCollectionDisplayImageCount } from '../../collections/collectionDisp
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { UserCollection } from '../../collections/userCollection'
 import { classes } from '../../parts/classes'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {
@@ -38,6 +38,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                   className={classes(styles.card, isOn && styles.chosen)}
                   style={tintOf(collection)}
                   onClick={() => onChoose(id)}
+                  {...tooltipWhenCut(collection.name)}
                 >
                   <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                   <span className={styles.name}>{collection.name}</span>

@@ -9,6 +9,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { hostBridge } from '../../bridge'
 import { classes } from '../../parts/classes'
 import { Slider } from '../../parts/Slider'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import { SceneCardWall } from '../../scenes/SceneCardWall'
 import { sceneLook } from '../../scenes/sceneLook'
 import { makeArtworkSnapshot } from '../form/artworkSnapshots'
@@ -319,7 +320,7 @@ function SceneChoice({ view, scenes, tvs, change }: StepSettingsProps) {
                 >
                   <SceneCardWall scene={scene} tvsByKey={byKey} />
                   <span className={styles.sceneFoot}>
-                    <span className={styles.sceneName}>
+                    <span className={styles.sceneName} {...tooltipWhenCut(name)}>
                       <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
                     </span>
                     {isChosen && <Check aria-hidden />}
