@@ -66,6 +66,15 @@ test('a photo that can’t be opened is left out, and the others count', async (
   expect(result.current.dialog.isOpen).toBe(false)
 })
 
+test('an import ends with how many photos are not on the TV', async () => {
+  broken = ['/b.jpg']
+  const { result, complete } = await begin({ tv: { ip: '10.0.0.1', name: 'Hall' } })
+  await act(async () => result.current.dialog.onNotSent!())
+  await complete('/library/a.jpg')
+  await complete('/library/c.jpg')
+  expect(told.slice(1)).toEqual(['2 images saved', "2 of 3 images couldn't be sent to Hall"])
+})
+
 test.each([
   ['taken', null, ['3 images saved to Holiday']],
   ['refused', new Error('Offline'), ['3 images saved', 'Saved images could not be added to Holiday']],

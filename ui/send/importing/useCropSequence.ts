@@ -8,6 +8,7 @@ import { mendableReason, toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
+import { announceMissingOnTv } from '../sending/sendResults'
 import { deleteCopies, type StagedFile } from './stagedFiles'
 import type { CollectionReference, StagingChoice } from './stagingChoice'
 
@@ -17,6 +18,8 @@ interface Sequence {
   choice: StagingChoice
   isAutomatic: boolean
   completed: number
+  /** Meant for the TV, but not there. */
+  missingOnTv: number
   /** For the collection. */
   saved: Artwork[]
   /** Ends the work that keeps the page. */
@@ -37,7 +40,8 @@ export function useCropSequence() {
   const start = (choice: StagingChoice, isAutomatic: boolean) => {
     const { files = [], tv } = choice
     if (files.length === 0) return
-    const sequence: Sequence = { files, choice, isAutomatic, completed: 0, saved: [], release: () => {} }
+    const counts = { completed: 0, missingOnTv: 0 }
+    const sequence: Sequence = { files, choice, isAutomatic, ...counts, saved: [], release: () => {} }
     running.current = sequence
     const untilReleased = () => new Promise<void>((resolve) => (sequence.release = resolve))
     void (tv ? withConnectionInUse(untilReleased) : withWorkUnderWay(untilReleased))
@@ -69,6 +73,7 @@ export function useCropSequence() {
       if (running.current !== sequence) return
       console.error('Failed to process image:', error)
       toast.error(toUserMessage(error, 'Failed to open image'))
+      sequence.missingOnTv += 1
       await open(sequence, index + 1)
     }
   }
@@ -79,12 +84,7 @@ export function useCropSequence() {
     setShown(null)
     sequence.release()
     deleteCopies(sequence.files)
-    const { completed, saved, choice } = sequence
-    if (completed === 0) return
-    const { collection } = choice
-    if (collection && saved.length > 0) {
-      void withWorkUnderWay(() => addToCollection(collection, saved, completed))
-    } else toast.success(savedText(completed))
+    void withWorkUnderWay(() => collectAndAnnounce(sequence))
   }
 
   /** A run that outlived its import changes nothing any more. */
@@ -112,6 +112,7 @@ export function useCropSequence() {
     totalCount: shown?.sequence.files.length,
     onComplete: (savedPath, made) => shown && goOn(shown, savedPath, true, made),
     onSkip: (savedPath, made) => shown && goOn(shown, savedPath, savedPath !== null, made),
+    onNotSent: () => void (shown && (shown.sequence.missingOnTv += 1)),
     onClose: () => shown && finish(shown.sequence),
   }
   return { start, isRunning: () => running.current !== null, dialog }
@@ -131,6 +132,13 @@ const savedArtwork = (path: string, title: string, processingMode: Artwork['proc
     source: 'local',
     urls: { thumb: url, regular: url, full: url },
   }
+}
+
+async function collectAndAnnounce({ files, choice, completed, missingOnTv, saved }: Sequence) {
+  const { collection, tv } = choice
+  if (collection && saved.length > 0) await addToCollection(collection, saved, completed)
+  else if (completed > 0) toast.success(savedText(completed))
+  if (tv) announceMissingOnTv(missingOnTv, files.length, tv)
 }
 
 async function addToCollection({ id, name }: CollectionReference, saved: Artwork[], count: number) {

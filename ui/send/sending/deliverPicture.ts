@@ -7,8 +7,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { saveImageToDownloads, trackImageDownload } from '../framing/pictureSteps'
 import { announceSendResults } from './sendResults'
-import { TvOutOfReach } from '../../tv/reachTv'
-import { uploadTo } from './uploadTo'
+import { uploadOfSeries } from './uploadTo'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 
@@ -29,8 +28,8 @@ interface Delivery {
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
   /** The picture is safe on this computer, whatever comes next. */
   onSaved(savedPath: string | null): void
-  /** The picture has been saved, but its TV can't be reached. */
-  onOutOfReach(failure: TvOutOfReach): void
+  /** The picture has been saved, but couldn't be sent. Throws the failure to end the run. */
+  onSendFailed(failure: unknown): void
 }
 
 /** Saves and sends a finished picture. */
@@ -46,11 +45,11 @@ export async function deliverPicture(
     isForCollection,
     sendOnCard,
     onSaved,
-    onOutOfReach,
+    onSendFailed,
   }: Delivery,
 ): Promise<void> {
   const send = async (target: WindowTv) => {
-    if (isInSequence && !isSendOnly) return void (await uploadTo(target, filePath, artwork))
+    if (isInSequence && !isSendOnly) return void (await uploadOfSeries(target, filePath, artwork))
     const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tv: target })
     if (isLast) announceSendResults(uploads)
   }
@@ -66,8 +65,7 @@ export async function deliverPicture(
     try {
       return await send(tv)
     } catch (error) {
-      if (!(error instanceof TvOutOfReach)) throw error
-      onOutOfReach(error)
+      onSendFailed(error)
     }
   }
   if (isLast && !isInSequence && !isForCollection) toast.success('Image saved successfully')

@@ -11,7 +11,7 @@ import { saveCopy } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
-import { uploadTo } from './uploadTo'
+import { uploadOfSeries } from './uploadTo'
 
 export interface BatchResult {
   /** Saved in the library. */
@@ -69,7 +69,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     if (!target) return
     tell('Sending to TV...')
     try {
-      const { skippedDuplicate } = await uploadTo(target, file, item)
+      const { skippedDuplicate } = await uploadOfSeries(target, file, item)
       if (skippedDuplicate) result.duplicateCount += 1
       else result.uploadCount += 1
     } catch (error) {

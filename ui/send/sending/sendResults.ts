@@ -27,6 +27,15 @@ interface BatchEnd {
 
 const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
 
+function announceFailed(count: number, total: number, what: string) {
+  const which = total === 1 ? 'The image' : `${count} of ${images(total)}`
+  if (count > 0) toast.error(`${which} couldn't be ${what}`)
+}
+
+/** Says how many images of a series aren't on their TV. */
+export const announceMissingOnTv = (count: number, total: number, tv: NamedTv) =>
+  announceFailed(count, total, `sent to ${tvNameOf(tv)}`)
+
 /** Says what has become of a batch: also what failed, and never that 0 images have arrived. */
 export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
   const { successCount, uploadCount, duplicateCount, totalImages } = result
@@ -34,13 +43,9 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
     const place = collectionName ? ` to ${collectionName}` : ''
     if (successCount > 0) toast.success(`${images(successCount)} saved${place}`)
   }
-  const tellFailed = (count: number, what: string) => {
-    const which = totalImages === 1 ? 'The image' : `${count} of ${images(totalImages)}`
-    if (count > 0) toast.error(`${which} couldn't be ${what}`)
-  }
   if (!sentTo) {
     tellSaved()
-    return tellFailed(totalImages - successCount, 'saved')
+    return announceFailed(totalImages - successCount, totalImages, 'saved')
   }
 
   const tvName = tvNameOf(sentTo)
@@ -51,5 +56,5 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
     toast(`${images(duplicateCount)} ${are} already on ${tvName}`, { icon: createElement(Info) })
   }
   if (arrived === 0) tellSaved()
-  tellFailed(totalImages - arrived, `sent to ${tvName}`)
+  announceMissingOnTv(totalImages - arrived, totalImages, sentTo)
 }

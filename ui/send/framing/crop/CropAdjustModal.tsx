@@ -26,6 +26,8 @@ export interface CropAdjustModalProps {
   onComplete?(savedPath: string | null, artwork: Artwork | null): void
   /** Goes on without this picture. It may have been saved all the same, before its way to the TV failed. */
   onSkip?(savedPath: string | null, artwork: Artwork | null): void
+  /** The picture was meant for the TV, but isn't there. Called before `onComplete` or `onSkip`. */
+  onNotSent?(): void
   /** The picture's place in a sequence, from 0. */
   currentIndex?: number
   totalCount?: number

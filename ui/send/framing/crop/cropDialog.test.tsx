@@ -193,12 +193,11 @@ test('a TV that tells how it hangs while a picture is framed for it turns the ma
 })
 
 test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
-  const answers = [new Error('No power'), new Error('No power'), null]
+  let hasPower = false
   const host = installHost({
     image: {
       upload: () => {
-        const failure = answers.shift()
-        if (failure) throw failure
+        if (!hasPower) throw new Error('No power')
         return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
       },
     },
@@ -214,6 +213,7 @@ test('a send that is tried again saves no second copy, unless the picture looks 
   await press('Skip')
   expect(onSkip).toHaveBeenCalledWith('/library/1.jpg', expect.objectContaining({ processingMode: 'crop' }))
 
+  hasPower = true
   await press('Square')
   await press('Send to TV')
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
@@ -265,28 +265,47 @@ test('an automatic run sends once, and to the TV that the import was made for', 
   expect(host.uploads()).toEqual(['Attic'])
 })
 
-test.each([
-  ['could not be saved', { saveToDownloads: () => Promise.reject(new Error('Disk full')) }, {}, null],
-  ['was saved, but not sent', {}, { upload: () => Promise.reject(new Error('No power')) }, '/library/1.jpg'],
-])('an import goes on without a picture that %s', async (_, collections, image, savedPath) => {
-  const host = installHost({ collections, image })
-  const onSkip = vi.fn()
-  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip })
+test('an import goes on without a picture that could not be saved', async () => {
+  const host = installHost({ collections: { saveToDownloads: () => Promise.reject(new Error('Disk full')) } })
+  const [onSkip, onNotSent] = [vi.fn(), vi.fn()]
+  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip, onNotSent })
   await press('Skip')
   expect(screen.getByText('Failed to process image')).toBeTruthy()
-  expect(onSkip).toHaveBeenCalledWith(savedPath, savedPath && expect.anything())
+  expect(onSkip).toHaveBeenCalledWith(null, null)
+  expect(onNotSent).toHaveBeenCalledOnce()
   expect(onComplete).not.toHaveBeenCalled()
   await waitFor(() => expect([...host.files]).toEqual([]))
 })
 
+test.each([
+  ['once is sent again', 1, 0],
+  ['twice is left out of an import, which goes on', 2, 1],
+])('a picture whose connection breaks %s', async (_, breaks, missing) => {
+  const answers = Array.from({ length: breaks }, () => new Error('read ECONNRESET'))
+  const upload = () => {
+    const failure = answers.shift()
+    if (failure) throw failure
+    return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
+  }
+  const host = installHost({ image: { upload } })
+  const onNotSent = vi.fn()
+  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onNotSent })
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
+  expect(host.uploads()).toEqual(['Hall', 'Hall'])
+  expect(onNotSent).toHaveBeenCalledTimes(missing)
+})
+
 test('a TV that goes away during an import is told once; the rest is saved without another attempt', async () => {
   const host = installHost({ image: { upload: unreachable } })
-  const pictures = { autoCrop: true, tv: hall, totalCount: 2 }
+  const onNotSent = vi.fn()
+  const pictures = { autoCrop: true, tv: hall, totalCount: 2, onNotSent }
   const { onComplete, change } = open({ ...pictures, image: staged })
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
   change({ ...pictures, image: { ...staged, id: 8 }, currentIndex: 1 })
   await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(2))
   expect(told).toEqual(["Couldn't connect to Hall"])
+  expect(onNotSent).toHaveBeenCalledTimes(2)
+  expect(screen.queryByText(/Sending to/)).toBeNull()
   expect(host.uploads()).toEqual(['Hall'])
   expect(host.callsTo('collections.saveToDownloads')).toHaveLength(2)
 })

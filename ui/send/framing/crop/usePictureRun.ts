@@ -46,6 +46,7 @@ const idle = { phase: null, error: null }
  */
 export function usePictureRun({
   image,
+  tv = null,
   sendOnCard,
   saveToCollection = false,
   tempOnlyTvSend = false,
@@ -53,20 +54,16 @@ export function usePictureRun({
   totalCount = 1,
   onComplete,
   onSkip,
+  onNotSent,
 }: OpenedPicture) {
   const key = `${currentIndex} ${image.id}`
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
   const lastSave = useRef<Save | null>(null)
-  /** The user has read so. The remaining pictures of an import are only saved then. */
-  const isOutOfReach = useRef(false)
+  /** The user has been told. The remaining pictures of an import are only saved. */
+  const [isOutOfReach, setOutOfReach] = useState(false)
   const noteSave = useReloadAfterSaves()
-
-  const tellOutOfReach = (failure: TvOutOfReach) => {
-    if (!isOutOfReach.current) toast.error(failure.message)
-    isOutOfReach.current = true
-  }
 
   const start = async ({ tv: chosen, render, isByHand, look }: Run) => {
     if (running.current === key) return
@@ -75,15 +72,17 @@ export function usePictureRun({
     let savedPath = earlier?.path ?? null
 
     const makeAndDeliver = async () => {
-      let tv = isByHand || !isOutOfReach.current ? chosen : null
-      if (tv && isByHand) {
-        tv = await reachedTv(tv, { onConnecting: () => setState({ ...idle, key, phase: 'connecting' }) })
+      let target = isByHand || !isOutOfReach ? chosen : null
+      if (target && isByHand) {
+        target = await reachedTv(target, {
+          onConnecting: () => setState({ ...idle, key, phase: 'connecting' }),
+        })
       }
       setState({ ...idle, key, phase: 'processing' })
-      const rendered = await render(tv)
+      const rendered = await render(target)
       try {
         await deliverPicture(rendered, {
-          tv,
+          tv: target,
           source: image,
           isSaved: earlier !== null && earlier.look === look,
           isSendOnly: tempOnlyTvSend,
@@ -96,8 +95,17 @@ export function usePictureRun({
             lastSave.current = { key, look, path, artwork: rendered.artwork }
             noteSave()
           },
-          onOutOfReach: tellOutOfReach,
+          onSendFailed(failure) {
+            if (failure instanceof TvOutOfReach) {
+              toast.error(failure.message)
+              setOutOfReach(true)
+            } else if (isByHand || totalCount === 1) throw failure
+            // An automatic import goes on with the next picture.
+            console.error('Failed to send a picture:', failure)
+            onNotSent?.()
+          },
         })
+        if (chosen && !target) onNotSent?.()
         return tempOnlyTvSend ? null : rendered.artwork
       } finally {
         void deleteTemporaryPicture(rendered.filePath)
@@ -110,26 +118,21 @@ export function usePictureRun({
     } catch (failure) {
       console.error('Failed to process image:', failure)
       running.current = null
-      if (failure instanceof TvOutOfReach) {
-        // Whoever tries again wants to know again.
-        if (isByHand) isOutOfReach.current = false
-        tellOutOfReach(failure)
-        setState({ key, phase: null, error: failure.message })
-      } else {
-        const error = renderErrorMessage(failure)
-        toast.error(error)
-        setState({ key, phase: null, error })
-      }
+      const error = failure instanceof TvOutOfReach ? failure.message : renderErrorMessage(failure)
+      toast.error(error)
+      setState({ key, phase: null, error })
     }
   }
 
+  const { phase, error } = state.key === key ? state : idle
+
   const skip = () => {
     const saved = lastSave.current?.key === key ? lastSave.current : null
+    if (tv && error !== null) onNotSent?.()
     onSkip?.(saved?.path ?? null, saved?.artwork ?? null)
   }
 
-  const { phase, error } = state.key === key ? state : idle
-  return { key, phase, error, start, skip }
+  return { key, phase, error, isOutOfReach, start, skip }
 }
 
 /** Reads the user's collections again once for all pictures of a dialog, when it closes. */
