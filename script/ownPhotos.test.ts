@@ -168,6 +168,6 @@ it('a sent photo is known by its own place, one out of a mail by a copy', { time
 
 it('none of these pictures stays in the temporary folder', async () => {
   const { temp } = orvella.desktop.paths
-  expect(statSync(temp).mode & 0o77).toBe(0)
+  if (process.platform !== 'win32') expect(statSync(temp).mode & 0o77).toBe(0)
   await eventually(() => expect(readdirSync(temp)).toEqual([]))
 })

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { chromium } from 'playwright-core'
-import { expect, it, onTestFinished } from 'vitest'
+import { expect, it as itAnywhere, onTestFinished } from 'vitest'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/server'
@@ -15,6 +15,8 @@ import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
+// Only Linux can be without a display. Elsewhere a window would open on the screen.
+const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
 /** The same copy under another version, as the feed would offer it. */

@@ -196,7 +196,8 @@ describe('A sign-in link from outside', () => {
   })
 })
 
-describe('On the Mac App Store build', () => {
+// Its program is a shell script here.
+describe.runIf(process.platform !== 'win32')('On the Mac App Store build', () => {
   const store = { platform: 'darwin', buildKind: 'mac-app-store' } as const
 
   /** Puts a program in the native one's place that prints what it is told to. */

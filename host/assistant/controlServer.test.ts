@@ -3,12 +3,13 @@ import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantActivity } from '../../shared/bridge/assistant'
-import { testFolder } from '../storage/testFolder'
+import { testFolder, testSocket } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
 import { ToolError } from './toolError'
 
+const hasFile = process.platform !== 'win32'
 let userDataDir: string
 let server: AssistantControlServer
 const activity: AssistantActivity[] = []
@@ -27,7 +28,7 @@ const open = () =>
   new AssistantControlServer({
     userDataDir,
     appVersion: '1.2.3',
-    socketPath: join(userDataDir, 'a.sock'),
+    socketPath: testSocket(userDataDir),
     handlers,
     onActivity: (event) => activity.push(event),
     touchMs: 20,
@@ -80,11 +81,11 @@ test('it says who it is while access is off, refuses every tool, and remembers b
   const { ask } = client()
   expect(JSON.parse(readFileSync(join(userDataDir, 'assistant.json'), 'utf8'))).toEqual({
     protocol: 1,
-    socketPath: join(userDataDir, 'a.sock'),
+    socketPath: testSocket(userDataDir),
     pid: process.pid,
     appVersion: '1.2.3',
   })
-  expect(statSync(join(userDataDir, 'a.sock')).mode & 0o777).toBe(0o600)
+  if (hasFile) expect(statSync(testSocket(userDataDir)).mode & 0o777).toBe(0o600)
   expect(await ask('hello')).toEqual({ protocol: 1, appVersion: '1.2.3', enabled: false })
   expect(await ask('describe', [])).toMatchObject({ connectorVersion: 2, tools: { length: 22 } })
   expect(await ask('callTool', call('list_tvs'))).toContain('"Allow AI Agents"')
@@ -168,15 +169,18 @@ test('lines come in any pieces and any length; what makes no sense is dropped', 
   await soon(() => expect(socket.closed).toBe(true))
 })
 
-test('it is found again after the system has deleted its file, and open chats go on', async () => {
-  const before = client()
-  await before.ask('hello')
-  const socketPath = join(userDataDir, 'a.sock')
-  utimesSync(socketPath, 0, 0)
-  await soon(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
-  rmSync(socketPath)
-  await soon(() => expect(existsSync(socketPath)).toBe(true))
-  expect(await client().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
-  expect(await before.ask('hello')).toMatchObject({ appVersion: '1.2.3' })
-  expect(statSync(socketPath).mode & 0o777).toBe(0o600)
-})
+test.runIf(hasFile)(
+  'it is found again after the system has deleted its file, and open chats go on',
+  async () => {
+    const before = client()
+    await before.ask('hello')
+    const socketPath = testSocket(userDataDir)
+    utimesSync(socketPath, 0, 0)
+    await soon(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
+    rmSync(socketPath)
+    await soon(() => expect(existsSync(socketPath)).toBe(true))
+    expect(await client().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
+    expect(await before.ask('hello')).toMatchObject({ appVersion: '1.2.3' })
+    expect(statSync(socketPath).mode & 0o777).toBe(0o600)
+  },
+)

@@ -1,5 +1,6 @@
-import { chmodSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { renameOnceFreeSync } from '../../platform/renameOnceFree'
 import type { AssistantLaunch } from '../../shared/bridge/assistant'
 
 const LAUNCHER_NAME = 'orvella-mcp'
@@ -29,7 +30,7 @@ export function installLauncher(place: LauncherPlace): AssistantLaunch {
     mkdirSync(dataDir, { recursive: true })
     const fresh = `${file}.${process.pid}.tmp`
     writeFileSync(fresh, script, { mode: 0o755 })
-    renameSync(fresh, file)
+    renameOnceFreeSync(fresh, file)
   }
   if (platform === 'win32') return { command: 'cmd', args: ['/c', file], env: {} }
   chmodSync(file, 0o755)

@@ -10,7 +10,9 @@ import { candidateDataDirs } from './dataFolders'
 import { installLauncher, scriptFor } from './launcher'
 import { socketPathFor } from './socketPath'
 
-test('a run with data of its own is reached by nobody else, and reaches nobody else', () => {
+const onUnix = test.runIf(process.platform !== 'win32')
+
+onUnix('a run with data of its own is reached by nobody else, and reaches nobody else', () => {
   const home = '/home/ada'
   const folders = (env: NodeJS.ProcessEnv, platform: NodeJS.Platform = 'linux') =>
     candidateDataDirs({ env, home, platform })
@@ -28,7 +30,7 @@ test('a run with data of its own is reached by nobody else, and reaches nobody e
   )
 })
 
-test('the launcher hands everything over unchanged, and is written only when something has moved', () => {
+onUnix('the launcher hands everything over unchanged, and is written only when something has moved', () => {
   const dataDir = join(testFolder(), "Ada's data")
   const place = {
     dataDir,
@@ -48,7 +50,7 @@ test('the launcher hands everything over unchanged, and is written only when som
   expect(written()).not.toBe(first)
 })
 
-test('AI apps find data that lies elsewhere by the user’s own choice, which they don’t pass on', () => {
+onUnix('AI apps find data that lies elsewhere by the user’s own choice, which they don’t pass on', () => {
   const folder = testFolder()
   vi.stubEnv('XDG_CONFIG_HOME', folder)
   onTestFinished(() => void vi.unstubAllEnvs())

@@ -20,7 +20,8 @@ describe('Pictures from disk', () => {
     const host = createAnsweringHost(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
-    const picture = join(folder, '50% #1?.jpg')
+    // Windows allows no question mark.
+    const picture = join(folder, process.platform === 'win32' ? '50% #1.jpg' : '50% #1?.jpg')
     writeFileSync(picture, 'a picture')
     const show = async (path = picture) => {
       let served: string | null = null

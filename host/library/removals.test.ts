@@ -109,7 +109,7 @@ test.each(['', 'artifacts'])('No file behind a link is deleted: %j', async (link
   const place = join(saveFolder, 'Collections', 'trip')
   mkdirSync(dirname(join(place, link)), { recursive: true })
   if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
-  symlinkSync(join(target, link), join(place, link))
+  symlinkSync(join(target, link), join(place, link), 'junction')
   const photos = join(target, 'artifacts')
   const before = contentOf(photos)
 

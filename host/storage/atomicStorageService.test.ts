@@ -46,7 +46,7 @@ describe('AtomicStorageService', () => {
     const next = openStore()
     for (const [key, value] of Object.entries(values)) expect(await next.atomicRead(key)).toEqual(value)
     expect(await next.atomicRead('gone', null, 'default')).toBe('default')
-    expect(statSync(fileOf()).mode & 0o777).toBe(0o600)
+    if (process.platform !== 'win32') expect(statSync(fileOf()).mode & 0o777).toBe(0o600)
     expect(readFileSync(fileOf(), 'latin1')).not.toContain('record')
     expect(readdirSync(folder)).toEqual(['orvella-storage'])
   })

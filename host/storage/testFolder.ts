@@ -1,6 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
 /** A folder of the running test's own. */
@@ -9,3 +9,7 @@ export function testFolder(): string {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
 }
+
+/** Where a server of the test can listen. Windows knows no socket files, but names. */
+export const testSocket = (folder: string): string =>
+  process.platform === 'win32' ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, 'a.sock')

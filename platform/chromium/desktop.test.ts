@@ -3,6 +3,7 @@ import { createServer, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
 import { chromium } from 'playwright-core'
 import type { Browser, BrowserContext, Page } from 'playwright-core'
@@ -60,7 +61,8 @@ describe('a window', () => {
   })
 
   it('draws pictures from disk, whatever their names, to canvases that stay readable', async () => {
-    const folder = join(opened.folder, 'Bilder 100% #1?')
+    // Windows allows no question mark.
+    const folder = join(opened.folder, process.platform === 'win32' ? 'Bilder 100% #1' : 'Bilder 100% #1?')
     mkdirSync(folder)
     writeFileSync(join(folder, 'größe 画.png'), picture)
     const address = `/local-file/${encodeURIComponent(join(folder, 'größe 画.png'))}`
@@ -308,7 +310,7 @@ describe('without a display', () => {
         )
         call.on('error', reject).end()
       })
-    const secretFile = `/local-file/${encodeURIComponent('/etc/passwd')}`
+    const secretFile = `/local-file/${encodeURIComponent(fileURLToPath(import.meta.url))}`
     expect(await status(secretFile, admitted)).toBe(200)
     for (const path of ['/', '//', '/layer.js', secretFile, '/?key=guess']) {
       expect(await status(path, addressed), path).toBe(403)
@@ -341,15 +343,19 @@ describe('a second launch', () => {
   })
 })
 
-it('a window opens though a crashed browser left its mark under another name of this computer', async () => {
-  const userData = mkdtempSync(join(tmpdir(), 'crashed-'))
-  mkdirSync(join(userData, 'window'))
-  symlinkSync(`elsewhere-${process.pid}`, join(userData, 'window', 'SingletonLock'))
-  const opened = await openTestDesktop(html, { userData })
-  const window = opened.desktop.createWindow(plainWindow)
-  await eventually(() => expect(window.loaded).toBe(true))
-  await opened.end()
-})
+const leavesMarks = process.platform !== 'win32'
+it.runIf(leavesMarks)(
+  'a window opens though a crashed browser left its mark under another name of this computer',
+  async () => {
+    const userData = mkdtempSync(join(tmpdir(), 'crashed-'))
+    mkdirSync(join(userData, 'window'))
+    symlinkSync(`elsewhere-${process.pid}`, join(userData, 'window', 'SingletonLock'))
+    const opened = await openTestDesktop(html, { userData })
+    const window = opened.desktop.createWindow(plainWindow)
+    await eventually(() => expect(window.loaded).toBe(true))
+    await opened.end()
+  },
+)
 
 it('a window stays, minimised, while its page has work under way', async () => {
   const opened = await openTestDesktop(html)

@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path'
 import { expect, it } from 'vitest'
 import { LoginItem, lastingProgram } from './loginItem'
 
-it.each([
+it.runIf(process.platform !== 'win32').each([
   [undefined, '.config'],
   ['settings', 'settings'],
 ])(
@@ -54,13 +54,14 @@ it('nobody gets an item who has none', () => {
 
 it('the program is named as the PATH has it, if that is the running one', () => {
   const home = newHome()
-  const [old, real, bin, ofThisShell] = ['old', 'node-24.1.0', 'bin', 'fnm_multishells'].map((name) => {
-    const folder = join(home, name)
+  const [old, real, bin, ofThisShell] = ['old', 'node-24.1.0', 'bin', 'fnm_multishells'].map((name) =>
+    join(home, name),
+  ) as [string, string, string, string]
+  for (const folder of [old, real]) {
     mkdirSync(folder)
-    return folder
-  }) as [string, string, string, string]
-  for (const folder of [old, real]) writeFileSync(join(folder, 'node'), '')
-  for (const folder of [bin, ofThisShell]) symlinkSync(join(real, 'node'), join(folder, 'node'))
+    writeFileSync(join(folder, 'node'), '')
+  }
+  for (const folder of [bin, ofThisShell]) symlinkSync(real, folder, 'junction')
   const named = (...folders: string[]) =>
     lastingProgram(join(real, 'node'), { PATH: folders.join(delimiter) })
   expect(named(old, ofThisShell, bin)).toBe(join(bin, 'node'))

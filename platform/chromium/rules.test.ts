@@ -7,7 +7,8 @@ import { flatten } from './trayIcon'
 import { watchForWake } from './wakeWatch'
 import { allowedSize, centred } from './stage'
 
-describe('the browser', () => {
+// Paths are written as on Linux and macOS.
+describe.runIf(process.platform !== 'win32')('the browser', () => {
   const find = (
     present: string[],
     env: NodeJS.ProcessEnv,

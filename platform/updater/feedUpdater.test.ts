@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test as testAnywhere } from 'vitest'
 import { eventually } from '../../script/eventually'
 import { buildAll } from '../../script/build.mjs'
 import { startFeedServer } from '../../simulators/feed/server'
@@ -12,6 +12,8 @@ import { ScriptedDesktop } from '../scripted/desktop'
 import { isHigher } from './feed'
 import { defaultLimits, FeedUpdater } from './feedUpdater'
 
+// The copies lead to this Node.js by a link, for which Windows wants an administrator.
+const test = testAnywhere.runIf(process.platform !== 'win32')
 const system = `${process.platform}-${process.arch}`
 const swapProgram = fileURLToPath(new URL('../../dist/swapCopies.js', import.meta.url))
 

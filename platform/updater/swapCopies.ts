@@ -25,9 +25,9 @@ process.stdin.resume()
 await once(process.stdin, 'close')
 
 try {
-  await moveOldCopy()
+  await moveOnceFree(folder, oldCopy)
   try {
-    renameSync(newCopy, folder)
+    await moveOnceFree(newCopy, folder)
   } catch (error) {
     renameSync(oldCopy, folder)
     throw error
@@ -42,11 +42,11 @@ try {
   if (existsSync(folder)) rmSync(workshop, { recursive: true, force: true })
 }
 
-/** Its last files may be held for a moment longer than its process lives. */
-async function moveOldCopy(): Promise<void> {
+/** Files may be held for a moment: of the old copy by its last process, of the new one by a virus scanner. */
+async function moveOnceFree(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
-      return renameSync(folder, oldCopy)
+      return renameSync(from, to)
     } catch (error) {
       const isGone = (error as NodeJS.ErrnoException).code === 'ENOENT'
       if (isGone || tries === TRIES) throw error

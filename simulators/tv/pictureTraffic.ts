@@ -123,6 +123,9 @@ export class PictureTraffic {
         return true
       case 'drops the channel and reads on':
         this.tv.channels.close(client, 1006)
+        // No home network is as fast as this machine: the sender hears of it long before the picture's end.
+        sideSocket?.pause()
+        setTimeout(() => sideSocket?.resume(), 200)
         return false
       case 'stops half-way':
         sideSocket?.destroy()

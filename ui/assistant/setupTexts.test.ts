@@ -9,16 +9,19 @@ const awkward = {
   env: { MODE: '1', FOLDER: '/a b/$HOME' },
 }
 
-test('the command for Claude Code hands everything over unchanged', () => {
-  expect(claudeCodeCommand(plain)).toBe('claude mcp add --scope user orvella -- "/data/launcher"')
-  const standIn = `claude() { printf '%s\\0' "$@"; }; ${claudeCodeCommand(awkward)}`
-  const words = execFileSync('/bin/sh', ['-c', standIn], { encoding: 'utf8' }).split('\0').slice(0, -1)
-  expect(words).toEqual([
-    ...['mcp', 'add', '--scope', 'user', 'orvella'],
-    ...['--env', 'MODE=1', '--env', 'FOLDER=/a b/$HOME', '--'],
-    ...[awkward.command, ...awkward.args],
-  ])
-})
+test.runIf(process.platform !== 'win32')(
+  'the command for Claude Code hands everything over unchanged',
+  () => {
+    expect(claudeCodeCommand(plain)).toBe('claude mcp add --scope user orvella -- "/data/launcher"')
+    const standIn = `claude() { printf '%s\\0' "$@"; }; ${claudeCodeCommand(awkward)}`
+    const words = execFileSync('/bin/sh', ['-c', standIn], { encoding: 'utf8' }).split('\0').slice(0, -1)
+    expect(words).toEqual([
+      ...['mcp', 'add', '--scope', 'user', 'orvella'],
+      ...['--env', 'MODE=1', '--env', 'FOLDER=/a b/$HOME', '--'],
+      ...[awkward.command, ...awkward.args],
+    ])
+  },
+)
 
 test('every app gets the same entry', () => {
   expect(JSON.parse(setupJson(plain))).toEqual({ mcpServers: { orvella: { command: '/data/launcher' } } })

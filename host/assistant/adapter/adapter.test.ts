@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { testFolder } from '../../storage/testFolder'
+import { testFolder, testSocket } from '../../storage/testFolder'
 import { asManyAsFit, type Thumbnail } from '../thumbnails'
 import { callApp } from './application'
 import { hostAppName, reportedClientName } from './clientName'
@@ -64,7 +64,7 @@ test('what the sandbox forbids is done before it', async () => {
 
 test('a call ends when Orvella quits in the middle', async () => {
   const folder = testFolder()
-  const socketPath = join(folder, 'test.sock')
+  const socketPath = testSocket(folder)
   const orvella = createServer((socket) => socket.once('data', () => socket.destroy())).listen(socketPath)
   await once(orvella, 'listening')
   onTestFinished(() => void orvella.close())

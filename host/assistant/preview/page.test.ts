@@ -29,8 +29,10 @@ let browser: Browser
 let page: Page
 beforeAll(async () => {
   const { content } = artPreviewPage()
-  const aiAppLauncher = join(folder, 'connector')
-  writeFileSync(aiAppLauncher, connector(content.uri, content.text), { mode: 0o755 })
+  const program = join(folder, 'connector')
+  writeFileSync(program, connector(content.uri, content.text), { mode: 0o755 })
+  writeFileSync(`${program}.cmd`, `@node "${program}"\r\n`)
+  const aiAppLauncher = process.platform === 'win32' ? `${program}.cmd` : program
   home = await startHome({ aiAppLauncher })
   const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
   browser = await chromium.launch({ executablePath: findBrowser()!, args })
