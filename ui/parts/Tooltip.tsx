@@ -15,7 +15,9 @@ export function tooltipWhenCut(name: string | undefined, hint?: string) {
 
 const isCut = (control: Element) =>
   [control, ...control.querySelectorAll('*')].some(
-    (part) => part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4,
+    (part) =>
+      part.textContent &&
+      (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
   )
 
 interface Shown {
@@ -42,8 +44,9 @@ export function Tooltip() {
       touched = control
       hide()
       if (!control) return
-      const name = isCut(control) && control.getAttribute('data-tooltip-name')
-      const text = [name, control.getAttribute('data-tooltip-content')].filter(Boolean).join('\n')
+      const hint = control.getAttribute('data-tooltip-content') ?? ''
+      const name = control.getAttribute('data-tooltip-name')
+      const text = name && !hint.includes(name) && isCut(control) ? `${name}\n${hint}`.trim() : hint
       if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)

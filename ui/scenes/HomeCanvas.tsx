@@ -18,7 +18,7 @@ interface HomeCanvasProps<Tv extends SceneTv> {
 
 const LABEL_GAP_PX = 10
 /** A wall's name stands above the names of its TVs. */
-const WALL_LABEL_PX = 44
+const WALL_LABEL_PX = 38
 
 /** In a TV's frame. On a small one it wouldn't fit. */
 export const NoPreview = () => <span className={styles.nothing}>No preview</span>

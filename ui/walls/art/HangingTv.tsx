@@ -3,7 +3,6 @@ import { Eye } from 'lucide-react'
 import type { Rect } from '../../../shared/frameMatting'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { splitImageAcrossWall } from '../../../shared/wallGeometry'
-import { tooltip } from '../../parts/Tooltip'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { WallTv } from '../canvas/WallTv'
@@ -125,7 +124,7 @@ export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
       onPointerCancel={hands.release}
       onKeyDown={pressKey}
       onClick={click}
-      {...tooltip(label)}
+      hint={label}
     >
       {mode === 'each' && pieces && pieces.length > 0 && (
         <QueueStrip

@@ -3,7 +3,7 @@ import { Check, X } from 'lucide-react'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { localCopyUrl } from '../../parts/pictureAddress'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
 import { carryStack } from './carryStack'
 import { useMarquee } from './useMarquee'
@@ -127,7 +127,11 @@ const Tile = memo(function Tile({ piece, isPicked, isHandedOut, tvs, handlers }:
         className={styles.remove}
         onClick={() => handlers.remove(piece)}
       />
-      {tvs && <span className={styles.tvs}>{tvs}</span>}
+      {tvs && (
+        <span className={styles.tvs} {...tooltipWhenCut(tvs)}>
+          {tvs}
+        </span>
+      )}
     </li>
   )
 })

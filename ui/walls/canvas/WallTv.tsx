@@ -3,6 +3,7 @@ import { MonitorOff } from 'lucide-react'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
 import { classes } from '../../parts/classes'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { TvLabel } from '../../tv/TvLabel'
@@ -23,6 +24,8 @@ interface WallTvProps extends ComponentProps<'button'> {
   badge?: ReactNode
   withoutPill?: boolean
   withSize?: boolean
+  /** What a press does. */
+  hint?: string
   /** Belongs to the TV and hangs beside its frame. */
   children?: ReactNode
 }
@@ -39,6 +42,7 @@ export function WallTv({
   badge,
   withoutPill,
   withSize,
+  hint,
   children,
   ...frame
 }: WallTvProps) {
@@ -51,31 +55,33 @@ export function WallTv({
       data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >
-      <button type="button" aria-label={name} {...frame} className={styles.frame}>
-        <span className={styles.screen}>
-          {preview ??
-            (isConnected && live.thumbnail && <img src={live.thumbnail} alt="" className={styles.art} />)}
-        </span>
-        {badge ??
-          (isConnected && live.artMode === 'off' && (
-            <span className={styles.badge}>
-              <MonitorOff aria-hidden /> <span>Art mode off</span>
-            </span>
-          ))}
-      </button>
-      {!withoutPill && (
-        <div className={styles.label}>
-          <TvLabel
-            name={name}
-            orientation={panel.orientation}
-            live={live}
-            notes={[
-              connectionLook(Boolean(tv), live?.state).label,
-              withSize ? `${panel.sizeInches}″` : undefined,
-            ]}
-          />
-        </div>
-      )}
+      <div {...tooltipWhenCut(name, hint)}>
+        <button type="button" aria-label={name} {...frame} className={styles.frame}>
+          <span className={styles.screen}>
+            {preview ??
+              (isConnected && live.thumbnail && <img src={live.thumbnail} alt="" className={styles.art} />)}
+          </span>
+          {badge ??
+            (isConnected && live.artMode === 'off' && (
+              <span className={styles.badge}>
+                <MonitorOff aria-hidden /> <span>Art mode off</span>
+              </span>
+            ))}
+        </button>
+        {!withoutPill && (
+          <div className={styles.label}>
+            <TvLabel
+              name={name}
+              orientation={panel.orientation}
+              live={live}
+              notes={[
+                connectionLook(Boolean(tv), live?.state).label,
+                withSize ? `${panel.sizeInches}″` : undefined,
+              ]}
+            />
+          </div>
+        )}
+      </div>
       {children}
     </div>
   )

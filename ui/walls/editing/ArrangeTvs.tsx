@@ -2,7 +2,6 @@ import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent, type 
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { panelRect, snapPanel } from '../../../shared/wallGeometry'
-import { tooltip } from '../../parts/Tooltip'
 import { useTvLiveStates, type TvLiveState } from '../../tv/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
@@ -170,7 +169,7 @@ const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, onChoose, 
       onPointerDown={(event) => onBegin(panel, event)}
       onKeyDown={(event) => onPress(panel, event)}
       onClick={() => onChoose(panel.tvKey)}
-      {...tooltip('Drag to move · hold ⌥ to place freely')}
+      hint="Drag to move · hold ⌥ to place freely"
     />
   )
 })
