@@ -24,9 +24,7 @@ export function Row({ title, description, icon, className, children }: RowProps)
     <div className={classes(styles.row, className)}>
       {icon && <span className={styles.icon}>{icon}</span>}
       <div className={styles.texts}>
-        <div id={texts.label} className={styles.title}>
-          {title}
-        </div>
+        <div id={texts.label}>{title}</div>
         {hasDescription && (
           <div id={texts.description} className={styles.description}>
             {description}

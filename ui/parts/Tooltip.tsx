@@ -14,11 +14,21 @@ export function tooltipWhenCut(name: string | undefined, hint?: string) {
 }
 
 const isCut = (control: Element) =>
-  [control, ...control.querySelectorAll('*')].some(
-    (part) =>
-      part.textContent &&
-      (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
+  [control, ...control.querySelectorAll('*')].some((part) =>
+    part instanceof HTMLSelectElement
+      ? isChoiceCut(part)
+      : part.textContent &&
+        (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
   )
+
+/** The browser doesn't tell it. */
+function isChoiceCut(select: HTMLSelectElement): boolean {
+  const { font, paddingLeft, paddingRight } = getComputedStyle(select)
+  const pen = document.createElement('canvas').getContext('2d')!
+  pen.font = font
+  const { width } = pen.measureText(select.selectedOptions[0]?.text ?? '')
+  return width > select.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)
+}
 
 interface Shown {
   control: Element

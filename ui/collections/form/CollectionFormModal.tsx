@@ -4,6 +4,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
@@ -80,7 +81,9 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
           style={{ color: collectionNameColor(color), background: collectionTint(color) }}
         >
           <span aria-hidden>{emoji}</span>
-          <span className={styles.previewName}>{name || 'Collection Name'}</span>
+          <span className={styles.previewName} {...tooltipWhenCut(name)}>
+            {name || 'Collection Name'}
+          </span>
         </div>
         <TextField
           label="Name"

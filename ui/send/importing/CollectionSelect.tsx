@@ -1,6 +1,6 @@
 import { defaultCollection } from '../../collections/libraryRecords'
 import { Select } from '../../parts/Select'
-import { tooltip } from '../../parts/Tooltip'
+import { tooltipWhenCut } from '../../parts/Tooltip'
 import { Button } from '../../parts/Button'
 import type { Staging } from './useStaging'
 import styles from './CollectionSelect.module.css'
@@ -13,7 +13,7 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
     ? 'Desktop-only local collection'
     : 'Collection these photos are saved to'
   return (
-    <span className={styles.select} {...tooltip(hint)}>
+    <span className={styles.select} {...tooltipWhenCut(collection.name, hint)}>
       <Select
         label="Collection"
         value={collection.id}
