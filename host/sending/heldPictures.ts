@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
+import { isPortraitDimensions } from '../images/dimensions'
 import { isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItems'
@@ -10,6 +11,9 @@ import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
 
 type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
+
+/** The picture's own. Null when it can't be read. */
+type Size = Pick<TvArtItem, 'width' | 'height'> | null
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -28,11 +32,12 @@ export class HeldPictures {
   async getValidatedDuplicateEntry(
     tv: TrackedTv,
     hash: string,
+    size: Size,
     connection: ArtLister,
   ): Promise<DedupEntry | null> {
     const entry = await this.ledger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
-    if (await listWith(entry, connection)) return entry
+    if (await listWith(entry, size, connection)) return entry
     await this.ledger.removeHash(tv, hash)
     return null
   }
@@ -41,6 +46,7 @@ export class HeldPictures {
   async getCloudCopyOnTv(
     tv: TrackedTv,
     artwork: Artwork | null,
+    size: Size,
     connection: ArtLister,
   ): Promise<DedupEntry | null> {
     if (!artwork || !isSameTv(connection.currentTv, tv)) return null
@@ -48,7 +54,7 @@ export class HeldPictures {
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
-    const artList = await listWith(entry, connection)
+    const artList = await listWith(entry, size, connection)
     if (!artList) return null
     // The account may still name a piece of ours whose id has gone to another one.
     await this.tracking.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
@@ -62,14 +68,21 @@ const idOf = ({ content_id }: TvArtItem) => content_id
  * The TV's list, when it has the piece. One that is a few seconds old may lack what has just been sent, so the TV is
  * asked before that counts.
  */
-async function listWith(entry: DedupEntry, connection: ArtLister): Promise<TvArtItem[] | null> {
+async function listWith(entry: DedupEntry, size: Size, connection: ArtLister): Promise<TvArtItem[] | null> {
   for (const forceRefresh of [false, true]) {
     const artList = await connection.getArtList({ throwOnError: true, forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
-    if (item && !isOtherPiece(item, entry)) return artList
+    if (item && !isOtherPiece(item, entry) && !liesOtherwise(item, size)) return artList
   }
   return null
 }
+
+/** After a TV was turned, the same artwork is another picture. Not all TVs list a size. */
+const liesOtherwise = (item: TvArtItem, size: Size): boolean =>
+  Boolean(size) &&
+  Number(item.width) > 0 &&
+  Number(item.height) > 0 &&
+  isPortraitDimensions(item) !== isPortraitDimensions(size)
 
 /** Whether a TV's list still has a piece that was sent. */
 export const isListed = (

@@ -119,15 +119,19 @@ export class PictureUploads {
   }
 
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
-    const { hash, tv, artwork, connection } = sending
-    const { ledger } = this.context
+    const { imagePath, hash, tv, artwork, connection } = sending
+    const { ledger, images } = this.context
+    const size = await images
+      .getImageLibrary()(imagePath)
+      .metadata()
+      .catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
-      this.held.getValidatedDuplicateEntry(tv, hash, connection),
+      this.held.getValidatedDuplicateEntry(tv, hash, size, connection),
     )
     const copy = known
       ? null
       : await unlessUnavailable("Failed to check the account's record", () =>
-          this.held.getCloudCopyOnTv(tv, artwork, connection),
+          this.held.getCloudCopyOnTv(tv, artwork, size, connection),
         )
     if (copy) await ledger.saveEntry(tv, hash, copy)
     const entry = known ?? copy
@@ -145,7 +149,7 @@ export class PictureUploads {
 
   private async recordTransfer(sending: Sending, transfer: TransferResult): Promise<void> {
     const { hash, tv, connection } = sending
-    const { content_id: contentId, category_id, version } = transfer
+    const { content_id: contentId, category_id, version, width, height } = transfer
     if (!contentId) return
     const { ledger, tracking } = this.context
     const uploadedAt = new Date().toISOString()
@@ -154,7 +158,8 @@ export class PictureUploads {
     await ledger.removeByContentId(tv, contentId)
     await tracking.forgetReplaced(tv, contentId)
     await ledger.saveEntry(tv, hash, entry)
-    connection.addCachedArtListItem({ content_id: contentId, category_id, image_date: version }, tv.ip)
+    const listed = { content_id: contentId, category_id, image_date: version, width, height }
+    connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
   }
 

@@ -231,15 +231,40 @@ test('on the App Store build a copy is sent, and does not stay', async () => {
   expect(readdirSync(desktop.paths.temp)).toEqual([])
 })
 
-test('what the phone has sent is not sent again, and a failing account stops nothing', async () => {
+/** A window whose user is signed in. */
+async function openSignedIn() {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
   })
   onTestFinished(() => server.close())
-  const { tv, host, upload, heldBy } = await openWindow({}, { accountServer: server.origin })
+  const window = await openWindow({}, { accountServer: server.origin })
   const anna = server.person('anna@example.com')
-  host.account.setSession({ id: anna.id, email: anna.email }, signIn(server.state, anna, 60).access_token)
+  const { access_token } = signIn(server.state, anna, 60)
+  window.host.account.setSession({ id: anna.id, email: anna.email }, access_token)
+  return { ...window, server, anna }
+}
 
+test('a TV that was turned gets the picture upright, also where it was taken for the other one', async () => {
+  const { tv, host, upload, anna } = await openSignedIn()
+  host.tracking.setMirror(host.cloudRecord)
+  const [wide, upright] = [await pictureFile(), await pictureFile({ upright: true })]
+  const before = await upload(wide.path, hills)
+  await soon(() =>
+    expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: before.content_id, variantKey: '' }]),
+  )
+  expect(await upload((await pictureFile()).path, hills)).toMatchObject({ content_id: before.content_id })
+
+  await host.ledger.saveEntry(hall, await host.ledger.computeFileHash(upright.path), {
+    contentId: before.content_id,
+  })
+  const after = await upload(upright.path, hills)
+  expect(after).toMatchObject({ skippedDuplicate: false, height: 384 })
+  expect(await upload(upright.path, hills)).toMatchObject({ content_id: after.content_id })
+  expect(uploads(tv)).toBe(2)
+})
+
+test('what the phone has sent is not sent again, and a failing account stops nothing', async () => {
+  const { tv, upload, heldBy, server, anna } = await openSignedIn()
   const [onPhone, here] = [await pictureFile(), await pictureFile()]
   const { contentId } = await tv.receivePicture(onPhone.data)
   const sentAt = new Date().toISOString()
