@@ -5,7 +5,7 @@ import {
   describeTrayScheduleAction,
   formatScheduleTrayLabel,
   getScheduleTargetTrayState,
-  type ConnectedTv,
+  type IsConnected,
   type PrimaryTvTrayState,
 } from './texts'
 import { formatScheduleTrayTiming } from './timing'
@@ -16,7 +16,7 @@ export interface TraySnapshot {
   isSignedIn: boolean
   savedTvs: SavedTv[]
   primaryTv: PrimaryTvTrayState
-  connectedTv: ConnectedTv
+  isConnected: IsConnected
   /** Stores update their builds themselves. */
   isStoreBuild: boolean
 }
@@ -65,11 +65,11 @@ function automationsAndTv(snapshot: TraySnapshot, commands: TrayCommands): MenuI
 /** Null for a record that can't be worded. The others must stay within reach. */
 function buildTrayScheduleMenuItem(
   schedule: Schedule,
-  { savedTvs, primaryTv, connectedTv }: TraySnapshot,
+  { savedTvs, primaryTv, isConnected }: TraySnapshot,
   commands: TrayCommands,
 ): MenuItem | null {
   try {
-    const target = getScheduleTargetTrayState(schedule, savedTvs, primaryTv, connectedTv)
+    const target = getScheduleTargetTrayState(schedule, savedTvs, primaryTv, isConnected)
     return {
       label: formatScheduleTrayLabel(schedule),
       submenu: [

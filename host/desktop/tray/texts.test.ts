@@ -98,8 +98,9 @@ describe('Where an automation runs', () => {
     ['Target TV unavailable: Kitchen', false, on('gone')],
     ['Primary TV not connected: Hallway', false, schedule()],
   ])('%s', (statusLabel, isConnected, automation) => {
-    const primary = getPrimaryTvTrayState(hallway, living)
-    const state = getScheduleTargetTrayState(automation, [living, hallway], primary, living)
+    const isLiving = (tv: SavedTv) => tv === living
+    const primary = getPrimaryTvTrayState(hallway, isLiving)
+    const state = getScheduleTargetTrayState(automation, [living, hallway], primary, isLiving)
     expect(state).toMatchObject({ statusLabel, isConnected })
   })
 })

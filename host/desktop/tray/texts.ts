@@ -1,8 +1,7 @@
 import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationSteps'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
-import type { TvRecord } from '../../../shared/bridge/tv'
-import { buildTvDeviceKey, getTvDisplayName, isSameTv } from '../../tv/identity'
+import { buildTvDeviceKey, getTvDisplayName } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 
 export interface TrayTv {
@@ -15,8 +14,7 @@ export interface PrimaryTvTrayState extends TrayTv {
   tv: SavedTv | null
 }
 
-/** The TV that was last open in the window, while it is connected. */
-export type ConnectedTv = TvRecord | null
+export type IsConnected = (tv: SavedTv) => boolean
 
 const TYPE_MARKS: Partial<Record<ScheduleAction['type'], string>> = {
   'display-specific-artwork': '▣',
@@ -81,9 +79,9 @@ function randomSource({ randomSource: source, tvName, collectionNames = [] }: Ra
   return ` from ${names.length === 1 ? names[0] : `${names.length} collections`}`
 }
 
-export function getPrimaryTvTrayState(tv: SavedTv | null, connected: ConnectedTv): PrimaryTvTrayState {
+export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnected): PrimaryTvTrayState {
   if (!tv) return { hasPrimaryTv: false, tv, isConnected: false, statusLabel: 'Primary TV not set' }
-  return { hasPrimaryTv: true, tv, ...connectionTo('Primary', tv, connected) }
+  return { hasPrimaryTv: true, tv, ...stateOf('Primary', tv, isConnected(tv)) }
 }
 
 /** Where an automation runs, and whether it can run now. */
@@ -91,10 +89,10 @@ export function getScheduleTargetTrayState(
   schedule: Schedule,
   savedTvs: readonly SavedTv[],
   primary: TrayTv,
-  connected: ConnectedTv,
+  isConnected: IsConnected,
 ): TrayTv {
   const target = readTarget(schedule)
-  // These run on several TVs, whichever of them is open in the window.
+  // These run on several TVs, and leave out those that are off.
   if (target.kind === 'wall')
     return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }
@@ -105,15 +103,12 @@ export function getScheduleTargetTrayState(
   if (schedule.targetType !== 'specific-tv') return primary
 
   const tv = savedTvs.find((saved) => buildTvDeviceKey(saved) === schedule.targetDeviceKey)
-  if (tv) return connectionTo('Target', tv, connected)
+  if (tv) return stateOf('Target', tv, isConnected(tv))
   const name = schedule.targetTvName ? `: ${schedule.targetTvName}` : ''
   return { isConnected: false, statusLabel: `Target TV unavailable${name}` }
 }
 
-function connectionTo(role: 'Primary' | 'Target', tv: SavedTv, connected: ConnectedTv): TrayTv {
-  const isConnected = isSameTv(connected, tv)
-  return {
-    isConnected,
-    statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${getTvDisplayName(tv)}`,
-  }
-}
+const stateOf = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: boolean): TrayTv => ({
+  isConnected,
+  statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${getTvDisplayName(tv)}`,
+})

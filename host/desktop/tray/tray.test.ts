@@ -169,6 +169,14 @@ test('A silent TV gets its power key, and a refusal is told', async () => {
   })
 })
 
+test('The primary TV can be used while another one is open in the window', async () => {
+  const { otherTv, ask, desktop } = await connectedTv()
+  await ask('tvConnection.connect', { ip: otherTv.ip })
+  const menu = await desktop.tray!.openMenu()
+  expect(labels(menu)).toContainEqual(expect.stringMatching(/^Primary TV connected/))
+  expect(menu.find(({ label }) => label === 'Toggle Power')).toMatchObject({ enabled: true })
+})
+
 test('An action of a menu that is out of date goes to the primary TV all the same, and connects it first', async () => {
   const { menu, keysOf, tv, otherTv, ask, host } = await connectedTv()
   await ask('tvConnection.connect', { ip: otherTv.ip })

@@ -1,4 +1,5 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
+import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
@@ -35,9 +36,8 @@ export class Tray {
 const buildMenu = async (host: Host): Promise<MenuItem[]> =>
   trayMenu(await takeSnapshot(host), commandsOf(host))
 
-async function takeSnapshot({ desktop, scheduler, settings, ofWindow }: Host): Promise<TraySnapshot> {
-  const connection = ofWindow.pool?.connectedTv
-  const connectedTv = connection?.connectionState === 'authorized' ? connection.currentTv : null
+async function takeSnapshot({ desktop, scheduler, settings, tvConnections }: Host): Promise<TraySnapshot> {
+  const isConnected = (tv: SavedTv) => tvConnections.isConnected(tv)
   return {
     schedules: await scheduler
       .getSchedulesSyncSnapshot()
@@ -49,10 +49,10 @@ async function takeSnapshot({ desktop, scheduler, settings, ofWindow }: Host): P
     primaryTv: await settings
       .getPrimaryTv()
       .then(
-        (tv) => getPrimaryTvTrayState(tv, connectedTv),
+        (tv) => getPrimaryTvTrayState(tv, isConnected),
         insteadOf('Failed to resolve primary TV state for tray menu:', unavailable),
       ),
-    connectedTv,
+    isConnected,
     isStoreBuild: isStoreBuild(desktop),
   }
 }
