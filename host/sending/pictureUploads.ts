@@ -2,7 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
-import { isOutOfReach } from '../../shared/notConnected'
+import { isOutOfReach, NOT_CONNECTED } from '../../shared/notConnected'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { WindowServices } from '../desktop/windowServices'
@@ -99,11 +99,19 @@ export class PictureUploads {
     const tvKey = tvConnections.keyOf(tv)
     const queue = this.queues.get(tvKey) ?? new SerialQueue()
     this.queues.set(tvKey, queue)
-    return queue.run(async () => {
+    const attempt = async (isLast = false): Promise<UploadResult> => {
       await tvConnections.reach(tv)
       const connection = tvConnections.to(tv)
-      return this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
-    })
+      try {
+        return await this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
+      } catch (error) {
+        if (isLast || !messageOf(error).includes(NOT_CONNECTED)) throw error
+        // A TV that has fallen asleep looks connected for some seconds. The next attempt wakes it.
+        console.warn('The connection was lost during an upload:', messageOf(error))
+        return attempt(true)
+      }
+    }
+    return queue.run(() => attempt())
   }
 
   private async send(sending: Sending): Promise<UploadResult> {

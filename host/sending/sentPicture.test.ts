@@ -149,9 +149,10 @@ test('of an upright picture, the whole can be seen', async () => {
 
 test('a TV that loses power takes the picture the next time, and nothing is named that is not there', async () => {
   const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
-  const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, { limits })
+  const options = { limits, poolLimits: { silence: 200 } }
+  const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, options)
   const { path } = await pictureFile()
-  await expect(upload(path, hills)).rejects.toThrow('the connection closed during upload')
+  await expect(upload(path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
   expect(await host.ledger.getEntries(hall)).toEqual({})
   expect(await heldBy(hills)).toEqual([])
 
@@ -178,6 +179,16 @@ test('a picture for a sleeping TV wakes it and hangs there, and others don’t w
   tv.setPower('on')
   expect(await sent).toMatchObject({ success: true, skippedDuplicate: false })
   expect([uploads(tv), uploads(otherTv)]).toEqual([1, 1])
+})
+
+test('a TV that has just fallen asleep, and still looks connected, gets its picture once it is awake', async () => {
+  const limits = { answer: 100, heartbeatInterval: 20, heartbeatSilent: 200 }
+  const { tv, upload } = await openWindow({ wakesAfterMs: 50 }, { limits })
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  await upload(first.path, hills)
+  tv.setPower('standby')
+  expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
+  expect(tv.gallery.pieces).toHaveLength(4)
 })
 
 test('a TV that is off says so once, and its picture hangs nowhere else', async () => {
