@@ -43,12 +43,11 @@ it('a sync goes on where it was: after a stop, and after a restart in the middle
   await orvella.restart()
   await says('Stopped')
   expect(sent()[0]).toBeLessThan(12)
-  // Home connects its TV, without which there is nothing to resume.
+  // The sync has its own TV, whichever one the window shows.
+  await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await says('Current')
-  await openCollection()
   // So slow only as long as the sync has to be met at work, also on a busy machine.
   orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
-  await button('Resume Sync').click()
+  await orvella.page.getByRole('button', { name: 'Resume Sync' }).click()
   await eventually(() => expect(sent()).toEqual([12, 0]))
-  await button('Sync Full Collection').waitFor()
 })

@@ -159,7 +159,6 @@ interface SyncButtonsProps {
 /** Apart from the pictures, which stand still while a sync tells how far it is. */
 function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
   const { connected, status, stored, isSyncing, start, resume } = useCollectionSync(collection, images.length)
-  const isConnected = connected !== null
   const [dialog, setDialog] = useState<'tv' | 'details' | SyncedTv | null>(null)
   const close = () => setDialog(null)
   const syncTo = typeof dialog === 'object' ? dialog : null
@@ -170,7 +169,6 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
   }
 
   const hasStopped = status?.state === 'failed' || status?.state === 'interrupted'
-  const resumeHint = isConnected ? 'Resume Sync' : `Connect to ${status?.tvName || 'the TV'} to resume`
   const summary = status ? syncCountSummary(status) : ''
   return (
     <>
@@ -186,11 +184,9 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
         </Button>
       )}
       {hasStopped && (
-        <span {...tooltip(resumeHint)}>
-          <Button icon={<RotateCw />} disabled={!isConnected || isSyncing} onClick={() => void resume()}>
-            Resume Sync
-          </Button>
-        </span>
+        <Button icon={<RotateCw />} disabled={isSyncing} onClick={() => void resume()}>
+          Resume Sync
+        </Button>
       )}
       {(hasStopped || status?.state === 'completed') && (
         <IconButton
@@ -222,9 +218,7 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
         status={stored}
         collectionName={collection.name}
         images={images}
-        canResume={isConnected && !isSyncing}
         isResuming={isSyncing}
-        resumeDisabledReason={isConnected ? undefined : resumeHint}
         onResume={() => {
           close()
           void resume()

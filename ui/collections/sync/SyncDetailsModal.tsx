@@ -5,7 +5,6 @@ import { formatDateTimeLabel } from '../../../shared/automationTiming'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
-import { tooltip } from '../../parts/Tooltip'
 import { getFailedSyncImages } from './failedSyncImages'
 import { syncCountSummary, syncFailureReasons, syncProcessedCount, syncStatusLabel } from './syncTexts'
 import styles from './SyncDialogs.module.css'
@@ -15,9 +14,7 @@ interface SyncDetailsModalProps {
   status: TvSyncStatus | null
   collectionName?: string | null
   images: readonly Artwork[]
-  canResume?: boolean
   isResuming?: boolean
-  resumeDisabledReason?: string
   onResume(): void
   onClose(): void
 }
@@ -30,8 +27,7 @@ const icons: Record<string, typeof RefreshCw> = {
 
 /** How the last sync of a collection went, and which pictures didn't arrive. */
 export function SyncDetailsModal(props: SyncDetailsModalProps) {
-  const { isOpen, status, collectionName, images, canResume = false, isResuming = false } = props
-  const { resumeDisabledReason, onResume, onClose } = props
+  const { isOpen, status, collectionName, images, isResuming = false, onResume, onClose } = props
   const state = status?.state ?? 'idle'
   const tv = status?.tvName || 'your TV'
   const Icon = icons[state] ?? RefreshCw
@@ -50,11 +46,9 @@ export function SyncDetailsModal(props: SyncDetailsModalProps) {
         <>
           <Button onClick={onClose}>Done</Button>
           {hasStopped && (
-            <span {...tooltip(canResume ? undefined : resumeDisabledReason)}>
-              <Button variant="primary" disabled={!canResume || isResuming} onClick={onResume}>
-                {isResuming ? 'Resuming...' : failed.length > 0 ? 'Retry Failed Images' : 'Resume Sync'}
-              </Button>
-            </span>
+            <Button variant="primary" disabled={isResuming} onClick={onResume}>
+              {isResuming ? 'Resuming...' : failed.length > 0 ? 'Retry Failed Images' : 'Resume Sync'}
+            </Button>
           )}
         </>
       }

@@ -1,7 +1,6 @@
 import { Settings } from 'lucide-react'
 import { useAiArtAvailable } from '../../aiArt/useAiArtAvailable'
 import { IconButton } from '../../parts/IconButton'
-import { useConnectedTv } from '../../tv/connectedTv'
 import { useGo, usePlace } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
 import { UserAvatar } from '../../account/UserAvatar'
@@ -26,7 +25,6 @@ export const Sidebar = () => (
 )
 
 function Sections() {
-  const connection = useConnectedTv()
   const [isCollapsed, toggle] = useCollapsed('connections')
   const hasAiArt = useAiArtAvailable()
   return (
@@ -40,7 +38,7 @@ function Sections() {
       <div className={styles.cards}>
         <WhatsNewCard />
         <UpdateCard />
-        <SyncCard connection={connection} />
+        <SyncCard />
       </div>
       <Footer />
     </>

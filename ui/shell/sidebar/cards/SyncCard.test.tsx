@@ -8,7 +8,6 @@ import { startSync } from '../../../collections/sync/startSync'
 import { openTestWindow } from '../../../window/testWindow'
 import { SyncCard } from './SyncCard'
 
-const hall = { state: 'authorized', ip: '192.168.77.21', tvKey: 'hall', isKnown: true } as const
 const run = { collectionId: 'c', tvKey: 'hall', tvName: 'Hall', uploadTotalItems: 10 }
 const ended = (state: CollectionSyncProgress['state'], more = {}) =>
   ({ ...run, phase: 'complete', state, ...more }) as CollectionSyncProgress
@@ -28,9 +27,9 @@ afterEach(() => {
 })
 
 /** A sync that has stopped with 5 pictures on the TV, and a host that answers "Resume" when it is told to. */
-function open(connection: Parameters<typeof SyncCard>[0]['connection'] = hall) {
+function open() {
   let refuse = (_error: Error) => {}
-  const opened = openTestWindow(<SyncCard connection={connection} />, {
+  const opened = openTestWindow(<SyncCard />, {
     bridge: {
       collections: {
         applyCollectionToConnectedTv: () => new Promise((_, reject) => (refuse = reject)),
@@ -104,12 +103,13 @@ test('a second sync that is refused leaves the first one in sight', async () => 
   expect(screen.getByText('Syncing to Hall')).toBeTruthy()
 })
 
-test('a sync to another TV waits for that TV', async () => {
-  const { hear } = open({ ...hall, tvKey: 'attic' })
+test('a sync goes on at its own TV, whichever one is open', async () => {
+  const { hear, callsTo } = open()
   await hear(ended('failed', { failedCount: 1 }))
-  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Retry Failed' })
-  expect(button.disabled).toBe(true)
-  expect(button.parentElement?.dataset.tooltipContent).toBe('Connect to Hall to resume')
+  await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Retry Failed' })))
+  expect(callsTo('collections.applyCollectionToConnectedTv')).toMatchObject([
+    [{ tvKey: 'hall', resume: true }],
+  ])
 })
 
 test('a complete sync takes its leave, unless another one has begun', async () => {
@@ -127,7 +127,7 @@ test('a complete sync takes its leave, unless another one has begun', async () =
 })
 
 test('a sync is stopped on its own TV', async () => {
-  const { hear, callsTo } = open({ ...hall, tvKey: 'attic' })
+  const { hear, callsTo } = open()
   await hear({ ...run, phase: 'upload', totalItems: 10 })
   fireEvent.click(screen.getByRole('button', { name: 'Stop sync' }))
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Stop Sync' })))

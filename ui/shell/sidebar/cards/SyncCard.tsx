@@ -8,8 +8,7 @@ import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
 import { ProgressBar } from '../../../parts/ProgressBar'
-import { tooltip, tooltipWhenCut } from '../../../parts/Tooltip'
-import type { ConnectedTv } from '../../../tv/connectedTv'
+import { tooltipWhenCut } from '../../../parts/Tooltip'
 import { useGo } from '../../../window/place'
 import { useStore, useStoreActions, useStoreState } from '../../../window/store/appStore'
 import type { ActiveSync } from '../../../collections/sync/collectionSync'
@@ -23,7 +22,7 @@ import styles from './SyncCard.module.css'
 const farewellMs = 2600
 
 /** The sync of a collection to a TV: one runs at a time in the whole application. */
-export function SyncCard({ connection }: { connection: ConnectedTv }) {
+export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useOutcomes(sync)
   useUnfinishedSync()
@@ -36,19 +35,14 @@ export function SyncCard({ connection }: { connection: ConnectedTv }) {
     case 'completed':
       return <Card sync={sync} />
     case 'failed':
-    case 'interrupted': {
-      const isAtTv = connection.state === 'authorized' && sync.tvKey === connection.tvKey
+    case 'interrupted':
       return (
         <Card sync={sync}>
-          <ResumeButton
-            sync={sync}
-            isResuming={isResuming}
-            mayResume={isAtTv}
-            onResume={() => resume(sync)}
-          />
+          <Button small icon={<RotateCw />} busy={isResuming} onClick={() => resume(sync)}>
+            {isResuming ? 'Resuming...' : sync.failedCount ? 'Retry Failed' : 'Resume Sync'}
+          </Button>
         </Card>
       )
-    }
     default:
       return null
   }
@@ -154,24 +148,6 @@ function CollectionButton({ id }: { id: string }) {
       <span aria-hidden>{emoji || '🖼️'}</span>
       <span className={styles.name}>{name || 'Local collection'}</span>
     </button>
-  )
-}
-
-interface ResumeButtonProps {
-  sync: ActiveSync
-  isResuming: boolean
-  mayResume: boolean
-  onResume(): Promise<void>
-}
-
-function ResumeButton({ sync, isResuming, mayResume, onResume }: ResumeButtonProps) {
-  return (
-    // A disabled button has no tooltip of its own.
-    <span {...tooltip(mayResume ? undefined : `Connect to ${sync.tvName || 'the same TV'} to resume`)}>
-      <Button small icon={<RotateCw />} busy={isResuming} disabled={!mayResume} onClick={onResume}>
-        {isResuming ? 'Resuming...' : sync.failedCount ? 'Retry Failed' : 'Resume Sync'}
-      </Button>
-    </span>
   )
 }
 
