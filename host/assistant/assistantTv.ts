@@ -1,5 +1,6 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
+import { isAnswering } from '../tv/art/isAnswering'
 import { fetchDeviceInformation } from '../tv/deviceInformation'
 import { asSavedTv } from '../tv/identity'
 import { defaultTimeLimits } from '../tv/timeLimits'
@@ -53,8 +54,7 @@ export class AssistantTv {
     const { tvConnections, tvLink } = this.host
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
-    // A refusal is an answer, too.
-    if (await connection.getCurrentArt().catch(() => connection.isConnected())) return true
+    if (await isAnswering(connection)) return true
     // Its art application may only be busy, with somebody else's picture for instance.
     const { ip } = tvConnections.recordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvLink

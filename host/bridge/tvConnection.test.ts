@@ -59,6 +59,22 @@ test('the window connects a TV, follows the state, and sees its art under the ho
   )
 })
 
+test('a TV without power shows nothing; one that only confirms nothing does', async () => {
+  const { tv, ask, heard, saveTvs } = await openWindow([{ kind: 'frame-2022', person: 'allows' }], {
+    limits: { answer: 50 },
+  })
+  await saveTvs(first)
+  await ask('tvConnection.connect', first)
+  const select = () => ask('tvArt.selectImage', first, 'MY_F0002')
+  tv.next('select_image', { silent: true })
+  expect(await select()).toBeNull()
+  expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1)
+
+  tv.setPower('off')
+  await expect(select()).rejects.toThrow('Not connected to TV')
+  expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1)
+})
+
 test('what is changed on one TV changes no other, whichever is open', async () => {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows' }
   const { tvs, ask, saveTvs } = await openWindow([usual, usual])

@@ -1,7 +1,9 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../bridge/pushes'
 import type { WindowServices } from '../desktop/windowServices'
+import { isAnswering } from '../tv/art/isAnswering'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { notConnectedError } from '../tv/tvErrors'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
@@ -35,6 +37,8 @@ export class PiecesOnTv {
   ): Promise<TvAnswer | null> {
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
+    // Some TVs show the piece without a confirmation.
+    if (!answer && !(await isAnswering(connection))) throw notConnectedError()
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.broadcastTvCurrentArtChanged({ tvIp, currentArt })
     return answer
