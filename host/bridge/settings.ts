@@ -10,6 +10,7 @@ export const settingsHandlers = ({
   accountState,
   tvLink,
   tray,
+  trackedArt,
   wallSetups,
   scenes,
   account,
@@ -23,6 +24,7 @@ export const settingsHandlers = ({
       const before = settings.current().tv
       const { tv } = await saved.updateTvPreferences(patch)
       void tray.updateTrayContextMenu()
+      trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
         ofWindow.pool?.connectedTv?.setAutoReconnectEnabled(patch.autoReconnectEnabled)

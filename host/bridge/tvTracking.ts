@@ -1,3 +1,4 @@
+import type { ArtworkPresence } from '../../shared/bridge/sending'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { isSameTv } from '../tv/identity'
@@ -17,16 +18,21 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, ofWindow }:
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }
   }
+  /** The record keeps what a removed TV holds: the TV may come back. */
+  const onSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
+    const saved = new Set(settings.current().tv.selectedTVs.map((tv) => tracking.getTvKey(tv)))
+    return presences.map(({ tvs }) => ({ tvs: tvs.filter(({ tvKey }) => saved.has(tvKey)) }))
+  }
   return {
     'tvTracking.getStatuses': async (_context, images = [], { validateConnectedTv = true } = {}) => {
       if (validateConnectedTv) {
         await compareWithConnectedTv('Failed to validate connected TV during status lookup')
       }
-      return tracking.getStatusesForArtworkPayloads(images)
+      return onSavedTvs(await tracking.getStatusesForArtworkPayloads(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {
       await compareWithConnectedTv('Failed to validate connected TV during presence lookup')
-      return tracking.getSourcePresence(images)
+      return onSavedTvs(await tracking.getSourcePresence(images))
     },
     'tvTracking.getPrimaryTvArtworks': async () => {
       const tv = await settings.getPrimaryTv()

@@ -255,6 +255,25 @@ async function openSignedIn() {
   return { ...window, server, anna }
 }
 
+test('art on a TV that was removed is on no TV, until the TV is saved again', async () => {
+  const { ask, upload, heldBy, heard, saveTvs } = await openWindow()
+  const inAnyVersion = async () => {
+    const [{ tvs }] = (await ask('tvTracking.getSourcePresence', [hills])) as [ArtworkPresence]
+    return tvs.map(({ name }) => name)
+  }
+  const { path } = await pictureFile()
+  await upload(path, hills)
+  await upload(path, hills, attic)
+  await soon(() => expect(heard('tvTracking.onChange')).not.toEqual([]))
+  const changes = heard('tvTracking.onChange').length
+
+  await ask('settings.updateTvPreferences', { selectedTVs: [attic], primaryTvIp: attic.ip })
+  expect([await heldBy(hills), await inAnyVersion()]).toEqual([['Attic'], ['Attic']])
+  await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(changes))
+  await saveTvs(attic, hall)
+  expect(await heldBy(hills)).toEqual(['Attic', 'Hall'])
+})
+
 test('a TV that was turned gets the picture upright, also where it was taken for the other one', async () => {
   const { tv, host, upload, anna } = await openSignedIn()
   host.tracking.setMirror(host.cloudRecord)
