@@ -5,6 +5,7 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
 import { IconButton } from '../parts/IconButton'
+import { tooltipWhenCut } from '../parts/Tooltip'
 import { useLingering } from '../parts/useLingering'
 import styles from './TvAuthPrompt.module.css'
 
@@ -57,10 +58,14 @@ export function TvAuthPrompt() {
       )}
       <div className={styles.text}>
         <h2 id={titleId}>
-          {shown.tv?.name && <span className={styles.tv}>{shown.tv.name}</span>}
+          {shown.tv?.name && (
+            <span className={styles.tv} {...tooltipWhenCut(shown.tv.name)}>
+              {shown.tv.name}
+            </span>
+          )}
           {shown.title}
         </h2>
-        <p>{shown.message}</p>
+        <p {...tooltipWhenCut(shown.message)}>{shown.message}</p>
       </div>
       <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
         {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}

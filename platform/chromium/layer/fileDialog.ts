@@ -244,7 +244,7 @@ class FileDialog {
       'div',
       { className: 'file', id: `file-${index}`, attributes: { role: 'option' } },
       icon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
-      element('span', { className: 'name' }, name),
+      element('span', { className: 'name', attributes: { title: name } }, name),
       element('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
       element('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
     )
