@@ -16,6 +16,15 @@ const closed = (...rooms) => ({
   ],
 })
 
+const forWindow = closed('host', 'platform', 'simulators')
+forWindow['no-restricted-imports'][1].paths = [
+  {
+    name: 'easy-peasy',
+    importNames: ['computed'],
+    message: 'The store would keep every earlier state in memory. Write a function of the state instead.',
+  },
+]
+
 export default tseslint.config(
   { ignores: ['dist/**', 'node_modules/**'] },
   {
@@ -40,7 +49,7 @@ export default tseslint.config(
   },
   { files: ['shared/**'], rules: closed('ui', 'host', 'platform', 'simulators') },
   { files: ['platform/**'], rules: closed('ui', 'host', 'shared', 'simulators') },
-  { files: ['ui/**'], rules: closed('host', 'platform', 'simulators') },
+  { files: ['ui/**'], rules: forWindow },
   { files: ['host/**'], rules: closed('ui', 'simulators') },
   { files: ['simulators/**'], rules: closed('ui', 'host', 'platform', 'shared') },
   // Tests may bring up the simulated home and the scripted desktop around what they test.

@@ -11,6 +11,7 @@ import type { Comparison } from './compare'
 import { firstFrameWithoutServer } from './firstFrame'
 import { keyInTheSearchBox, redrawnRows, usableFrame } from './frame'
 import { addingPhotos, listingCollections, recordsOfASyncedPicture, statesOfCollections } from './library'
+import { memoryAfterAMonth } from './memory'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
 import { filterOfALargeChart } from './popular'
@@ -91,6 +92,16 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a picture of 30 MB from an AI app, not of 3', 20, pictureAsText),
   one('an assistant searches for art', 1.3, assistantSearch),
   {
+    subject: 'memory after a month',
+    measure: async () =>
+      (await memoryAfterAMonth()).map(({ name, ...row }) => ({
+        subject: `memory of the ${name} after a month`,
+        atMost: 1,
+        unit: 'MB',
+        ...row,
+      })),
+  },
+  {
     subject: 'pictures for the panel',
     measure: async () =>
       (await picturesForThePanel()).map(({ name, ...row }) => ({ subject: `picture: ${name}`, ...row })),
@@ -100,6 +111,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
 // Words on the command line choose the subjects that hold one of them.
 const words = process.argv.slice(2)
 const width = 56
+let isFine = true
 // What the application says while it is measured is of no interest here.
 const say = console.log
 for (const way of ['log', 'info', 'warn', 'debug', 'error'] as const) console[way] = () => {}
@@ -109,14 +121,16 @@ for (const { subject, measure } of subjects) {
   try {
     for (const row of await measure()) print(row)
   } catch (error) {
+    isFine = false
     say(`${subject.padEnd(width)}  not measured: ${(error as Error).message.split('\n')[0]}`)
   }
 }
-process.exit()
+process.exit(isFine ? 0 : 1)
 
 function print({ subject, atMost, oursMs, leastMs, unit = 'ms' }: Row): void {
   const ratio = oursMs / leastMs
   const mark = ratio > atMost ? '!' : ' '
+  isFine &&= ratio <= atMost
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(17)
   const limit = atMost.toFixed(1).padStart(7)
   say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${leastMs.toFixed(0)} ${unit}`)

@@ -60,7 +60,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
         <img
           {...shared}
           key={src}
-          ref={hasPreview ? undefined : showIfReady}
+          ref={hasPreview ? fixSizes : showIfReadyAndFixSizes}
           sizes={copies && 'auto'}
           srcSet={copies}
           src={pictureAddress(src)}
@@ -85,6 +85,16 @@ async function replacePreview({ currentTarget }: Loaded) {
 
 function showIfReady(image: HTMLImageElement | null) {
   if (image?.complete && image.naturalWidth) show(image, 'ready')
+}
+
+/** Called when React removes the image. Chromium never frees one whose `sizes` are still "auto" then. */
+const fixSizes = (image: HTMLImageElement) => () => {
+  if (image.srcset) image.sizes = `${image.width}px`
+}
+
+function showIfReadyAndFixSizes(image: HTMLImageElement) {
+  showIfReady(image)
+  return fixSizes(image)
 }
 
 // Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.

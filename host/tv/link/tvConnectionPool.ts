@@ -119,6 +119,9 @@ interface PoolEntry {
   }
 }
 
+/** For each TV. A slideshow may show thousands of pieces, of 60 kB each. */
+const KEPT_THUMBNAILS = 20
+
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
 
 interface ReachOptions {
@@ -488,6 +491,8 @@ export class TvConnectionPool {
     if (known) return known
     const thumbnail = this.fetchThumbnail(entry, contentId)
     thumbnails.set(contentId, thumbnail)
+    const [oldest] = thumbnails.keys()
+    if (thumbnails.size > KEPT_THUMBNAILS) thumbnails.delete(oldest!)
     void thumbnail.then((picture) => {
       if (!picture && thumbnails.get(contentId) === thumbnail) thumbnails.delete(contentId)
     })

@@ -22,7 +22,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
   const isMissing = isMissingFromAccount(collection)
   const actions = useStoreActions((all) => all.userCollections)
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
-  const isEmailVerified = useStoreState((state) => state.auth.isEmailVerified)
+  const isEmailVerified = useStoreState((state) => state.auth.user?.email_confirmed_at != null)
   const [open, setOpen] = useState<'edit' | 'publish' | 'unpublish' | 'delete' | null>(null)
   const [shareUrl, setShareUrl] = useState<string | null>(null)
   const [isPublishing, setPublishing] = useState(false)

@@ -7,6 +7,7 @@ import { useSendTo } from '../../send/sendTo/useSendTo'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import { useGo } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
+import { downloadedKeys } from '../../window/store/downloadImages'
 import type { ArtGridProps } from './ArtGrid'
 import type { TileActions } from './ArtTile'
 import { TvTrackingModal } from './TvTrackingModal'
@@ -20,7 +21,7 @@ const noImages: readonly Artwork[] = []
 export function useTiles(props: ArtGridProps) {
   const { showCollectionStatus = true, pickOnly, onSendToTV } = props
   const index = useStoreState((state) => membershipOf(state.userCollections.collections))
-  const saved = useStoreState((state) => state.downloadImages.known)
+  const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
   const tvsOf = useTvTracking(pickOnly ? noImages : props.images)
   const { chooseAndSend } = useSendTo()
   const openMenu = useGridMenu(props)

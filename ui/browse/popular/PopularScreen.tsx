@@ -9,6 +9,7 @@ import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
 import { useStoreState } from '../../window/store/appStore'
+import { downloadedKeys } from '../../window/store/downloadImages'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { popularImageUrl } from '../tileUrls'
@@ -33,7 +34,7 @@ export function PopularScreen() {
   const [filters, setFilters] = useState(readPopularFilters)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const downloaded = useStoreState((state) => state.downloadImages.known)
+  const downloaded = useStoreState((state) => downloadedKeys(state.downloadImages))
   const collected = useStoreState((state) =>
     state.auth.isAuthenticated ? membershipOf(state.userCollections.collections) : null,
   )

@@ -1,4 +1,4 @@
-import { action, computed, type Action, type Computed, type Thunk } from 'easy-peasy'
+import { action, type Action, type Thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import type {
   ActiveTvSync,
@@ -73,8 +73,6 @@ export type Operation<Payload, Result> = Thunk<
 >
 
 export interface UserCollections extends UserCollectionsState {
-  isImageInCollection: Computed<UserCollections, (collectionId: string, imageId: Artwork['id']) => boolean>
-
   setActiveCollectionId: Change<string | null>
   requestPhotoImport: Change<{ collectionId?: string | null; files?: ImportedFile[] | null } | void>
   setCollections: Change<UserCollection[]>
@@ -179,13 +177,6 @@ export const userCollections = (): UserCollections => ({
   collectionThumbnails: {},
   activeCollectionId: null,
   importRequest: null,
-
-  isImageInCollection: computed(({ collections }) => (collectionId, imageId) => {
-    const collection = collections.find(({ id }) => id === collectionId)
-    return [collection?.images, collection?.remoteImages].some((images) =>
-      images?.some(({ id }) => id === imageId),
-    )
-  }),
 
   setActiveCollectionId: change((_, id) => ({ activeCollectionId: id || null })),
   requestPhotoImport: change((_, request) => ({

@@ -1,4 +1,4 @@
-import { action, computed, thunk, type Action, type Actions, type Computed, type Thunk } from 'easy-peasy'
+import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
 import { authService } from '../account/authService'
 import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
 import { sessionStore } from '../account/sessionStore'
@@ -17,7 +17,6 @@ export interface Auth {
   error: string | null
   /** False until it is known whether somebody is signed in. */
   hasResolvedSession: boolean
-  isEmailVerified: Computed<Auth, boolean>
   setUser: Action<Auth, AccountUser | null>
   setLoading: Action<Auth, boolean>
   setError: Action<Auth, string | null>
@@ -97,7 +96,6 @@ export const auth = (): Auth => ({
   isLoading: false,
   error: null,
   hasResolvedSession: false,
-  isEmailVerified: computed(({ user }) => user?.email_confirmed_at != null),
 
   setUser: action((state, user) => {
     state.user = user && readableUser(user)

@@ -1,4 +1,4 @@
-import { action, computed, type Action, type Computed } from 'easy-peasy'
+import { action, type Action } from 'easy-peasy'
 import { jsonStorage } from '../jsonStorage'
 
 const key = 'downloadedImages'
@@ -6,8 +6,6 @@ const key = 'downloadedImages'
 /** The pictures that the user has saved, by their download keys. */
 export interface DownloadImages {
   images: string[]
-  /** For grids, which ask for every tile. */
-  known: Computed<DownloadImages, ReadonlySet<string>>
   addImage: Action<DownloadImages, string | null>
   addImages: Action<DownloadImages, (string | null)[]>
 }
@@ -23,8 +21,16 @@ export function downloadImages(): DownloadImages {
   }
   return {
     images: jsonStorage.get(key, []),
-    known: computed(({ images }) => new Set(images)),
     addImage: action((state, image) => add(state, [image])),
     addImages: action((state, images) => add(state, Array.isArray(images) ? images : [])),
   }
+}
+
+const sets = new WeakMap<readonly string[], ReadonlySet<string>>()
+
+/** For grids, which ask for every tile. */
+export function downloadedKeys({ images }: Pick<DownloadImages, 'images'>): ReadonlySet<string> {
+  const known = sets.get(images) ?? new Set(images)
+  sets.set(images, known)
+  return known
 }

@@ -4,6 +4,7 @@ import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/server'
 import { startTestAccount } from '../account/testAccount'
 import { createAppStore } from './appStore'
+import { downloadedKeys } from './downloadImages'
 import { afterProgress, type ActiveSync } from '../../collections/sync/collectionSync'
 
 let server: AccountServer
@@ -110,7 +111,7 @@ test('a saved picture is remembered once, and after the next start', () => {
   downloadImages.addImage('met:2')
   downloadImages.addImage(null)
   expect(createAppStore().getState().downloadImages.images).toEqual(['met:1', 'met:2'])
-  expect(store.getState().downloadImages.known.has('met:2')).toBe(true)
+  expect(downloadedKeys(store.getState().downloadImages).has('met:2')).toBe(true)
 })
 
 test('the question after an upload always has a TV to name', () => {

@@ -1,0 +1,134 @@
+import { join } from 'node:path'
+import { getHeapCodeStatistics, setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import sharp from 'sharp'
+import { guest, openOrvella } from '../script/openOrvella'
+import { settleIn } from '../script/settleIn'
+import { inTurns } from '../shared/inTurns'
+import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import type { Comparison } from './compare'
+
+const SENDS = 100
+const PHOTOS = 160
+const VISITS = 12
+const SLIDES = 1200
+/** Shown before the first measurement: what only the first time costs is no growth. */
+const FIRST_SLIDES = 600
+const FIRST_SENDS = 12
+/** What may be left behind, in megabytes. */
+const ALLOWANCE = 2
+
+type OpenOrvella = Awaited<ReturnType<typeof openOrvella>>
+
+interface NamedComparison extends Comparison {
+  name: string
+}
+
+/**
+ * A month in minutes: 100 sends, 12 visits to a collection of 160 photos and a slideshow of 1,200 pieces. Afterwards
+ * page and host may be two megabytes larger than before.
+ */
+export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
+  const orvella = await openOrvella({
+    tvs: [{ name: 'Salon', person: 'allows', pieces: FIRST_SLIDES + SLIDES }],
+  })
+  const { page } = orvella
+  try {
+    await settleIn(orvella)
+    page.setDefaultTimeout(8000)
+    await page.setViewportSize({ width: 1400, height: 900 })
+    await collectionOfPhotos(orvella, 'Shown', PHOTOS)
+    await collectionOfPhotos(orvella, 'Sent', SENDS)
+    await page.reload()
+    await send(orvella, 'Shown', FIRST_SENDS)
+    await slideshow(orvella, 0, FIRST_SLIDES)
+    const before = await sizes(orvella)
+    for (let count = 0; count < VISITS; count++) {
+      await visit(orvella, 'Shown')
+      await page.getByLabel('Go to home').click()
+    }
+    await slideshow(orvella, FIRST_SLIDES, FIRST_SLIDES + SLIDES)
+    await send(orvella, 'Sent', SENDS)
+    const after = await sizes(orvella)
+    return (['page', 'host'] as const).map((name) => ({
+      name,
+      oursMs: after[name],
+      leastMs: before[name] + ALLOWANCE,
+    }))
+  } finally {
+    await orvella.end()
+  }
+}
+
+async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: string, size: number) {
+  const { origin } = account
+  const [sample] = collectionsOfGuest({ origin, artOrigin: origin })
+  const collection = { ...sample!, id: crypto.randomUUID(), name, images: [] }
+  account.person(guest.email).collections.push(collection)
+  const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))
+  await inTurns(8, [...photos.entries()], ([number, path]) => {
+    // Far enough apart that no two become the same file.
+    const background = { r: (number * 37) % 256, g: (number * 91) % 256, b: size % 256 }
+    return sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)
+  })
+  await host.library.appendToLocalCollection({
+    collectionId: collection.id,
+    localInputs: photos.map((localPath) => ({ localPath })),
+    imageProcessor: host.pictures,
+  })
+}
+
+async function visit({ page }: OpenOrvella, name: string) {
+  await page.getByRole('link', { name }).click()
+  await page.locator('[data-zoom-item] img').nth(8).waitFor()
+  await page.waitForTimeout(500)
+}
+
+/** Sends the first pictures of a collection, or all. */
+async function send(orvella: OpenOrvella, name: string, count: number) {
+  const { page } = orvella
+  await visit(orvella, name)
+  const tiles = page.locator('[data-zoom-item]')
+  await tiles.first().click({ modifiers: ['Control'] })
+  if (count === SENDS) await page.keyboard.press('End')
+  await page.waitForTimeout(500)
+  const last = count === SENDS ? tiles.last() : tiles.nth(count - 1)
+  await last.click({ modifiers: ['Shift'] })
+  await page.getByRole('button', { name: `${count} Selected` }).click()
+  await page.getByRole('menuitem', { name: /^Send/ }).click()
+  await page.getByText('Sending to').waitFor()
+  await page.getByText('Sending to').waitFor({ state: 'detached', timeout: 300_000 })
+}
+
+async function slideshow({ home, host }: OpenOrvella, from: number, to: number) {
+  const [tv] = home.tvs
+  for (const { contentId } of tv!.gallery.pieces.slice(from, to)) {
+    tv!.gallery.current = contentId
+    await host.ofWindow.pool!.getCurrentArt(host.tvConnections.keyOf(tv!))
+  }
+}
+
+async function sizes({ page, account, home, host }: OpenOrvella) {
+  await page.getByLabel('Go to home').click()
+  await page.waitForTimeout(3000)
+  // The simulated home shares the host's process, and writes down each request.
+  account.requests.length = 0
+  for (const { diary } of home.tvs) diary.events.length = 0
+  // Forgotten after five minutes, but the month takes only two.
+  host.tvLink.ownRequests['sent'].clear()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('HeapProfiler.collectGarbage')
+  const { usedSize } = await browser.send('Runtime.getHeapUsage')
+  await browser.detach()
+  setFlagsFromString('--expose-gc')
+  const collectGarbage = runInNewContext('gc') as () => void
+  // What one collection finds lets go of more only in the next one.
+  for (let round = 0; round < 3; round++) {
+    collectGarbage()
+    await page.waitForTimeout(200)
+  }
+  // How much of the program has been compiled by now says nothing about what it keeps.
+  const code = getHeapCodeStatistics()
+  const compiled = code.code_and_metadata_size + code.bytecode_and_metadata_size
+  return { page: usedSize / 1e6, host: (process.memoryUsage().heapUsed - compiled) / 1e6 }
+}
