@@ -103,7 +103,7 @@ async function connect({ ofWindow, tvConnections }: Host, tv: SavedTv, log: LogE
   // It would ask its viewer once more, over the art.
   if (tvConnections.hasRefused(tv)) {
     const name = getTvDisplayName(tv)
-    throw new Error(`${name} has refused Orvella. Open it in Orvella, connect, and choose Allow on the TV.`)
+    throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)
   }
   note('tv-connection-attempt')
   const onQuestion = () => note('tv-connection-waiting-for-authorization')

@@ -104,7 +104,7 @@ test('a token that the TV refuses is forgotten, and asked for anew only when it 
   tv.next('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
-  expect(link.stored.size).toBe(0)
+  expect(link.stored.has('tv_token_192.168.77.21')).toBe(false)
   expect(main.connection.connectionState).toBe('disconnected')
 
   await main.pair(first)

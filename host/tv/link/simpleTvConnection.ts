@@ -109,7 +109,11 @@ export class SimpleTvConnection {
     this.diagnostics = services.diagnosticsOf(this)
     this.prompt = new AllowPrompt(
       () => this.currentTv,
-      (prompt) => this.emit('authorization-prompt', prompt),
+      (prompt) => {
+        const { phase, tv } = prompt
+        if (phase === 'authorization_timed_out' && tv?.ip) this.services.tokens.noteSilence(tv.ip)
+        this.emit('authorization-prompt', prompt)
+      },
     )
     const { transfers, now } = this.services
     const line = {

@@ -108,6 +108,21 @@ describe('At home', () => {
     },
   )
 
+  test.each(['frame-2022', 'frame-2024'] as const)(
+    'a %s that nobody answers asks a few times, and then only when its user wants it',
+    async (kind) => {
+      const { tvs, tokens } = await start([{ kind, person: 'ask', promptMs: 20 }])
+      const [tv] = tvs
+      await pool.sync([target('a', 21)])
+      await until(() => tokens.hasRefused(tv!))
+      await pause(400)
+      expect(questionsOf(tv!)).toBe(3)
+      tokens.forgetRefusal(tv!.ip)
+      tv!.allow()
+      await allAuthorized()
+    },
+  )
+
   test('after a sleep all connections are made anew, and whoever needs them waits for that, but not for long', async () => {
     const { pushed, tvs } = await start([{}, {}])
     await pool.sync([target('a', 21), target('b', 22)])

@@ -47,10 +47,12 @@ test.each([
   { plan: { event: 'ms.error' }, told: null },
   { plan: { event: 'close' }, told: null },
 ])('without a token: $plan', async ({ plan, told }) => {
-  const { ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
+  const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
   screen.next('token channel', plan)
   expect(await ask()).toBeNull()
   expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
+  const afterRestart = createTestLink(link.services.lan, {}, link.stored).services.tokens
+  expect(afterRestart.hasRefused(tv)).toBe(told === 'token_acquisition_rejected')
 })
 
 test('a TV that is off gives no token, and the log says why', async () => {

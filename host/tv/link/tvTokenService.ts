@@ -25,6 +25,7 @@ export interface TokenAuthorizationEvent {
 }
 
 export interface TokenStore {
+  view(key: string): unknown
   atomicRead(key: string): Promise<unknown>
   atomicWrite(key: string, value: unknown): Promise<boolean>
   atomicDelete(key: string): Promise<boolean>
@@ -47,6 +48,9 @@ interface Acquisition {
 
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
+const REFUSALS_KEY = 'tv_refusals'
+/** Whoever doesn't answer the first question may still be looking for the remote control. */
+const MOST_QUESTIONS = 3
 
 const storeKey = (ip: string) => `tv_token_${ip}`
 
@@ -57,8 +61,8 @@ const storeKey = (ip: string) => `tv_token_${ip}`
 export class TvTokenService {
   private readonly tokenCache = new Map<string, TvTokenRecord>()
   private readonly acquisitionInProgress = new Map<string, Acquisition>()
-  /** Addresses of TVs whose viewer has said no. */
-  private readonly refusing = new Set<string>()
+  /** By address, how many questions in a row nobody has answered. */
+  private readonly unanswered = new Map<string, number>()
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
 
@@ -103,17 +107,27 @@ export class TvTokenService {
   }
 
   noteRefusal(ip: string): void {
-    this.refusing.add(ip)
+    if (!this.hasRefused({ ip })) this.keepRefusals([...this.refusals, ip])
   }
 
-  /** Nothing asks such a TV again by itself: its question would stand over the art. */
+  /** Nobody has answered the TV's question in time. After a few of them, that counts as a refusal. */
+  noteSilence(ip: string): void {
+    const questions = (this.unanswered.get(ip) ?? 0) + 1
+    this.unanswered.set(ip, questions)
+    if (questions >= MOST_QUESTIONS) this.noteRefusal(ip)
+  }
+
+  /** Nothing asks such a TV again by itself, also after a restart: its question would stand over the art. */
   hasRefused({ ip }: { ip: string }): boolean {
-    return this.refusing.has(ip)
+    return this.refusals.includes(ip)
   }
 
   /** Answers whether there was one. */
   forgetRefusal(ip: string): boolean {
-    return this.refusing.delete(ip)
+    this.unanswered.delete(ip)
+    const hasRefused = this.hasRefused({ ip })
+    if (hasRefused) this.keepRefusals(this.refusals.filter((refusing) => refusing !== ip))
+    return hasRefused
   }
 
   /** Whether the TV is being asked for a token right now. */
@@ -149,8 +163,8 @@ export class TvTokenService {
         : store.atomicDelete(storeKey(ip))
     this.tokenCache.clear()
     const [leftRefuses, rightRefuses] = [this.forgetRefusal(left), this.forgetRefusal(right)]
-    if (leftRefuses) this.refusing.add(right)
-    if (rightRefuses) this.refusing.add(left)
+    if (leftRefuses) this.noteRefusal(right)
+    if (rightRefuses) this.noteRefusal(left)
     await Promise.all([keep(left, ofRight), keep(right, ofLeft)])
   }
 
@@ -170,6 +184,16 @@ export class TvTokenService {
 
   getCacheKey(tv: TvRecord): string {
     return `${tv.ip}_${tv.name || 'unknown'}`
+  }
+
+  /** Addresses of TVs that haven't let Orvella in. */
+  private get refusals(): readonly string[] {
+    const stored = this.options.store.view(REFUSALS_KEY)
+    return Array.isArray(stored) ? stored : []
+  }
+
+  private keepRefusals(ips: readonly string[]): void {
+    void this.options.store.atomicWrite(REFUSALS_KEY, ips)
   }
 
   private async performTokenAcquisition(
