@@ -30,7 +30,13 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
     window.close()
     home.stop()
   })
-  await window.saveTvs(...home.tvs.map(({ name }, i) => ({ ip: ipOf(i), name, deviceKey: `tv ${i}` })))
+  const saved = home.tvs.map(({ name, behaviour: { hangs: orientation } }, i) => ({
+    ip: ipOf(i),
+    name,
+    deviceKey: `tv ${i}`,
+    orientation,
+  }))
+  await window.saveTvs(...saved)
   host.windows.noteOpened()
   const askWindow = vi
     .spyOn(host.assistantWindowRequests, 'askAssistantRenderer')
@@ -103,6 +109,12 @@ test('A run takes the pictures that its collections have by then, and keeps none
   await run(morning)
   expect(sent.mock.calls.map(([, , artwork]) => artwork?.title)).toEqual(['Photo 1', 'Photo 0'])
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: twice }])
+})
+
+test('A TV that hangs upright gets an upright picture', async () => {
+  const { home, create, run } = await start([{}, { hangs: 'portrait' }])
+  await run(await create(fromPool(await photos([200, 0, 0]))))
+  expect(home.tvs[1]!.gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
 })
 
 test('A TV that somebody watches keeps its programme, and the new picture hangs there afterwards', async () => {

@@ -168,7 +168,7 @@ async function select(
 async function uploadScheduledArtworkToTv(host: Host, run: Run, artwork: ArtworkSnapshot) {
   const { tv, source, log } = run
   const title = getScheduledArtworkLabel(artwork)
-  const file = await prepareScheduledArtworkUpload(host, artwork)
+  const file = await prepareScheduledArtworkUpload(host, artwork, tv)
   try {
     const result = await host.uploads.uploadImagePathToTv(file, tv, artwork as Artwork)
     const { content_id: contentId, category_id: categoryId = null } = result

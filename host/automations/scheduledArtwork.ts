@@ -1,6 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
+import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { getTargetDimensions } from '../../shared/frameMatting'
 import { isObject } from '../../shared/jsonObject'
@@ -24,14 +25,15 @@ export async function fetchScheduledArtworkOriginal(
   })
 }
 
-/** Fitted to one panel as a whole, whatever mat or crop it has elsewhere. */
+/** Fitted to the TV's panel as a whole, whatever mat or crop it has elsewhere. */
 export async function prepareScheduledArtworkUpload(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
+  { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
   const original = await fetchScheduledArtworkOriginal(tools, artwork)
   try {
-    return await tools.pictures.resizeImage(original, getTargetDimensions('landscape'))
+    return await tools.pictures.resizeImage(original, getTargetDimensions(orientation ?? undefined))
   } catch (error) {
     await tools.files.deleteTemp(original)
     throw error
