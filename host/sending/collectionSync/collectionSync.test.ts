@@ -184,12 +184,16 @@ test('A TV that is switched off interrupts its sync, and the rest follows when i
 })
 
 test('An upright TV gets upright pictures, whatever the application is set to', async () => {
-  const { sync, home, host } = await start({ hangs: 'portrait' })
+  const { sync, home, host, remoteImages } = await start({ hangs: 'portrait' })
   const { selectedTVs } = host.settings.current().tv
   await host.settings.updateTvPreferences({
     selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
   })
-  await sync({ orientationMode: 'landscape' })
+  // One of them has been cropped for the other TV.
+  const crop = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
+  const recipe = { recipeVersion: 1, orientationMode: 'landscape', cropPct: crop } as const
+  const [cropped, ...others] = remoteImages
+  await sync({ orientationMode: 'landscape', remoteImages: [{ ...cropped!, recipe }, ...others] })
   const sizes = home.tvs[0]!.gallery.pieces.filter(({ work }) => !work).map(
     ({ width, height }) => `${width} × ${height}`,
   )

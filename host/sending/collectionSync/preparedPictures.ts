@@ -1,7 +1,9 @@
+import type { Artwork } from '../../../shared/artwork'
 import { getTargetDimensions, type OrientationMode } from '../../../shared/frameMatting'
 import { downloadUrlOf } from '../../../shared/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './collectionSyncItems'
+import { withFittingCrop } from './syncOrientation'
 
 type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files' | 'library'>
 
@@ -56,18 +58,18 @@ export class PreparedPictures {
   }
 
   private async make(item: SyncItem): Promise<PreparedPicture> {
-    const { panelFiles } = this.tools
-    const orientationMode = this.orientation
-    if (item.sourceKind === 'remote') {
-      return { path: await panelFiles.makeForPanel(item.sourceImage, { orientationMode }), isTemporary: true }
-    }
+    if (item.sourceKind === 'remote') return this.download(item.sourceImage)
     const row = item.mirroredRow
-    if (item.needsReorient && row && downloadUrlOf(row)) {
-      return { path: await panelFiles.makeForPanel(row, { orientationMode }), isTemporary: true }
-    }
+    if (item.needsReorient && row && downloadUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
     return { path: await this.fitAnew(localPath), isTemporary: true }
+  }
+
+  private async download(row: Artwork): Promise<PreparedPicture> {
+    const orientationMode = this.orientation
+    const fitting = withFittingCrop(row, orientationMode)
+    return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }
 
   /** A run can take an hour: the library may have moved meanwhile. */

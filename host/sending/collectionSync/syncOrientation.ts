@@ -1,3 +1,6 @@
+import type { Artwork } from '../../../shared/artwork'
+import { downloadUrlOf } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
 import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
@@ -10,7 +13,7 @@ export async function withOrientation(
 ): Promise<SyncItem[]> {
   const fitted: SyncItem[] = []
   for (const item of items) {
-    if (item.sourceKind === 'remote' || item.missingFile || isFramed(item)) {
+    if (item.sourceKind === 'remote' || item.missingFile || isFramed(item, orientation)) {
       fitted.push(item)
       continue
     }
@@ -27,6 +30,17 @@ export async function withOrientation(
   return fitted
 }
 
-/** Somebody has chosen its orientation, or it holds a mat that would be cut through. */
-const isFramed = ({ artifact: { recipe, processingMode }, mirroredRow }: LocalSyncItem): boolean =>
-  Boolean(recipe || mirroredRow?.recipe) || processingMode === 'custom-mat' || processingMode === 'collage'
+/** A crop fits one orientation. For the other one, it is made anew from the whole picture. */
+export function withFittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
+  const { recipe } = row
+  const isCropOnly = recipe && !isCollageRecipe(recipe) && !recipe.mat?.enabled && !recipe.background
+  return isCropOnly && recipe.orientationMode !== orientation ? { ...row, recipe: null } : row
+}
+
+/** It holds a mat that would be cut through, or somebody has chosen its orientation. */
+function isFramed({ artifact, mirroredRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
+  const { recipe, processingMode } = artifact
+  if (processingMode === 'custom-mat' || processingMode === 'collage') return true
+  if (row && downloadUrlOf(row) && withFittingCrop(row, orientation) !== row) return false
+  return Boolean(recipe || row?.recipe)
+}

@@ -210,12 +210,24 @@ test("a catalogue picture goes without its earlier mat; the library's own file g
   expect(host.sent()).toEqual(['Salon: 0.jpg 3840x2160', 'Salon: copy of /library/7.jpg'])
 })
 
-test('a file in a mat goes whole to a TV that hangs the other way; any other one is fitted anew', async () => {
+test('a TV that hangs the other way gets a file in a mat as it is, and any other one from its uncut picture', async () => {
   const host = installHost()
-  const file = (name: string, processingMode: Artwork['processingMode']) =>
-    ({ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode }) // prettier-ignore
-  await runBatch({ images: [file('mat', 'custom-mat'), file('crop', 'crop')], tv: hall })
-  expect(host.sent()).toEqual(['Hall: copy of /mat.jpg', 'Hall: copy of /crop.jpg 2160x3840'])
+  const file = (name: string, processingMode: Artwork['processingMode'], url?: string): Artwork => ({
+    ...{ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode },
+    originalRemoteEntry: url ? { urls: { full: url } } : null,
+  })
+  const images = [
+    file('mat', 'custom-mat', 'https://art.example/1.jpg'),
+    file('crop', 'crop', 'https://art.example/2.jpg'),
+    file('photo', 'crop'),
+  ]
+  await runBatch({ images, tv: hall })
+  expect(host.sent()).toEqual([
+    'Hall: copy of /mat.jpg',
+    'Hall: 2.jpg 2160x3840',
+    'Hall: copy of /photo.jpg 2160x3840',
+  ])
+  await waitFor(() => expect(host.files.size).toBe(0))
 })
 
 test('a picture that is sent beside a batch leaves it the card, and a second batch waits', async () => {
