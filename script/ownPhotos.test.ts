@@ -1,8 +1,9 @@
-import { mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdtempSync, readdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../host/library/collections'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
@@ -70,6 +71,38 @@ const openingOnScreen = () =>
       const scale = 3840 / screen!.width
       return [inner!.left, inner!.right].map((x) => (x - screen!.left) * scale)
     })
+
+const downloads = async () =>
+  (await orvella.host.library.getLocalArtifacts(DEFAULT_DOWNLOADS_COLLECTION_ID)).length
+
+/** While "Save Art Locally" is off. */
+async function withoutLocalCopies(task: () => Promise<void>) {
+  const flip = async () => {
+    await orvella.page.getByLabel('Settings', { exact: true }).click()
+    await orvella.page.getByRole('switch', { name: /^Save Art Locally/ }).click()
+    await orvella.page.getByLabel('Go to home').click()
+  }
+  await flip()
+  await task()
+  await flip()
+}
+
+it('without local copies, sent photos leave no file, except for one that its TV has refused', () =>
+  withoutLocalCopies(async () => {
+    const [salon] = orvella.home.tvs
+    await drop([await photo('reef.jpg', 3900, 2160), await photo('surf.jpg', 3950, 2160)])
+    await press('Send')
+    await says('2 images sent to Salon')
+    expect(await downloads()).toBe(0)
+
+    salon!.next('send_image', { error: '-9' }, 9)
+    await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
+    await press('Send')
+    await says("2 of 2 images couldn't be sent to Salon")
+    expect(await downloads()).toBe(2)
+    salon!.next('send_image', {}, 0)
+    while (salon!.planFor('send_image').error);
+  }))
 
 it('dropped photos are seen in their mats, and saved just so', async () => {
   const torn = join(orvella.folder, 'torn.jpg')
@@ -164,6 +197,19 @@ it('a sent photo is known by its own place, one out of a mail by a copy', { time
   await says('2 images saved')
   const tracked = JSON.stringify(await orvella.host.tracking.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
+})
+
+it('without local copies, photos of a collection leave files there only', async () => {
+  const before = await downloads()
+  await withoutLocalCopies(async () => {
+    await drop([await photo('kelp.jpg', 4090, 2160)])
+    await press('Send')
+    await says('Image saved to Holiday')
+    await eventually(async () => expect(await downloads()).toBe(before))
+  })
+  const { id } = orvella.account.person(guest.email).collections.find(({ name }) => name === 'Holiday')!
+  const files = await orvella.host.library.getLocalArtifacts(id)
+  expect(files.some(({ localPath }) => existsSync(localPath!))).toBe(true)
 })
 
 it('none of these pictures stays in the temporary folder', async () => {

@@ -6,6 +6,7 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
 import { makeSavedImageRecord } from '../send/savedImageRecord'
+import { deleteUnwantedCopies } from '../send/sending/localCopies'
 import { useSendAsItIs } from '../send/sending/useSendAsItIs'
 import type { WindowTv } from '../window/savedTvs'
 import { useStore, useStoreActions } from '../window/store/appStore'
@@ -53,7 +54,7 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
     close()
     if (savedPath && collection && image) {
       void keepIn(collection, makeSavedImageRecord(savedPath, artwork ?? image))
-    }
+    } else void deleteUnwantedCopies([savedPath])
   }
 
   const keepIn = async ({ id, name }: CollectionReference, saved: Artwork) => {
@@ -64,6 +65,7 @@ export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OneP
       if (isThere()) await load()
       if (!isThere()) await addImages({ collectionId: id, imagesArray: [saved] })
       toast.success(`Saved to ${name}`)
+      await deleteUnwantedCopies([saved.localPath])
     } catch (error) {
       console.error('Failed to add the saved image to its collection:', error)
       toast.error(`Image saved, but couldn't be added to ${name}`)

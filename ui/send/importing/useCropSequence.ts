@@ -8,6 +8,8 @@ import { mendableReason, toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
+import { tvNameOf } from '../../tv/sendTarget'
+import { deleteUnwantedCopies } from '../sending/localCopies'
 import { announceMissingOnTv } from '../sending/sendResults'
 import { deleteCopies, type StagedFile } from './stagedFiles'
 import type { CollectionReference, StagingChoice } from './stagingChoice'
@@ -17,10 +19,10 @@ interface Sequence {
   files: readonly StagedFile[]
   choice: StagingChoice
   isAutomatic: boolean
-  completed: number
   /** Meant for the TV, but not there. */
   missingOnTv: number
-  /** For the collection. */
+  /** On the TV, but not on this computer. */
+  onlySent: number
   saved: Artwork[]
   /** Ends the work that keeps the page. */
   release(): void
@@ -40,7 +42,7 @@ export function useCropSequence() {
   const start = (choice: StagingChoice, isAutomatic: boolean) => {
     const { files = [], tv } = choice
     if (files.length === 0) return
-    const counts = { completed: 0, missingOnTv: 0 }
+    const counts = { missingOnTv: 0, onlySent: 0 }
     const sequence: Sequence = { files, choice, isAutomatic, ...counts, saved: [], release: () => {} }
     running.current = sequence
     const untilReleased = () => new Promise<void>((resolve) => (sequence.release = resolve))
@@ -88,15 +90,9 @@ export function useCropSequence() {
   }
 
   /** A run that outlived its import changes nothing any more. */
-  const goOn = (
-    { sequence, index }: Shown,
-    savedPath: string | null,
-    counts: boolean,
-    made: Artwork | null,
-  ) => {
-    if (running.current !== sequence) return
-    if (counts) sequence.completed += 1
-    if (savedPath && sequence.choice.collection) {
+  const goOn = ({ sequence, index }: Shown, savedPath: string | null, made: Artwork | null) => {
+    if (running.current !== sequence) return void deleteUnwantedCopies([savedPath])
+    if (savedPath) {
       sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name, made?.processingMode))
     }
     void open(sequence, index + 1)
@@ -110,15 +106,20 @@ export function useCropSequence() {
     saveToCollection: Boolean(shown?.sequence.choice.collection),
     currentIndex: shown?.index,
     totalCount: shown?.sequence.files.length,
-    onComplete: (savedPath, made) => shown && goOn(shown, savedPath, true, made),
-    onSkip: (savedPath, made) => shown && goOn(shown, savedPath, savedPath !== null, made),
+    onComplete(savedPath, made) {
+      if (!shown) return
+      if (!savedPath) shown.sequence.onlySent += 1
+      goOn(shown, savedPath, made)
+    },
+    onSkip: (savedPath, made) => shown && goOn(shown, savedPath, made),
     onNotSent: () => void (shown && (shown.sequence.missingOnTv += 1)),
     onClose: () => shown && finish(shown.sequence),
   }
   return { start, isRunning: () => running.current !== null, dialog }
 }
 
-const savedText = (count: number) => (count === 1 ? '1 image saved' : `${count} images saved`)
+const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
+const savedText = (count: number) => `${images(count)} saved`
 
 const savedArtwork = (path: string, title: string, processingMode: Artwork['processingMode']): Artwork => {
   const url = localFileUrl(path)
@@ -134,14 +135,24 @@ const savedArtwork = (path: string, title: string, processingMode: Artwork['proc
   }
 }
 
-async function collectAndAnnounce({ files, choice, completed, missingOnTv, saved }: Sequence) {
+async function collectAndAnnounce({ files, choice, missingOnTv, onlySent, saved }: Sequence) {
   const { collection, tv } = choice
-  if (collection && saved.length > 0) await addToCollection(collection, saved, completed)
-  else if (completed > 0) toast.success(savedText(completed))
+  const isCollected = collection && saved.length > 0 && (await addToCollection(collection, saved))
+  if (!collection || isCollected) {
+    const deleted = await deleteUnwantedCopies(saved.map(({ localPath }) => localPath))
+    const [kept, sent] = [saved.length - deleted, onlySent + deleted]
+    if (!isCollected && kept > 0) toast.success(savedText(kept))
+    // A single photo's way has been told on its card.
+    if (!isCollected && tv && sent > 0 && files.length > 1) {
+      toast.success(`${images(sent)} sent to ${tvNameOf(tv)}`)
+    }
+  }
   if (tv) announceMissingOnTv(missingOnTv, files.length, tv)
 }
 
-async function addToCollection({ id, name }: CollectionReference, saved: Artwork[], count: number) {
+/** Answers whether the collection has them. */
+async function addToCollection({ id, name }: CollectionReference, saved: Artwork[]): Promise<boolean> {
+  const count = saved.length
   const isOne = count === 1
   const loading = toast.loading(isOne ? `Adding image to ${name}...` : `Adding ${count} images to ${name}...`)
   const { addImagesBulkThunk } = appStore.getActions().userCollections
@@ -149,10 +160,12 @@ async function addToCollection({ id, name }: CollectionReference, saved: Artwork
     await addImagesBulkThunk({ collectionId: id, imagesArray: saved })
     toast.dismiss(loading)
     toast.success(isOne ? `Image saved to ${name}` : `${count} images saved to ${name}`)
+    return true
   } catch (error) {
     console.error('Failed to add saved images to collection:', error)
     toast.dismiss(loading)
     toast.success(savedText(count))
     toast.error(mendableReason(error, `Saved images could not be added to ${name}`))
+    return false
   }
 }

@@ -5,7 +5,8 @@ import { hostBridge } from '../../bridge'
 import { imageDownloadKey } from '../../window/imageDownloadKey'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
-import { saveImageToDownloads, trackImageDownload } from '../framing/pictureSteps'
+import { trackImageDownload } from '../framing/pictureSteps'
+import { announceUnsaved, keepsCopies, saveCopy } from './localCopies'
 import { announceSendResults } from './sendResults'
 import { uploadOfSeries } from './uploadTo'
 import type { useSingleSend } from './useSingleSend'
@@ -32,7 +33,7 @@ interface Delivery {
   onSendFailed(failure: unknown): void
 }
 
-/** Saves and sends a finished picture. */
+/** Saves and sends a finished picture. Answers whether it is on the TV. One that can't be saved is sent all the same. */
 export async function deliverPicture(
   { filePath, artwork, mat }: Rendered,
   {
@@ -47,18 +48,27 @@ export async function deliverPicture(
     onSaved,
     onSendFailed,
   }: Delivery,
-): Promise<void> {
+): Promise<boolean> {
   const send = async (target: WindowTv) => {
-    if (isInSequence && !isSendOnly) return void (await uploadOfSeries(target, filePath, artwork))
-    const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tv: target })
-    if (isLast) announceSendResults(uploads)
+    if (isInSequence && !isSendOnly) await uploadOfSeries(target, filePath, artwork)
+    else {
+      const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tv: target })
+      if (isLast) announceSendResults(uploads)
+    }
+    return true
   }
   if (tv && isSendOnly) return send(tv)
 
+  let saveFailure: unknown = null
   if (!isSaved) {
-    const { savedPath } = await saveImageToDownloads(filePath, artwork)
-    onSaved(savedPath)
-    void noteDownload(source, artwork, mat !== null)
+    try {
+      onSaved(await saveCopy(filePath, artwork))
+      void noteDownload(source, artwork, { hasMat: mat !== null, isKept: !tv || keepsCopies() })
+    } catch (error) {
+      if (!tv) throw error
+      console.error('A picture is only sent:', error)
+      saveFailure = error
+    }
     if (mat) rememberMat(mat)
   }
   if (tv) {
@@ -66,17 +76,27 @@ export async function deliverPicture(
       return await send(tv)
     } catch (error) {
       onSendFailed(error)
+    } finally {
+      if (saveFailure) announceUnsaved(saveFailure, isForCollection)
     }
   }
-  if (isLast && !isInSequence && !isForCollection) toast.success('Image saved successfully')
+  if (isLast && !isInSequence && !isForCollection && !saveFailure) toast.success('Image saved successfully')
+  return false
 }
 
-/** Marks the picture as saved here, and tells the account, which may take its time. Never fails. */
-export async function noteDownload(source: Artwork, artwork: Artwork, hasMat: boolean): Promise<void> {
+/**
+ * Marks the picture as saved here, if its copy stays, and tells the account, which may take its time. Never fails.
+ */
+export async function noteDownload(
+  source: Artwork,
+  artwork: Artwork,
+  { hasMat = false, isKept }: { hasMat?: boolean; isKept: boolean },
+): Promise<void> {
   const key = imageDownloadKey(artwork)
   if (!key) return
   // A crop still shows the picture itself; in a mat it is another one.
-  appStore.getActions().downloadImages.addImages(hasMat ? [key] : [key, imageDownloadKey(source)])
+  const keys = hasMat ? [key] : [key, imageDownloadKey(source)]
+  if (isKept) appStore.getActions().downloadImages.addImages(keys)
   await trackImageDownload(source)
 }
 

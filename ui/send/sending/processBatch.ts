@@ -7,7 +7,7 @@ import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { asPlainPicture } from '../framing/pictureRecipes'
 import { makeSavedImageRecord } from '../savedImageRecord'
 import { noteDownload } from './deliverPicture'
-import { saveCopy } from './localCopies'
+import { keepsCopies, noteOnTv, saveCopy } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
@@ -21,8 +21,6 @@ export interface BatchResult {
   duplicateCount: number
   savedImages: Artwork[]
   totalImages: number
-  /** The saved files of pictures that are on the TV. */
-  sentCopies: string[]
   /** What stopped the last picture that didn't get through. */
   failure: unknown
   /** Why a picture that was sent couldn't be saved here. */
@@ -41,7 +39,6 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     duplicateCount: 0,
     savedImages: [],
     totalImages: images.length,
-    sentCopies: [],
     failure: null,
     saveFailure: null,
   }
@@ -55,7 +52,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
       const savedPath = await saveCopy(file, item)
       result.successCount += 1
       if (savedPath) result.savedImages.push(makeSavedImageRecord(savedPath, item))
-      reports.push(noteDownload(item, item, false))
+      reports.push(noteDownload(item, item, { isKept: !tv || keepsCopies() }))
       return savedPath
     } catch (error) {
       if (!target) throw error
@@ -97,7 +94,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
       tell('Saving...')
       const savedPath = await save(file, item)
       await send(file, item)
-      if (target && savedPath) result.sentCopies.push(savedPath)
+      if (target) noteOnTv(savedPath)
     } catch (error) {
       console.error(`Failed to process image ${index + 1}:`, error)
       result.failure = error

@@ -8,9 +8,9 @@ import { TvOutOfReach } from '../../tv/reachTv'
 import { tvNameOf } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
-import { mendableReason, toUserMessage } from '../../window/toUserMessage'
+import { toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
-import { deleteUnwantedCopies } from './localCopies'
+import { announceUnsaved, deleteUnwantedCopies } from './localCopies'
 import { processBatch, type BatchResult } from './processBatch'
 import { reachedTv } from './reachedTv'
 import { SendCard } from './sendCard'
@@ -49,15 +49,13 @@ export async function runBatch({ images, tv, collection = null }: BatchWish): Pr
 
     await reloadCollections()
     const hasCollected = !collection || (await collect(result.savedImages, collection))
-    if (hasCollected) await deleteUnwantedCopies(result.sentCopies)
+    if (hasCollected) await deleteUnwantedCopies(result.savedImages.map(({ localPath }) => localPath))
     const hasArrived = tv ? result.uploadCount + result.duplicateCount > 0 : result.successCount > 0
     const error = hasArrived ? null : toUserMessage(result.failure, '')
     const tvName = tv && error !== null ? tvNameOf(tv) : appStore.getState().imageProgress.tvName
     imageProgress.setProgress({ isProcessing: false, currentStep: 'Complete', error, tvName })
     announceBatchResult(result, { sentTo: tv, collectionName: collection?.name })
-    if (result.saveFailure && (collection || appStore.getState().imageProcessing.saveLocallyEnabled)) {
-      toast.error(mendableReason(result.saveFailure, "Sent images couldn't be saved on this computer."))
-    }
+    if (result.saveFailure) announceUnsaved(result.saveFailure, collection !== null)
     cardIsFree = pause(error === null ? batchReadingTimes.done : batchReadingTimes.failed).then(() =>
       imageProgress.reset(),
     )

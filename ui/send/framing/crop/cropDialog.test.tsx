@@ -6,6 +6,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
+import { libraryIsAway } from '../../../../shared/bridge/library'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
 import { TV_UNREACHABLE_CODE } from '../../../../shared/notConnected'
@@ -265,8 +266,17 @@ test('an automatic run sends once, and to the TV that the import was made for', 
   expect(host.uploads()).toEqual(['Attic'])
 })
 
-test('an import goes on without a picture that could not be saved', async () => {
-  const host = installHost({ collections: { saveToDownloads: () => Promise.reject(new Error('Disk full')) } })
+test('a picture that can’t be saved is sent all the same, and its user reads why', async () => {
+  const host = installHost({
+    collections: { saveToDownloads: () => Promise.reject(new Error(libraryIsAway)) },
+  })
+  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 2 })
+  await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, expect.anything()))
+  expect([host.uploads(), told]).toEqual([['Hall'], [libraryIsAway]])
+})
+
+test('an import goes on without a picture that could not be made', async () => {
+  const host = installHost({ image: { resize: () => Promise.reject(new Error('Disk full')) } })
   const [onSkip, onNotSent] = [vi.fn(), vi.fn()]
   const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip, onNotSent })
   await press('Skip')

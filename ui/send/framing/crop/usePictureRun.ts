@@ -10,6 +10,7 @@ import { reachedTv } from '../../sending/reachedTv'
 import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
 import type { OpenedPicture } from './CropAdjustModal'
 import { deliverPicture } from '../../sending/deliverPicture'
+import { noteOnTv } from '../../sending/localCopies'
 import type { Rendered } from './renderAdjusted'
 
 export interface Run {
@@ -81,7 +82,7 @@ export function usePictureRun({
       setState({ ...idle, key, phase: 'processing' })
       const rendered = await render(target)
       try {
-        await deliverPicture(rendered, {
+        const isOnTv = await deliverPicture(rendered, {
           tv: target,
           source: image,
           isSaved: earlier !== null && earlier.look === look,
@@ -102,10 +103,10 @@ export function usePictureRun({
             } else if (isByHand || totalCount === 1) throw failure
             // An automatic import goes on with the next picture.
             console.error('Failed to send a picture:', failure)
-            onNotSent?.()
           },
         })
-        if (chosen && !target) onNotSent?.()
+        if (isOnTv) noteOnTv(savedPath)
+        else if (chosen) onNotSent?.()
         return tempOnlyTvSend ? null : rendered.artwork
       } finally {
         void deleteTemporaryPicture(rendered.filePath)
