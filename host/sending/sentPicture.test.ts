@@ -191,6 +191,19 @@ test('a TV that has just fallen asleep, and still looks connected, gets its pict
   expect(tv.gallery.pieces).toHaveLength(4)
 })
 
+test('a TV that somebody switches off stays off until it gets a picture', async () => {
+  const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
+  const poolLimits = { reconnect: 20, longestReconnect: 20 }
+  const { tv, host, upload } = await openWindow({ wakesAfterMs: 10 }, { limits, poolLimits })
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  await upload(first.path, hills)
+  tv.setPower('standby')
+  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  expect(tv.power).toBe('standby')
+  expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
+})
+
 test('a TV that is off says so once, and its picture hangs nowhere else', async () => {
   const { tv, otherTv, host, desktop, ask, upload } = await openWindow({}, { poolLimits: { silence: 200 } })
   await ask('tvConnection.connect', attic)

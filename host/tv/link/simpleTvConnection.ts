@@ -27,7 +27,7 @@ import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
 import { isSameTv } from '../identity'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import type { IncomingFrame } from './incomingFrame'
+import { eventOf, type IncomingFrame } from './incomingFrame'
 import { dispatchFrame, type DispatchContext } from './messageDispatch'
 import type { OwnRequests } from './ownRequests'
 import { Pairing } from './pairing'
@@ -93,6 +93,8 @@ export class SimpleTvConnection {
   private readonly thumbnails: Thumbnails
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
+  /** By somebody in front of it. It stays off until somebody needs it. */
+  private isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
   /** What the current TV told about itself when its attempt began. */
@@ -152,7 +154,12 @@ export class SimpleTvConnection {
         if (!line.ownRequests.has(id)) this.library.changedByOthers()
       },
       askArtmodeStatus: () => this.getArtmodeStatus(),
-      forward: (message, answer) => this.emit('message', message, answer),
+      forward: (message, answer) => {
+        const event = answer ? eventOf(answer) : ''
+        if (event === 'go_to_standby') this.isSwitchedOff = true
+        if (event.includes('wakeup')) this.isSwitchedOff = false
+        this.emit('message', message, answer)
+      },
     }
   }
 
@@ -214,13 +221,19 @@ export class SimpleTvConnection {
     const isWanted = () => attempt === this.attempt
     this.currentTv = tv
     this.updateConnectionState('pre-check')
-    this.services.waker.wake(tv)
+    if (!this.isSwitchedOff) this.services.waker.wake(tv)
     try {
       await this.checkAndOpen(tv, givenToken || null, isWanted)
       return { success: true }
     } catch (error) {
       throw isWanted() ? error : notConnectedError()
     }
+  }
+
+  /** Wakes the TV also when it has been switched off. */
+  wakeForWork(): void {
+    if (this.isSwitchedOff && this.currentTv) this.services.waker.wake(this.currentTv)
+    this.isSwitchedOff = false
   }
 
   disconnect(): void {
@@ -494,6 +507,7 @@ export class SimpleTvConnection {
   private authorized(tv: TvRecord): void {
     this.autoReconnectEnabled = false
     this.services.tokens.forgetRefusal(tv.ip)
+    this.isSwitchedOff = false
     this.profile = newTvProfile()
     this.updateConnectionState('authorized')
     this.waitingForAuthorization.forEach((settle) => settle())

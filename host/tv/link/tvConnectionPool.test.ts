@@ -101,7 +101,7 @@ describe('At home', () => {
       expect([questions(), pool.status()[0]?.state]).toEqual([1, 'disconnected'])
 
       tokens.forgetRefusal(tv!.ip)
-      pool.retryOffline(tv!.ip)
+      pool.retryOffline()
       await until(() => tv!.pairing.asking !== null)
       tv!.allow()
       await allAuthorized()
@@ -306,6 +306,7 @@ describe('In its own time', () => {
       connect: vi.fn(async (_tv: TvRecord) => {}),
       disconnect: () => report('disconnected'),
       hasRefused: () => false,
+      wakeForWork() {},
       getCurrentRotation: async () => null,
       report,
     }

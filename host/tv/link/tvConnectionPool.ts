@@ -178,14 +178,10 @@ export class TvConnectionPool {
     return state === 'awaiting_authorization' ? 'connecting' : state
   }
 
-  /** All of them, or the one at this address. */
-  retryOffline(ip?: string): void {
-    for (const entry of this.entries.values()) {
-      if (ip !== undefined && entry.tv.ip !== ip) continue
-      if (!isOffline(entry)) continue
-      entry.failures = 0
-      void this.connect(entry)
-    }
+  /** For a user who is about to send to several TVs. Those that have been switched off are woken. */
+  retryOffline(): void {
+    for (const { connection } of this.offline()) connection.wakeForWork()
+    this.connectOffline()
   }
 
   /** The computer has slept: no connection lives any more, whatever it says. */
@@ -198,7 +194,7 @@ export class TvConnectionPool {
   /** Waking fires several events; the last one counts. */
   retryAfterWake(): void {
     clearTimeout(this.wakeTimer)
-    this.wakeTimer = setTimeout(() => this.retryOffline(), this.limits.wake)
+    this.wakeTimer = setTimeout(() => this.connectOffline(), this.limits.wake)
   }
 
   /**
@@ -230,6 +226,7 @@ export class TvConnectionPool {
         const entry = this.entries.get(tvKey)
         if (!entry || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
         if (entry.state === 'authorized') return
+        entry.connection.wakeForWork()
         if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
         if (entry.connection.isAsking) {
           if (!isAsking) {
@@ -371,6 +368,17 @@ export class TvConnectionPool {
   }
 
   // Staying connected
+
+  private offline(): PoolEntry[] {
+    return [...this.entries.values()].filter(isOffline)
+  }
+
+  private connectOffline(): void {
+    for (const entry of this.offline()) {
+      entry.failures = 0
+      void this.connect(entry)
+    }
+  }
 
   private async connect(entry: PoolEntry): Promise<void> {
     if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
