@@ -49,6 +49,7 @@ it('the keys of the menu work while the cursor is in a text field', async () => 
 
 it('a page with work under way is not loaded anew, by menu or key', async () => {
   const { page } = orvella
+  await page.getByText('Select Images').waitFor()
   await page.keyboard.press('Escape')
   // The host answers it.
   page.on('dialog', () => {})
