@@ -24,7 +24,11 @@ export interface ArtworkTrackingPayload {
 export function normalizeUrl(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) return null
-  return URL.canParse(text) ? new URL(text).href : text
+  try {
+    return new URL(text).href
+  } catch {
+    return text
+  }
 }
 
 export const getRemoteImageUrl = (artwork: Artwork): string | null => normalizeUrl(trackedUrlOf(artwork))

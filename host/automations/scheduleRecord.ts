@@ -85,9 +85,15 @@ function isTimezone(timeZone: string): boolean {
   }
 }
 
+let systemTimezone: string | undefined
+
+/** Node.js reads the computer's time zone once, so it can't change while Orvella runs. */
 export function getSystemTimezone(): string {
-  const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
-  return isValidTimezone(timeZone) ? timeZone : 'UTC'
+  if (!systemTimezone) {
+    const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
+    systemTimezone = isValidTimezone(timeZone) ? timeZone : 'UTC'
+  }
+  return systemTimezone
 }
 
 const actionOf = (action: unknown) =>

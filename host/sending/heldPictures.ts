@@ -12,8 +12,10 @@ import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDedupli
 
 type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 
-/** The picture's own. Null when it can't be read. */
-type Size = Pick<TvArtItem, 'width' | 'height'> | null
+type Size = Pick<TvArtItem, 'width' | 'height'>
+
+/** The picture's own size; null when it can't be read. Most pictures are new to the TV, and then nobody asks. */
+type ReadSize = () => Promise<Size | null>
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -32,12 +34,12 @@ export class HeldPictures {
   async getValidatedDuplicateEntry(
     tv: TrackedTv,
     hash: string,
-    size: Size,
+    readSize: ReadSize,
     connection: ArtLister,
   ): Promise<DedupEntry | null> {
     const entry = await this.ledger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
-    if (await listWith(entry, size, connection)) return entry
+    if (await listWith(entry, readSize, connection)) return entry
     await this.ledger.removeHash(tv, hash)
     return null
   }
@@ -46,7 +48,7 @@ export class HeldPictures {
   async getCloudCopyOnTv(
     tv: TrackedTv,
     artwork: Artwork | null,
-    size: Size,
+    readSize: ReadSize,
     connection: ArtLister,
   ): Promise<DedupEntry | null> {
     if (!artwork || !isSameTv(connection.currentTv, tv)) return null
@@ -54,7 +56,7 @@ export class HeldPictures {
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
-    const artList = await listWith(entry, size, connection)
+    const artList = await listWith(entry, readSize, connection)
     if (!artList) return null
     // The account may still name a piece of ours whose id has gone to another one.
     await this.tracking.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
@@ -68,17 +70,21 @@ const idOf = ({ content_id }: TvArtItem) => content_id
  * The TV's list, when it has the piece. One that is a few seconds old may lack what has just been sent, so the TV is
  * asked before that counts.
  */
-async function listWith(entry: DedupEntry, size: Size, connection: ArtLister): Promise<TvArtItem[] | null> {
+async function listWith(
+  entry: DedupEntry,
+  readSize: ReadSize,
+  connection: ArtLister,
+): Promise<TvArtItem[] | null> {
   for (const forceRefresh of [false, true]) {
     const artList = await connection.getArtList({ throwOnError: true, forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
-    if (item && !isOtherPiece(item, entry) && !liesOtherwise(item, size)) return artList
+    if (item && !isOtherPiece(item, entry) && !liesOtherwise(item, await readSize())) return artList
   }
   return null
 }
 
 /** After a TV was turned, the same artwork is another picture. Not all TVs list a size. */
-const liesOtherwise = (item: TvArtItem, size: Size): boolean =>
+const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
   Boolean(size) &&
   Number(item.width) > 0 &&
   Number(item.height) > 0 &&

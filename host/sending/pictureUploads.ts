@@ -129,17 +129,18 @@ export class PictureUploads {
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork, connection } = sending
     const { ledger, images } = this.context
-    const size = await images
-      .getImageLibrary()(imagePath)
-      .metadata()
-      .catch(() => null)
+    const readSize = () =>
+      images
+        .getImageLibrary()(imagePath)
+        .metadata()
+        .catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
-      this.held.getValidatedDuplicateEntry(tv, hash, size, connection),
+      this.held.getValidatedDuplicateEntry(tv, hash, readSize, connection),
     )
     const copy = known
       ? null
       : await unlessUnavailable("Failed to check the account's record", () =>
-          this.held.getCloudCopyOnTv(tv, artwork, size, connection),
+          this.held.getCloudCopyOnTv(tv, artwork, readSize, connection),
         )
     if (copy) await ledger.saveEntry(tv, hash, copy)
     const entry = known ?? copy

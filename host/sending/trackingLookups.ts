@@ -1,7 +1,12 @@
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
 import type { HostTvKey } from '../../shared/tvKeys'
-import { getRemoteImageIds, getRemoteImageUrl, normalizeUrl } from '../../shared/tvArtworkTrackingUtils'
+import {
+  getRemoteImageIds,
+  getRemoteImageUrl,
+  normalizeUrl,
+  type ArtworkTrackingPayload,
+} from '../../shared/tvArtworkTrackingUtils'
 import { fallbackArtwork } from './artworkSnapshot'
 import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
@@ -10,7 +15,7 @@ import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
 export const getStatusesForArtworkPayloadsFromState = (
   state: TrackingState,
   artworks: readonly Artwork[],
-): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, artwork) }))
+): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, trackedAs(artwork)) }))
 
 /** Which TVs hold each artwork in any version. Crops and mats have keys of their own; their source tells them. */
 export function getSourcePresenceFromState(
@@ -20,8 +25,12 @@ export function getSourcePresenceFromState(
 ): ArtworkPresence[] {
   versions.follow(state)
   return artworks.map((artwork) => {
-    const presences = new Map(statusOf(state, artwork).map((presence) => [presence.tvKey, presence]))
-    for (const { tvs } of versions.of(artwork)) addLater(presences, Object.values(tvs))
+    const payload = trackedAs(artwork)
+    const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
+    // A crop has no address of its own there, only that of its source.
+    const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
+    for (const { tvs } of versions.of(getRemoteImageIds(artwork), url))
+      addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -55,9 +64,9 @@ export const isLater = (
 
 const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
 
-function statusOf(state: TrackingState, artwork: Artwork): TvPresence[] {
+function statusOf(state: TrackingState, { candidateKeys }: ArtworkTrackingPayload): TvPresence[] {
   const presences = new Map<HostTvKey, TvPresence>()
-  for (const key of trackedAs(artwork).candidateKeys) {
+  for (const key of candidateKeys) {
     addLater(presences, Object.values(state.artworks[key]?.tvs ?? {}))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
@@ -93,9 +102,9 @@ export class ArtworkVersions {
     this.artworks = artworks
   }
 
-  of(artwork: Artwork): ArtworkOnTvs[] {
+  of(ids: readonly string[], url: string | null): ArtworkOnTvs[] {
     const versions = new Set<ArtworkOnTvs>()
-    for (const source of sourceKeys(getRemoteImageIds(artwork), [getRemoteImageUrl(artwork)])) {
+    for (const source of sourceKeys(ids, [url])) {
       for (const key of this.keysBySource.get(source) ?? []) {
         const version = this.artworks[key]
         if (version?.artwork && sourcesOf(version.artwork).includes(source)) versions.add(version)
@@ -118,7 +127,5 @@ function sourcesOf(artwork: Artwork): readonly string[] {
   return sources
 }
 
-const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) => [
-  ...ids.flatMap((id) => (id ? [`id ${id}`] : [])),
-  ...urls.flatMap((url) => (url ? [`url ${url}`] : [])),
-]
+const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) =>
+  [...ids, ...urls].filter((key): key is string => Boolean(key))
