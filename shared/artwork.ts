@@ -93,6 +93,8 @@ export interface Artwork extends ArtworkOtherSpellings {
   /** Framed by the application, not by hand. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
+  /** Belongs to another user of this computer: the account of whoever is signed in isn't told of it. */
+  isAnotherUsers?: boolean
 
   download_count?: number | null
   is_new?: boolean

@@ -5,7 +5,7 @@ import { isInArtMode } from '../tv/art/isInArtMode'
 import { asSavedTv } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { showScene, type SceneDependencies } from './sceneRunner'
-import { SCENE_GONE } from './sceneService'
+import { isSceneOf, SCENE_GONE } from './sceneService'
 import { prepareSceneSource } from './sceneSources'
 
 /** Shows a scene and tells the page how it goes. */
@@ -15,9 +15,10 @@ export async function showSceneOnTvs(
   sceneId: string,
   options: Pick<SceneDependencies, 'isBusy'> = {},
 ): Promise<SceneShowResult[]> {
-  const { scenes, settings, ofWindow, uploads, files, pushes } = host
+  const { scenes, settings, ofWindow, uploads, files, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
+  const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
   const results = await showScene(scene, {
     ...options,
     getConnection(tvKey) {
@@ -26,7 +27,8 @@ export async function showSceneOnTvs(
       return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
     },
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
-    upload: (path, tv, artwork) => uploads.uploadReadableImagePathToTv(path, tv, artwork),
+    upload: (path, tv, artwork) =>
+      uploads.uploadReadableImagePathToTv(path, tv, artwork && { ...artwork, isAnotherUsers }),
     cleanUp: (path) => files.deleteTemp(path),
     updateItem: (tvKey, piece) => scenes.updateItem(sceneId, tvKey, piece),
     onProgress: (tvKey, progress) =>

@@ -152,6 +152,27 @@ test('a collage of another computer hangs as its recipe says, and not as its thu
   }
 })
 
+test.each([
+  ['whose scene it is hears', 'ben', true],
+  ['who shows another one’s scene doesn’t hear', 'anna', false],
+])('the account of a user %s which painting is sent for it', async (_, owner, isTold) => {
+  const { host, ask } = await openWall()
+  const painting = await aPhonesPicture()
+  const server = await startWebServer(() => ({ body: painting }))
+  onTestFinished(() => server.close())
+  const url = `${server.origin}/painting`
+  const artwork: Artwork = { id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } }
+  const source = { kind: 'remote', url, recipe: null, title: null, artwork } as const
+  const { id } = (await host.scenes.create('Evening', [{ tvKey: 'left', tvName: null, source }]))!
+  await host.scenes.claim(owner, () => true)
+  host.account.setSession({ id: 'ben', email: null }, 'token')
+  const request = vi.spyOn(host.account, 'request').mockResolvedValue({})
+
+  expect(await ask('scenes.show', id)).toMatchObject([{ success: true }])
+  await host.cloudRecord.flush()
+  expect(JSON.stringify(request.mock.calls).includes('Our garden')).toBe(isTold)
+})
+
 test('an automation leaves a film alone, and a photo that is gone is named', async () => {
   const { tvs, photos, scene, host } = await openScene()
   const [left, middle] = tvs

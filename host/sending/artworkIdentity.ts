@@ -6,12 +6,12 @@ import { isObject } from '../../shared/jsonObject'
 const LONGEST_TITLE = 300
 
 /**
- * What tells an artwork to the account's other devices. Null for what they can't know: the user's own files, and
- * collages, whose picture may change after an edit.
+ * What tells an artwork to the account's other devices. Null for what they can't know: the user's own files, collages,
+ * whose picture may change after an edit, and pictures of another user.
  */
 export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = getRemoteImageSource(artwork)
-  if (source === 'collage') return null
+  if (source === 'collage' || artwork.isAnotherUsers) return null
   const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
   const id =
     [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
