@@ -60,7 +60,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        ofWindow: { thumbnailCache: null },
+        windowServices: { thumbnailCache: null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
           recordOf: (tv) => tv,

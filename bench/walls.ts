@@ -55,7 +55,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
     storage.open()
     const images = new ImageLibraryService()
     const sends = new WallSends({
-      ofWindow: {
+      windowServices: {
         pool: { getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null } as never,
       },
       settings: new AppSettingsService(storage),
@@ -73,7 +73,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        ofWindow: { thumbnailCache: null },
+        windowServices: { thumbnailCache: null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
           recordOf: (tv) => tv,

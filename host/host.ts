@@ -59,7 +59,7 @@ import { WallSends } from './walls/wallSends'
 import { WallSetupService } from './walls/wallSetupService'
 
 /** What the host stands on, and how this run was started. */
-export interface Ground {
+export interface HostOptions {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
@@ -72,8 +72,8 @@ export interface Ground {
 export type Host = ReturnType<typeof createHost>
 
 /** Every service that lives as long as the host, in the order in which they need each other. */
-export function createHost(ground: Ground) {
-  const { desktop, configuration } = ground
+export function createHost(options: HostOptions) {
+  const { desktop, configuration } = options
   const { userData, home } = desktop.paths
 
   // Opened for writing once this is known to be the only copy.
@@ -98,13 +98,13 @@ export function createHost(ground: Ground) {
   })
 
   const windows = new HostWindows()
-  const ofWindow: WindowServices = {
+  const windowServices: WindowServices = {
     pool: null,
     discovery: null,
     thumbnailCache: null,
   }
-  const tvLink = createTvLink({ lan: ground.lan, storage, images, errorLog, breadcrumbs })
-  const tvConnections = new TvConnections({ settings, ofWindow, tokens: tvLink.tokens })
+  const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
+  const tvConnections = new TvConnections({ settings, windowServices, tokens: tvLink.tokens })
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {
     isQuitting: false,
@@ -118,7 +118,7 @@ export function createHost(ground: Ground) {
     storage,
     errorLog,
     rotation,
-    clock: ground.lan.clock && homeClock(ground.lan.clock),
+    clock: options.lan.clock && homeClock(options.lan.clock),
     log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
       pushes.toActiveWindow('scheduler.onChanged')
@@ -126,7 +126,7 @@ export function createHost(ground: Ground) {
     },
   })
   // What was skipped counts as slept.
-  ground.lan.clock?.onSet(() => scheduler.resume())
+  options.lan.clock?.onSet(() => scheduler.resume())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))
   const keptSetups = new KeptSetups(wallSetups, scenes)
@@ -139,7 +139,7 @@ export function createHost(ground: Ground) {
     owed: new OwedAutomations(storage, scheduler),
   })
   const addressBooks = new AddressBooks(
-    () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, ofWindow.thumbnailCache],
+    () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, windowServices.thumbnailCache],
     pushes,
   )
   const wallSync = new WallCloudSync({
@@ -159,7 +159,7 @@ export function createHost(ground: Ground) {
     walls: wallSync,
     keptSetups,
     addressBooks,
-    ofWindow,
+    windowServices,
   })
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)
@@ -174,7 +174,7 @@ export function createHost(ground: Ground) {
     transfers: tvLink.transfers,
     images,
     files,
-    ofWindow,
+    windowServices,
     tvConnections,
   })
   const testBuildReporter = new TestBuildReporter(desktop)
@@ -183,7 +183,7 @@ export function createHost(ground: Ground) {
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
   return {
-    ...ground,
+    ...options,
     storage,
     settings,
     errorLog,
@@ -207,11 +207,11 @@ export function createHost(ground: Ground) {
     tracking,
     cloudRecord,
     trackedArt,
-    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, ofWindow }),
+    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, windowServices }),
     uploads,
     testBuildReporter,
     wallSends: new WallSends({
-      ofWindow,
+      windowServices,
       settings,
       images,
       uploads,
@@ -246,7 +246,7 @@ export function createHost(ground: Ground) {
 
     quitting,
     autoUpdater: new AutoUpdater({
-      updater: ground.updater ?? null,
+      updater: options.updater ?? null,
       desktop,
       configuration,
       pushes,
@@ -254,8 +254,11 @@ export function createHost(ground: Ground) {
     }),
     windows,
     /** The current main window's services. */
-    ofWindow,
-    autoReconnect: new AutoReconnect(new StartupTvPreferences(settings, windows, pageStorage), ofWindow),
+    windowServices,
+    autoReconnect: new AutoReconnect(
+      new StartupTvPreferences(settings, windows, pageStorage),
+      windowServices,
+    ),
 
     handlers: new HandlerRegistry(),
     pushes,

@@ -6,18 +6,18 @@ import { SchedulerService } from './automations/schedulerService'
 import { startOrvella } from './main'
 import { FileSystemService } from './storage/fileSystemService'
 import { testFolder } from './storage/testFolder'
-import { scriptedGround } from './testHost'
-import type { ScriptedGround } from './testHost'
+import { scriptedHostOptions } from './testHost'
+import type { ScriptedHostOptions } from './testHost'
 import { soon } from './testWait'
 
 const MAIN = { width: 1400, height: 900 }
 const ONBOARDING = { width: 520, height: 480 }
 const context = { page: null, fromAssistant: false }
 
-async function start(ground: ScriptedGround = scriptedGround()) {
-  const host = await startOrvella(ground)
+async function start(options: ScriptedHostOptions = scriptedHostOptions()) {
+  const host = await startOrvella(options)
   if (!host) throw new Error('The host did not stay')
-  const { desktop } = ground
+  const { desktop } = options
   return {
     host,
     desktop,
@@ -32,10 +32,10 @@ async function start(ground: ScriptedGround = scriptedGround()) {
 }
 
 /** A data folder that onboarding has been finished in. */
-function onboarded(script: Parameters<typeof scriptedGround>[0] = {}): ScriptedGround {
-  const ground = scriptedGround(script)
-  writeFileSync(join(ground.desktop.paths.userData, 'onboarding-complete'), '1')
-  return ground
+function onboarded(script: Parameters<typeof scriptedHostOptions>[0] = {}): ScriptedHostOptions {
+  const options = scriptedHostOptions(script)
+  writeFileSync(join(options.desktop.paths.userData, 'onboarding-complete'), '1')
+  return options
 }
 
 beforeEach(() => {
@@ -50,7 +50,7 @@ afterEach(() => {
 describe('The first window', () => {
   test('is for onboarding, then the main window, at every later start too', async () => {
     const root = testFolder()
-    const first = await start(scriptedGround({ root }))
+    const first = await start(scriptedHostOptions({ root }))
     expect(first.window.options).toMatchObject(ONBOARDING)
 
     await first.ask('window.finishOnboarding')
@@ -59,7 +59,7 @@ describe('The first window', () => {
       flags: { onboardingComplete: true },
     })
 
-    const second = await start(scriptedGround({ root }))
+    const second = await start(scriptedHostOptions({ root }))
     expect(second.window.options).toMatchObject(MAIN)
   })
 
@@ -78,13 +78,13 @@ describe('The first window', () => {
     ['hidden', { wasOpenedAsHidden: true }, undefined, false],
     ['at login, but not to be hidden', { wasOpenedAtLogin: true }, false, true],
   ])('opened %s', async (_how, loginItem, startHidden, shown) => {
-    const ground = onboarded({ loginItem, root: testFolder() })
+    const options = onboarded({ loginItem, root: testFolder() })
     if (startHidden !== undefined) {
-      const { host } = await start(ground)
+      const { host } = await start(options)
       await host.settings.updateStartupPreferences({ startHidden })
       host.windows.mainWindow = null
     }
-    const { host } = await start(ground)
+    const { host } = await start(options)
     expect(host.windows.mainWindow!.visible).toBe(shown)
   })
 
@@ -113,7 +113,7 @@ describe('One copy', () => {
     ['the tray opens one', false, 0],
   ])('a second launch that finds no window: %s', async (_why, refusesTray, windows) => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    const { window, desktop } = await start(scriptedGround({ refusesTray }))
+    const { window, desktop } = await start(scriptedHostOptions({ refusesTray }))
     window.close()
     desktop.fire('second-instance', [])
     await new Promise(setImmediate)
@@ -121,31 +121,31 @@ describe('One copy', () => {
   })
 
   test('a launch beside a running copy ends and leaves a damaged store to it', async () => {
-    const ground = scriptedGround({ otherCopyRuns: true })
-    const store = join(ground.desktop.paths.userData, 'orvella-storage')
+    const options = scriptedHostOptions({ otherCopyRuns: true })
+    const store = join(options.desktop.paths.userData, 'orvella-storage')
     writeFileSync(store, 'half a file')
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    expect(await startOrvella(ground)).toBeNull()
-    expect(ground.desktop).toMatchObject({ exitCode: 0 })
-    expect(ground.desktop.windows()).toEqual([])
+    expect(await startOrvella(options)).toBeNull()
+    expect(options.desktop).toMatchObject({ exitCode: 0 })
+    expect(options.desktop.windows()).toEqual([])
     expect(readFileSync(store, 'utf8')).toBe('half a file')
   })
 
   test('a second launch hands over a sign-in link, the current scheme first', async () => {
-    const ground = onboarded()
-    const { host, desktop } = await start(ground)
+    const options = onboarded()
+    const { host, desktop } = await start(options)
     const handled = vi.spyOn(host.signInCallbacks, 'handleIncomingAuthCallbackUrl')
     desktop.fire('second-instance', ['--x', 'kelvaro://auth/callback?a=1', 'orvella://auth/callback?a=2'])
     expect(handled.mock.calls).toEqual([['orvella://auth/callback?a=2']])
   })
 
   test('a smoke test says its version and takes no lock', async () => {
-    const ground = scriptedGround({ otherCopyRuns: true }, { smokeTest: true })
+    const options = scriptedHostOptions({ otherCopyRuns: true }, { smokeTest: true })
     const log = vi.spyOn(console, 'log').mockImplementation(() => {})
-    expect(await startOrvella(ground)).toBeNull()
+    expect(await startOrvella(options)).toBeNull()
     expect(log.mock.calls).toEqual([['ORVELLA_SMOKE_OK 1.0.80']])
-    expect(ground.desktop.callsTo('requestSingleInstance')).toEqual([])
-    expect(ground.desktop.exitCode).toBe(0)
+    expect(options.desktop.callsTo('requestSingleInstance')).toEqual([])
+    expect(options.desktop.exitCode).toBe(0)
   })
 })
 
@@ -162,8 +162,8 @@ describe('Quitting', () => {
 
   test('asks once when automations would stop, and goes on only when told to', async () => {
     let answer = 0
-    const ground = onboarded({ onMessageBox: () => answer })
-    const { host, desktop, window } = await start(ground)
+    const options = onboarded({ onMessageBox: () => answer })
+    const { host, desktop, window } = await start(options)
     vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockResolvedValue(automations)
     const shutdown = vi.spyOn(host.scheduler, 'shutdown')
 
@@ -190,8 +190,8 @@ describe('Quitting', () => {
     let time = '2026-05-04T21:00:00Z'
     let set = () => {}
     const clock = { now: () => Date.parse(time), onSet: (listen: () => void) => (set = listen) }
-    const ground = onboarded({ onMessageBox: () => 0 })
-    const { host, desktop, ask } = await start({ ...ground, lan: { ...ground.lan, clock } as never })
+    const options = onboarded({ onMessageBox: () => 0 })
+    const { host, desktop, ask } = await start({ ...options, lan: { ...options.lan, clock } as never })
     const dim = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
     const at = (hour: number) => ({
       ...dim,
@@ -238,25 +238,25 @@ describe('The start', () => {
   })
 
   test('ends with a message when there can be no window', async () => {
-    const ground = onboarded()
+    const options = onboarded()
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    vi.spyOn(ground.desktop, 'createWindow').mockImplementation(() => {
+    vi.spyOn(options.desktop, 'createWindow').mockImplementation(() => {
       throw new Error('No browser found')
     })
-    expect(await startOrvella(ground)).toBeNull()
-    expect(ground.desktop.callsTo('showErrorBox')).toEqual([["Orvella couldn't start", 'No browser found']])
-    expect(ground.desktop.exitCode).toBe(1)
+    expect(await startOrvella(options)).toBeNull()
+    expect(options.desktop.callsTo('showErrorBox')).toEqual([["Orvella couldn't start", 'No browser found']])
+    expect(options.desktop.exitCode).toBe(1)
   })
 
   test('holds automations that are due until there is a window', async () => {
-    const ground = onboarded()
+    const options = onboarded()
     let windowsAtRun: number | undefined
     vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (execute) => {
       void execute({} as Schedule, { source: 'one-time' }).catch(() => {
-        windowsAtRun = ground.desktop.windows().length
+        windowsAtRun = options.desktop.windows().length
       })
     })
-    await start(ground)
+    await start(options)
     await soon(() => expect(windowsAtRun).toBe(1))
   })
 })

@@ -1,7 +1,7 @@
 import { messageOf } from '../shared/messageOf'
 import { registerAuthProtocolClient } from './account/signInScheme'
 import { startScheduler } from './automations/startScheduler'
-import { setupIpcHandlers } from './bridge/handlers'
+import { registerHandlers } from './bridge/handlers'
 import { pageTraffic } from './bridge/page'
 import { createMenu } from './desktop/applicationMenu'
 import {
@@ -13,7 +13,7 @@ import {
 } from './desktop/lifecycle'
 import { openFirstWindow } from './desktop/windows'
 import { createHost } from './host'
-import type { Ground, Host } from './host'
+import type { HostOptions, Host } from './host'
 import { runSteps, startSteps } from './steps'
 import type { Step } from './steps'
 
@@ -70,7 +70,7 @@ const readySteps: Step[] = [
   },
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: (host) => host.tray.createTray(host) },
-  { name: "answer the window's requests", run: setupIpcHandlers, vital: true },
+  { name: "answer the window's requests", run: registerHandlers, vital: true },
   { name: 'let AI assistants in', run: (host) => host.assistant.startAssistantControlServer(host) },
   { name: 'build the application menu', run: createMenu },
   { name: 'open the first window', run: openFirstWindow, vital: true },
@@ -103,8 +103,8 @@ const quitSteps: Step[] = [
 const lastSteps: Step[] = [{ name: 'show AI assistants out', run: ({ assistant }) => assistant.stop() }]
 
 /** Answers the running host, or null when this launch has nothing to stay for. */
-export async function startOrvella(ground: Ground): Promise<Host | null> {
-  const host = createHost(ground)
+export async function startOrvella(options: HostOptions): Promise<Host | null> {
+  const host = createHost(options)
   try {
     if ((await runSteps(loadSteps, host)) === 'end') return null
     await host.desktop.whenReady()

@@ -4,7 +4,7 @@ import type { Lan } from '../platform/lan'
 import { readConfiguration } from './configuration'
 import type { Configuration } from './configuration'
 import { createHost } from './host'
-import type { Ground } from './host'
+import type { HostOptions } from './host'
 import { testFolder } from './storage/testFolder'
 
 // Each host saves its last breadcrumbs when the process ends.
@@ -19,15 +19,15 @@ const noNetwork: Lan = {
   arp: () => Promise.reject(new Error('There is no network here')),
 }
 
-export interface ScriptedGround extends Ground {
+export interface ScriptedHostOptions extends HostOptions {
   desktop: ScriptedDesktop
 }
 
 /** What a test starts a host on: a scripted desktop with new folders, and no home network. */
-export function scriptedGround(
+export function scriptedHostOptions(
   script: Partial<Script> = {},
   configuration: Partial<Configuration> = {},
-): ScriptedGround {
+): ScriptedHostOptions {
   return {
     desktop: new ScriptedDesktop({ root: testFolder(), ...script }),
     lan: noNetwork,
@@ -39,8 +39,8 @@ export function scriptedGround(
 
 /** A host that can be asked right away, without its start. */
 export function createTestHost(script?: Partial<Script>, configuration?: Partial<Configuration>) {
-  const ground = scriptedGround(script, configuration)
-  const host = createHost(ground)
+  const options = scriptedHostOptions(script, configuration)
+  const host = createHost(options)
   host.storage.open()
-  return { ...host, desktop: ground.desktop }
+  return { ...host, desktop: options.desktop }
 }

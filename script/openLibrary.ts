@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { setupIpcHandlers } from '../host/bridge/handlers'
+import { registerHandlers } from '../host/bridge/handlers'
 import { createTestHost } from '../host/testHost'
 import { createBridgeClient } from '../shared/bridge/client'
 import { installBridge } from '../ui/bridge'
@@ -10,7 +10,7 @@ export async function openLibrary(people: Parameters<typeof startTestAccount>[0]
   localStorage.clear()
   const server = await startTestAccount(people)
   const host = createTestHost({}, { accountServer: server.origin })
-  setupIpcHandlers(host)
+  registerHandlers(host)
   const context = { page: null, fromAssistant: false }
   const connection = {
     ask: async (name: string, args: unknown[]) =>

@@ -100,8 +100,8 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
       desktop.quit()
       await ended
       // As with a process of its own: what was under way neither sends nor writes any more.
-      host.ofWindow.pool?.disconnectAll()
-      host.ofWindow.pool = null
+      host.windowServices.pool?.disconnectAll()
+      host.windowServices.pool = null
       host.storage.atomicWrite = async () => false
     },
   }

@@ -6,7 +6,7 @@ import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountRefusal } from './accountRefusal'
 import type { OwedAutomations, ScheduleField } from './owedAutomations'
 import { reasonOf } from './reasonOf'
-import { signedInUser, stay } from './signedInUser'
+import { signedInUser, assertStillSignedIn } from './signedInUser'
 
 /** What an automation's user has changed, and how it ran. */
 type OwedPart = 'edit' | 'outcome'
@@ -40,9 +40,9 @@ export class AccountAutomations {
       return scheduler.createSchedule({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     return this.queue.run(async () => {
-      stay(account, userId)
+      assertStillSignedIn(account, userId)
       const automation = await account.createAutomation(record as Schedule)
-      stay(account, userId)
+      assertStillSignedIn(account, userId)
       try {
         const schedule = await scheduler.upsertMirroredSchedule(automation)
         owed.noteSent(userId, automation.id, [])
@@ -63,9 +63,9 @@ export class AccountAutomations {
       return this.queue.run(async () => {
         await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUntold(id, error))
         const { edit, outcome } = await this.owedPatches(userId, id)
-        stay(account, userId)
+        assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
-        stay(account, userId)
+        assertStillSignedIn(account, userId)
         // Switching it on again also undoes the end of a one-time automation.
         const decided = [...fieldsOf(changes), ...('enabled' in changes ? ['completedAt' as const] : [])]
         owed.noteSent(userId, id, [...fieldsOf(edit), ...decided])
@@ -87,9 +87,9 @@ export class AccountAutomations {
     const userId = signedInUser(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
-        stay(account, userId)
+        assertStillSignedIn(account, userId)
         await this.deleteThere(id)
-        stay(account, userId)
+        assertStillSignedIn(account, userId)
       })
       return scheduler.deleteMirroredSchedule(id)
     }
@@ -116,7 +116,7 @@ export class AccountAutomations {
   private async read(userId: string): Promise<Schedule[]> {
     const { account, scheduler, owed } = this.services
     const fromAccount = () => {
-      stay(account, userId)
+      assertStillSignedIn(account, userId)
       return account.getAutomations({ requireList: true })
     }
     let list = await fromAccount()
@@ -132,7 +132,7 @@ export class AccountAutomations {
     const toSend = Object.keys(changed).filter((id) => isThere({ id }))
     const toCreate = own.filter((one) => !isThere(one) && !known.includes(one.id))
     const attempt = async <T>(work: () => Promise<T>): Promise<T | null> => {
-      stay(account, userId)
+      assertStillSignedIn(account, userId)
       return work().catch((error: unknown) => {
         console.warn(`Failed to migrate automation to cloud: ${reasonOf(error)}`)
         return null
@@ -141,7 +141,7 @@ export class AccountAutomations {
     const gone = await Promise.all(toDelete.map((id) => attempt(() => this.deleteThere(id).then(() => id))))
     const sent = await Promise.all(toSend.map((id) => attempt(() => this.sendOwed(userId, id))))
     const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
-    stay(account, userId)
+    assertStillSignedIn(account, userId)
 
     const answered = [
       ...list.filter(({ id }) => !gone.includes(id)),
@@ -195,7 +195,7 @@ export class AccountAutomations {
     const patch = (await this.owedPatches(userId, id))[part]
     const fields = fieldsOf(patch)
     if (fields.length === 0) return null
-    stay(account, userId)
+    assertStillSignedIn(account, userId)
     const automation = await (part === 'edit'
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))

@@ -26,7 +26,7 @@ import {
   type RemoteTvState,
   type TvPreferencesDraft,
 } from './remoteTvState'
-import { signedInUser, SignedOutMeanwhile, stay } from './signedInUser'
+import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
 
 export interface HydratedState {
   automations: Schedule[]
@@ -43,7 +43,7 @@ interface Services {
   walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
   addressBooks: Pick<AddressBooks, 'follow'>
-  ofWindow: Pick<WindowServices, 'pool'>
+  windowServices: Pick<WindowServices, 'pool'>
 }
 
 /**
@@ -118,13 +118,13 @@ export class AccountState {
 
   /** Another computer may have changed the account's list since this one last saw it. */
   private async push(userId: string): Promise<void> {
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     await this.joinTvs(userId, await this.services.account.getTvs({ requireList: true }))
   }
 
   private async hydrate(userId: string): Promise<HydratedState> {
     const { account, automations } = this.services
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
     // When one of them fails, the other still changes this computer's lists, so the caller waits for both.
     await Promise.allSettled(reads)
@@ -135,7 +135,7 @@ export class AccountState {
   /** The account's list holds, with the TVs that it lacks and whatever else its user has changed here. */
   private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
     const { account, owed } = this.services
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     const local = this.localTvs()
     const before = owed.before(userId)
     const { state, added, removed } = isRemoteTvStateEmpty(remote)
@@ -152,7 +152,7 @@ export class AccountState {
   /** Makes an answer of the account this computer's list, with what the user has changed since it was `asked` for. */
   private async takeTvs(userId: string, remote: RemoteTvState, asked: TvPreferences): Promise<void> {
     const { owed } = this.services
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     const local = this.localTvs()
     owed.settle(userId, remote.tvs, local)
     const { state } = mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
@@ -163,12 +163,12 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, addressBooks, ofWindow } = this.services
+    const { settings, addressBooks, windowServices } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
     await addressBooks.follow(before, record.tv.selectedTVs)
     await this.followTvs(before, record.tv.selectedTVs)
-    ofWindow.pool?.connectedTv?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
+    windowServices.pool?.connectedTv?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 
@@ -187,7 +187,7 @@ export class AccountState {
 
   private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {
     const { scheduler, automations, tray } = this.services
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     const keys = tv.selectedTVs.flatMap((saved) => buildTvDeviceKey(saved) ?? [])
     let disabled: Schedule[]
     try {
@@ -204,10 +204,10 @@ export class AccountState {
   /** Last, because walls name TVs, and outside the queue: a TV's change must not wait for pictures of walls. */
   private async reconcileWalls(userId: string): Promise<void> {
     const { walls, keptSetups } = this.services
-    this.stay(userId)
+    this.assertStillSignedIn(userId)
     try {
       await keptSetups.moveIntoScenes()
-      this.stay(userId)
+      this.assertStillSignedIn(userId)
       await walls.reconcile()
     } catch (error) {
       if (error instanceof SignedOutMeanwhile) throw error
@@ -229,8 +229,8 @@ export class AccountState {
     return signedInUser(this.services.account)
   }
 
-  private stay(userId: string): void {
-    stay(this.services.account, userId)
+  private assertStillSignedIn(userId: string): void {
+    assertStillSignedIn(this.services.account, userId)
   }
 }
 

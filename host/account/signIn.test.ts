@@ -8,7 +8,7 @@ import type { Script } from '../../platform/scripted/desktop'
 import { decode } from '../../shared/bridge/wire'
 import { startAccountServer } from '../../simulators/account/server'
 import { startOrvella } from '../main'
-import { scriptedGround } from '../testHost'
+import { scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
 import { extractAuthCallbackPayload } from './signInLinks'
 
@@ -41,22 +41,22 @@ async function start(script: Partial<Script> = {}) {
   server.behaviour.providerAnswer = { email: 'anna@home.example' }
   onTestFinished(() => server.close())
   const visited: string[] = []
-  const ground = scriptedGround(
+  const options = scriptedHostOptions(
     {
       onOpenExternal: (url) => void fetch(url).then(async (page) => visited.push(await page.text())),
       ...script,
     },
     { accountServer: server.origin, signInPort: port, developmentMode: true },
   )
-  const host = (await startOrvella(ground))!
+  const host = (await startOrvella(options))!
   await soon(() => expect(server.state.heartbeats).toHaveLength(1))
-  const [window] = ground.desktop.windows()
+  const [window] = options.desktop.windows()
   const page = window!.finishLoading()
   return {
     server,
     port,
     visited,
-    desktop: ground.desktop,
+    desktop: options.desktop,
     window: window!,
     ask: (name: string, ...args: unknown[]) => host.handlers.call(name, context, args),
     /** What the page has been told of sign-ins. */

@@ -12,6 +12,6 @@ export const signedInUser = (account: AccountCloudSyncService): string | null =>
   account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
 
 /** Before each request and each write: work that began with one user never reaches the next. */
-export function stay(account: AccountCloudSyncService, userId: string): void {
+export function assertStillSignedIn(account: AccountCloudSyncService, userId: string): void {
   if (signedInUser(account) !== userId) throw new SignedOutMeanwhile()
 }

@@ -62,7 +62,7 @@ export function createComputer({
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
     addressBooks: { follow: async () => {} },
-    ofWindow: { pool: null },
+    windowServices: { pool: null },
   })
   const callbacks = { forgetPending() {} }
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })

@@ -125,7 +125,7 @@ function toolContext(host: Host): ToolContext {
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
     invoke: invoke as unknown as Invoke,
-    async askRenderer<Answer>(op: string, args?: JsonObject) {
+    async askWindow<Answer>(op: string, args?: JsonObject) {
       try {
         return (await assistantWindowRequests.askAssistantRenderer(op, args)) as Answer
       } catch (error) {

@@ -12,11 +12,13 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 
 /** The way from a chat to its TV. */
 export class AssistantTv {
-  constructor(private readonly host: Pick<Host, 'ofWindow' | 'settings' | 'tvConnections' | 'tvLink'>) {}
+  constructor(
+    private readonly host: Pick<Host, 'windowServices' | 'settings' | 'tvConnections' | 'tvLink'>,
+  ) {}
 
   of(chat: Chat): TvRecord | null {
-    const { ofWindow, settings } = this.host
-    const tv = chat.tv === undefined ? ofWindow.pool?.connectedTv?.currentTv : chat.tv
+    const { windowServices, settings } = this.host
+    const tv = chat.tv === undefined ? windowServices.pool?.connectedTv?.currentTv : chat.tv
     const { selectedTVs } = settings.current().tv
     // Its user may have removed it since.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null

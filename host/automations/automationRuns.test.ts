@@ -165,7 +165,7 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   home.tvs[1]!.setPower('off')
   await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
   // Long after the start, nobody waits for it.
-  vi.spyOn(host.ofWindow.pool!, 'whenGathered').mockResolvedValue()
+  vi.spyOn(host.windowServices.pool!, 'whenGathered').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
@@ -190,7 +190,7 @@ test('Each TV of a wall gets its part of a picture, and none does while one of t
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 
   home.tvs[1]!.art.setArtMode(true)
-  const { connection } = host.ofWindow.pool!.getConnection('tv 1')!
+  const { connection } = host.windowServices.pool!.getConnection('tv 1')!
   await soon(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([

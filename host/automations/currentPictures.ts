@@ -1,4 +1,4 @@
-import { stepsOf } from '../../shared/automationSteps'
+import { stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'

@@ -1,4 +1,4 @@
-import { readTarget, stepsOf } from '../../shared/automationSteps'
+import { readTarget, stepsOf } from '../../shared/automationActions'
 import type { Artwork } from '../../shared/artwork'
 import type { RandomArtworkStep, Schedule, SyncCollectionStep } from '../../shared/bridge/automations'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
@@ -42,7 +42,7 @@ interface Run {
 
 /** Carries out what automations are for, one run after another. */
 export function createActionExecutor(host: Host): ActionExecutor {
-  const { settings, ofWindow, tvConnections } = host
+  const { settings, windowServices, tvConnections } = host
   const runs = new SerialQueue()
 
   async function executeOnOneTv(schedule: Schedule, { source }: RunContext): Promise<unknown> {
@@ -62,7 +62,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
       const { kind: target } = readTarget(schedule)
       executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
       const { selectedTVs } = (await settings.getSettings()).tv
-      await ofWindow.pool?.whenGathered(selectedTVs.map(poolKeyOf))
+      await windowServices.pool?.whenGathered(selectedTVs.map(poolKeyOf))
       return runSteps(
         schedule,
         stepDependencies(host, (step) => executeOnOneTv(step, context)),
@@ -92,8 +92,12 @@ async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: Log
   throw new Error('Set a primary TV before running automations')
 }
 
-async function connect({ ofWindow, tvConnections }: Host, tv: SavedTv, log: LogExecution): Promise<void> {
-  const { pool } = ofWindow
+async function connect(
+  { windowServices, tvConnections }: Host,
+  tv: SavedTv,
+  log: LogExecution,
+): Promise<void> {
+  const { pool } = windowServices
   if (!pool) throw new Error('The main window must be initialized before schedules can run')
   const note = (event: string) => {
     const state = pool.status().find(({ tvKey }) => tvKey === poolKeyOf(tv))?.state

@@ -1,4 +1,4 @@
-import { readTarget, SCENE_ACTION, SEQUENCE_ACTION, stepsOf } from '../../shared/automationSteps'
+import { readTarget, SCENE_ACTION, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
 import type {
   ArtworkSnapshot,
   ArtworkSpread,

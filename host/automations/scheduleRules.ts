@@ -1,5 +1,5 @@
 import type { Schedule } from '../../shared/bridge/automations'
-import { SEQUENCE_ACTION } from '../../shared/automationSteps'
+import { SEQUENCE_ACTION } from '../../shared/automationActions'
 import { isObject, type JsonObject } from '../../shared/jsonObject'
 import { hasArtworkSource, validateArtworkSnapshot } from './artworkSnapshots'
 import { isCronExpression } from './cronTimes'

@@ -14,14 +14,14 @@ export function stepDependencies(
   host: Host,
   runOnOneTv: (schedule: Schedule) => Promise<unknown>,
 ): StepDependencies {
-  const { settings, ofWindow, wallSends, files } = host
+  const { settings, windowServices, wallSends, files } = host
   return {
     getWalls: () => settings.current().walls,
     getSavedTvs: () =>
       settings
         .current()
         .tv.selectedTVs.map((tv) => ({ tvKey: poolKeyOf(tv), orientation: tv.orientation ?? null })),
-    getConnection: (tvKey) => ofWindow.pool?.getConnection(tvKey)?.connection ?? null,
+    getConnection: (tvKey) => windowServices.pool?.getConnection(tvKey)?.connection ?? null,
     inArtMode: isInArtMode,
     runOnOneTv,
     showScene: (sceneId) => showSceneForAutomation(host, sceneId),

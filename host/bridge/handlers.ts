@@ -57,6 +57,6 @@ const handlerTables: ((host: Host) => Handlers)[] = [
   updaterHandlers,
 ]
 
-export function setupIpcHandlers(host: Host): void {
+export function registerHandlers(host: Host): void {
   for (const table of handlerTables) host.handlers.handleAll(table(host))
 }

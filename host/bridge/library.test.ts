@@ -6,7 +6,7 @@ import type { CollectionSummary, FolderImage } from '../../shared/bridge/library
 import { guest, leaveLibrary } from '../library/testLibrary'
 import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
-import { scriptedGround } from '../testHost'
+import { scriptedHostOptions } from '../testHost'
 import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
@@ -83,7 +83,7 @@ test('The next start opens the library where it was, and no sync reads as runnin
   await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
   await library.updateTvSyncStatus('trip', '192.168.77.21', { state: 'syncing' })
 
-  const host = await startOrvella(scriptedGround({ root }))
+  const host = await startOrvella(scriptedHostOptions({ root }))
   const askNext = (name: string) => host!.handlers.call(name, { page: null, fromAssistant: false }, [])
   expect(await askNext('collections.getSummaries')).toMatchObject([{ name: 'Downloads' }, { name: 'Trip' }])
   expect(await askNext('collections.getActiveTvSyncs')).toMatchObject([

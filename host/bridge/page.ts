@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { PageTraffic } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
-import { checkGateFlags } from '../desktop/flags'
+import { isOnboardingDone } from '../desktop/flags'
 import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
 import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
@@ -28,7 +28,7 @@ export function pageTraffic({
     onLocalFile: serveLocalPictures(files, pictures, library),
     pageValues: (): ServedPageValues => ({
       run,
-      flags: { onboardingComplete: checkGateFlags(desktop.paths).onboardingDone },
+      flags: { onboardingComplete: isOnboardingDone(desktop.paths) },
       isMAS: isMas(desktop),
       isWindowsStore: isWindowsStore(desktop),
       isStoreBuild: isStoreBuild(desktop),

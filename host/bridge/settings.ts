@@ -6,7 +6,7 @@ import type { Handlers } from './registry'
 export const settingsHandlers = ({
   settings,
   library,
-  ofWindow,
+  windowServices,
   accountState,
   tvLink,
   tray,
@@ -27,7 +27,7 @@ export const settingsHandlers = ({
       trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       if (typeof patch?.autoReconnectEnabled === 'boolean') {
-        ofWindow.pool?.connectedTv?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
+        windowServices.pool?.connectedTv?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
       }
       return accountState.tvPreferencesChanged(before)
     },

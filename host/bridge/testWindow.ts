@@ -4,12 +4,12 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { decode } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
-import { createTestHost, scriptedGround } from '../testHost'
+import { createTestHost, scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
 import { poolKeyOf } from '../tv/identity'
 import type { PoolTimeLimits } from '../tv/link/tvConnectionPool'
 import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
-import { setupIpcHandlers } from './handlers'
+import { registerHandlers } from './handlers'
 import type { HandlerRegistry } from './registry'
 
 export interface TestWindowOptions {
@@ -24,7 +24,7 @@ export interface TestWindowOptions {
 /** A host that answers a window without services of its own. */
 export function createAnsweringHost(...given: Parameters<typeof createTestHost>) {
   const host = createTestHost(...given)
-  setupIpcHandlers(host)
+  registerHandlers(host)
   const window = host.desktop.createWindow({} as ScriptedWindow['options'])
   host.windows.mainWindow = window
   return { ...host, window, ...talkOf(window.finishLoading(), host.handlers) }
@@ -35,12 +35,15 @@ export function openTestWindow(
   lan: Lan,
   { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
 ) {
-  const ground = { ...scriptedGround(root ? { root } : {}, accountServer ? { accountServer } : {}), lan }
-  const host = createHost(ground)
+  const options = {
+    ...scriptedHostOptions(root ? { root } : {}, accountServer ? { accountServer } : {}),
+    lan,
+  }
+  const host = createHost(options)
   host.storage.open()
   host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
   host.tvLink.poolLimits = { look: 5, ...poolLimits }
-  setupIpcHandlers(host)
+  registerHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = talkOf(page, host.handlers)
 
@@ -53,7 +56,7 @@ export function openTestWindow(
   }
   return {
     host,
-    desktop: ground.desktop,
+    desktop: options.desktop,
     ...talk,
     connectSavedTvs,
     /** Saves these TVs and connects them. The first is the primary one. */
@@ -62,8 +65,8 @@ export function openTestWindow(
       await connectSavedTvs()
     },
     close() {
-      host.ofWindow.pool?.disconnectAll()
-      host.ofWindow.pool = null
+      host.windowServices.pool?.disconnectAll()
+      host.windowServices.pool = null
     },
   }
 }

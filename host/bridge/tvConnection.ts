@@ -12,19 +12,19 @@ export function ofMainWindow<T>(service: T | null): T {
 }
 
 export const tvConnectionHandlers = (host: Host): Handlers => {
-  const { ofWindow, settings, tvConnections } = host
-  const connectedTv = () => ofMainWindow(ofWindow.pool).connectedTv
+  const { windowServices, settings, tvConnections } = host
+  const connectedTv = () => ofMainWindow(windowServices.pool).connectedTv
   return {
     'tvConnection.connect': async (context, tv, _token, { byItself = false } = {}) => {
       await settings.getSettings()
-      ofMainWindow(ofWindow.pool).choose(tvConnections.keyOf(tv))
+      ofMainWindow(windowServices.pool).choose(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (byItself) await tvConnections.reach(tv)
       else await reachTv(host, context, tv)
       return { success: true }
     },
     'tvConnection.reach': (context, tv) => reachTv(host, context, tv),
-    'tvConnection.disconnect': () => ofMainWindow(ofWindow.pool).choose(null),
+    'tvConnection.disconnect': () => ofMainWindow(windowServices.pool).choose(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}

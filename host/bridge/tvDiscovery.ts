@@ -6,8 +6,8 @@ import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (host: Host): Handlers => {
   const discovery = (): TvDiscoveryService => {
-    if (!host.ofWindow.discovery) throw new Error('There is no window to look for TVs')
-    return host.ofWindow.discovery
+    if (!host.windowServices.discovery) throw new Error('There is no window to look for TVs')
+    return host.windowServices.discovery
   }
   return {
     'tvDiscovery.startScan': () => discovery().discoverTVs(),

@@ -3,8 +3,8 @@ import { cachedThumbnail } from '../tv/art/cachedThumbnail'
 import type { Handlers } from './registry'
 import { ofMainWindow } from './tvConnection'
 
-export const tvThumbnailHandlers = ({ tvConnections, ledger, ofWindow }: Host): Handlers => {
-  const cache = () => ofMainWindow(ofWindow.thumbnailCache)
+export const tvThumbnailHandlers = ({ tvConnections, ledger, windowServices }: Host): Handlers => {
+  const cache = () => ofMainWindow(windowServices.thumbnailCache)
   return {
     'tvArt.getThumbnail': (_context, tv, contentId, { version, fresh } = {}) =>
       cachedThumbnail(tvConnections.to(tv), cache(), contentId, { version, fresh }),

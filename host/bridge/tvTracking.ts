@@ -5,9 +5,9 @@ import { isSameTv } from '../tv/identity'
 import type { Handlers } from './registry'
 
 /** Which TVs hold which artworks. Without its TV at hand, the record answers as it is. */
-export const tvTrackingHandlers = ({ tracking, trackedArt, settings, ofWindow }: Host): Handlers => {
+export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServices }: Host): Handlers => {
   const authorizedConnection = () => {
-    const connection = ofWindow.pool?.connectedTv
+    const connection = windowServices.pool?.connectedTv
     return connection?.connectionState === 'authorized' ? connection : null
   }
   const compareWithConnectedTv = async (failure: string): Promise<void> => {

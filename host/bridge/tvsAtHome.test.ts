@@ -31,7 +31,7 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   await soon(() =>
     expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
   )
-  expect(host.ofWindow.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
+  expect(host.windowServices.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
   expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
   expect(await ask('walls.connectTvs')).toEqual([])
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
@@ -69,7 +69,7 @@ test('a thumbnail is fetched once, kept for when the TV is off, and goes with it
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version, fresh: true })).toBe(picture)
   expect(tv.requests('get_thumbnail_list')).toHaveLength(asked + 1)
 
-  host.ofWindow.pool!.disconnectAll()
+  host.windowServices.pool!.disconnectAll()
   await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
   expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture)
   await ask('tvConnection.reach', known)

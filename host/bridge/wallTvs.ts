@@ -4,8 +4,8 @@ import type { Handlers } from './registry'
 import { ofMainWindow } from './tvConnection'
 
 /** The TVs that the window keeps connected. */
-export const wallTvsHandlers = ({ ofWindow, settings }: Host): Handlers => {
-  const pool = () => ofMainWindow(ofWindow.pool)
+export const wallTvsHandlers = ({ windowServices, settings }: Host): Handlers => {
+  const pool = () => ofMainWindow(windowServices.pool)
   return {
     'walls.connectTvs': async (_context, targets = []) => {
       const saved = (await settings.getSettings()).tv.selectedTVs

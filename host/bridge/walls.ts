@@ -11,7 +11,7 @@ import type { Handlers } from './registry'
 
 /** What is sent to walls, and what they showed before. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, keptSetups, pushes, ofWindow } = host
+  const { wallSends, wallSetups, scenes, keptSetups, pushes, windowServices } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
@@ -47,7 +47,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       const results = await Promise.all(
         setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
           try {
-            const connection = ofWindow.pool?.getConnection(tvKey)?.connection
+            const connection = windowServices.pool?.getConnection(tvKey)?.connection
             if (!connection) throw new Error(OFFLINE)
             const hasPiece = await tvHasPiece(connection, piece)
             if (hasPiece === false) throw new Error(PIECE_LOST)

@@ -38,7 +38,7 @@ async function hostWithTvs(preferences = {}) {
     return connection as unknown as SimpleTvConnection
   }
   const pool = new TvConnectionPool({ makeConnection, push() {} })
-  host.ofWindow.pool = pool
+  host.windowServices.pool = pool
   await pool.sync(selectedTVs.map((tv) => ({ tvKey: tv.deviceKey, tv })))
   return { host, pool, calls }
 }

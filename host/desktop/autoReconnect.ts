@@ -8,7 +8,7 @@ const AFTER_LOAD_MS = 1500
 export class AutoReconnect {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
-    private readonly ofWindow: Pick<WindowServices, 'pool'>,
+    private readonly windowServices: Pick<WindowServices, 'pool'>,
   ) {}
 
   afterPageLoad(): void {
@@ -21,7 +21,7 @@ export class AutoReconnect {
       const { selectedTVs, primaryTvIp, autoReconnectEnabled } =
         await this.startupTvs.getStartupTvPreferences()
       const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
-      const { pool } = this.ofWindow
+      const { pool } = this.windowServices
       if (autoReconnectEnabled && primary && pool && !pool.connectedTv) pool.choose(poolKeyOf(primary))
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)

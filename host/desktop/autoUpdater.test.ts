@@ -2,9 +2,9 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { ScriptedUpdater } from '../../platform/scripted/updater'
 import type { Script } from '../../platform/scripted/desktop'
 import { decode } from '../../shared/bridge/wire'
-import { setupIpcHandlers } from '../bridge/handlers'
+import { registerHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
-import { scriptedGround } from '../testHost'
+import { scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
 import { createMainWindow } from './windows'
 import type { ScriptedWindow } from '../../platform/scripted/window'
@@ -18,17 +18,17 @@ afterEach(() => void vi.restoreAllMocks())
 /** A started updater, and all that its window hears of it. */
 function start(script: Partial<Script> = {}) {
   const updater = new ScriptedUpdater()
-  const ground = scriptedGround({ buildKind: 'packaged', ...script })
-  const host = createHost({ ...ground, updater })
+  const options = scriptedHostOptions({ buildKind: 'packaged', ...script })
+  const host = createHost({ ...options, updater })
   host.storage.open()
-  setupIpcHandlers(host)
+  registerHandlers(host)
   const window = createMainWindow(host) as ScriptedWindow
   const page = window.finishLoading()
   host.autoUpdater.setupAutoUpdater()
   onTestFinished(() => host.autoUpdater.stopChecking())
   const ask = (name: string) => host.handlers.call(`updater.${name}`, { page, fromAssistant: false }, [])
   const heard = () => page.sent.map((frame) => (decode(frame) as string[]).slice(1))
-  return { ...{ updater, host, window, ask, heard }, desktop: ground.desktop }
+  return { ...{ updater, host, window, ask, heard }, desktop: options.desktop }
 }
 
 describe('A build without a feed', () => {

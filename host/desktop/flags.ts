@@ -15,6 +15,4 @@ export const writeFlag = (paths: DesktopPaths, name: Flag): void =>
 export const removeFlag = (paths: DesktopPaths, name: Flag): void =>
   rmSync(getFlagPath(paths, name), { force: true })
 
-export const checkGateFlags = (paths: DesktopPaths) => ({
-  onboardingDone: hasFlag(paths, 'onboarding-complete'),
-})
+export const isOnboardingDone = (paths: DesktopPaths): boolean => hasFlag(paths, 'onboarding-complete')

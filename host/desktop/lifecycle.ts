@@ -55,11 +55,11 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
   desktop.on('will-quit', stopLast)
 }
 
-export function registerPowerMonitorHandlers({ desktop, scheduler, ofWindow }: Host): void {
+export function registerPowerMonitorHandlers({ desktop, scheduler, windowServices }: Host): void {
   desktop.on('resume', () => {
     // What is due now must not go into a connection that died in the sleep.
-    ofWindow.pool?.resetForWake()
+    windowServices.pool?.resetForWake()
     scheduler.resume()
   })
-  desktop.on('unlock-screen', () => ofWindow.pool?.retryAfterWake())
+  desktop.on('unlock-screen', () => windowServices.pool?.retryAfterWake())
 }

@@ -15,9 +15,9 @@ export interface WindowServices {
 
 /** Runs in the turn that opens the window, so that no request comes too early. */
 export function makeMainWindowServices(host: Host, window: DesktopWindow): void {
-  const { testBuildReporter, settings, ofWindow } = host
+  const { testBuildReporter, settings, windowServices } = host
   makeConnectionPool(host, window)
-  testBuildReporter.start(() => ({ pool: ofWindow.pool, walls: () => settings.current().walls }))
+  testBuildReporter.start(() => ({ pool: windowServices.pool, walls: () => settings.current().walls }))
   makeDiscovery(host, window)
   makeThumbnailCache(host)
 }

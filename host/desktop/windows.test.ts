@@ -22,9 +22,9 @@ test('Every page load of the main window brings the primary TV back a moment lat
 test('A new main window ends the earlier pool, which would go on reconnecting for nobody', () => {
   const host = createTestHost()
   createMainWindow(host)
-  const earlier = host.ofWindow.pool!
+  const earlier = host.windowServices.pool!
   const disconnect = vi.spyOn(earlier, 'disconnectAll')
   createMainWindow(host)
   expect(disconnect).toHaveBeenCalledOnce()
-  expect(host.ofWindow.pool).not.toBe(earlier)
+  expect(host.windowServices.pool).not.toBe(earlier)
 })

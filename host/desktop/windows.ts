@@ -1,7 +1,7 @@
 import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
 import type { Host } from '../host'
 import { makeDiscovery } from '../tv/tvLink'
-import { checkGateFlags, removeFlag, writeFlag } from './flags'
+import { isOnboardingDone, removeFlag, writeFlag } from './flags'
 import { makeMainWindowServices } from './windowServices'
 
 const everyWindow = {
@@ -63,7 +63,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
 
 /** The main window once onboarding is done, before that the onboarding window. */
 export function openWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
-  const onboarded = host.configuration.developmentMode || checkGateFlags(host.desktop.paths).onboardingDone
+  const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
   return onboarded ? createMainWindow(host, options) : createGateWindow(host)
 }
 

@@ -61,11 +61,11 @@ export class LocalCollectionService {
     const access = new LibraryAccessCheck(files, folder)
     const record = new LibraryRecord(storage)
     const manifests = new Manifests(folder, now)
-    const ground = { ...services, disks, now, isoNow, folder, access, record, manifests, writes: this.writes }
-    const collections = new Collections(ground)
+    const base = { ...services, disks, now, isoNow, folder, access, record, manifests, writes: this.writes }
+    const collections = new Collections(base)
     const { renderRemoteArtifact, renderCollageFromRecipe } = this
-    const artifacts = new Artifacts({ ...ground, renderRemoteArtifact, renderCollageFromRecipe })
-    const parts = { ...ground, collections, artifacts }
+    const artifacts = new Artifacts({ ...base, renderRemoteArtifact, renderCollageFromRecipe })
+    const parts = { ...base, collections, artifacts }
 
     this.folder = folder
     this.access = access

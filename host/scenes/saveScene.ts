@@ -37,18 +37,18 @@ export async function saveScene(
 }
 
 /** A TV's record in the pool, as the settings have it by now. Null while the TV isn't connected. */
-export function connectedTv({ ofWindow, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
-  const tv = ofWindow.pool?.getConnection(tvKey)?.tv
+export function connectedTv({ windowServices, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
+  const tv = windowServices.pool?.getConnection(tvKey)?.tv
   return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
 }
 
 /** The date under which a TV lists a piece. With its id alone, a later piece could pass for it. */
 export async function versionOnTv(
-  { ofWindow }: Host,
+  { windowServices }: Host,
   tvKey: PoolTvKey,
   contentId: string,
 ): Promise<string | null> {
-  const list = await ofWindow.pool?.getConnection(tvKey)?.connection.getArtList()
+  const list = await windowServices.pool?.getConnection(tvKey)?.connection.getArtList()
   return list?.find((item) => item.content_id === contentId)?.image_date || null
 }
 

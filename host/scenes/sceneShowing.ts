@@ -15,14 +15,14 @@ export async function showSceneOnTvs(
   sceneId: string,
   options: Pick<SceneDependencies, 'isBusy'> = {},
 ): Promise<SceneShowResult[]> {
-  const { scenes, settings, ofWindow, uploads, files, pushes, account } = host
+  const { scenes, settings, windowServices, uploads, files, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
   const results = await showScene(scene, {
     ...options,
     getConnection(tvKey) {
-      const pooled = ofWindow.pool?.getConnection(tvKey)
+      const pooled = windowServices.pool?.getConnection(tvKey)
       // The pool's record is from when the TV joined, mostly before it told how it hangs.
       return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
     },

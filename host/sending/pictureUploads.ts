@@ -26,7 +26,7 @@ interface Context {
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<ImageLibraryService, 'getImageLibrary'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
-  ofWindow: Pick<WindowServices, 'thumbnailCache'>
+  windowServices: Pick<WindowServices, 'thumbnailCache'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
 }
 
@@ -189,7 +189,7 @@ export class PictureUploads {
     tv: TvRecord,
     { content_id, image_date, width, height }: TransferResult,
   ): Promise<void> {
-    const { images, ledger, ofWindow } = this.context
+    const { images, ledger, windowServices } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
@@ -197,7 +197,12 @@ export class PictureUploads {
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()
-      await ofWindow.thumbnailCache?.saveOwnThumbnail(ledger.getTvKey(tv), content_id, preview, image_date)
+      await windowServices.thumbnailCache?.saveOwnThumbnail(
+        ledger.getTvKey(tv),
+        content_id,
+        preview,
+        image_date,
+      )
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))
     }

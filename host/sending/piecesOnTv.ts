@@ -13,7 +13,7 @@ interface Context {
   tracking: TvArtworkTrackingService
   trackedArt: Pick<TrackedArtUpdates, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
   pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
-  ofWindow: Pick<WindowServices, 'thumbnailCache'>
+  windowServices: Pick<WindowServices, 'thumbnailCache'>
 }
 
 export interface ShownPiece {
@@ -74,9 +74,9 @@ export class PiecesOnTv {
     asked: readonly string[],
     deleted: readonly string[],
   ): Promise<void> {
-    const { ledger, tracking, trackedArt, ofWindow } = this.context
+    const { ledger, tracking, trackedArt, windowServices } = this.context
     const tvKey = ledger.getTvKey(tv)
-    await Promise.all(asked.map((id) => ofWindow.thumbnailCache?.deleteThumbnail(tvKey, id)))
+    await Promise.all(asked.map((id) => windowServices.thumbnailCache?.deleteThumbnail(tvKey, id)))
     if (tv) {
       await ledger.removeByContentIds(tv, deleted)
       await tracking.removeByContentIds(tv, deleted)

@@ -10,7 +10,7 @@ import { notConnectedError } from './tvErrors'
 
 interface Context {
   settings: Pick<AppSettingsService, 'current'>
-  ofWindow: Pick<WindowServices, 'pool'>
+  windowServices: Pick<WindowServices, 'pool'>
   tokens: Pick<TvTokenService, 'hasRefused' | 'forgetRefusal'>
 }
 
@@ -30,23 +30,23 @@ export class TvConnections {
    * gets a new connection.
    */
   to(tv: TvRecord): SimpleTvConnection {
-    const connected = this.context.ofWindow.pool?.getConnection(this.keyOf(tv))
+    const connected = this.context.windowServices.pool?.getConnection(this.keyOf(tv))
     if (!connected) throw notConnectedError()
     return connected.connection
   }
 
   isConnected(tv: TvRecord): boolean {
-    return Boolean(this.context.ofWindow.pool?.getConnection(this.keyOf(tv)))
+    return Boolean(this.context.windowServices.pool?.getConnection(this.keyOf(tv)))
   }
 
   /** How far its connection has come. It awaits authorization only while its viewer sees the question. */
   stateOf(tv: TvRecord): TvConnectionState {
-    return this.context.ofWindow.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
+    return this.context.windowServices.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
   }
 
   /** Connects the TV if its connection is lost, and wakes it. Settles when it can be used. */
   async reach(tv: TvRecord, { asksAgain = false, onQuestion }: ReachOptions = {}): Promise<void> {
-    const { pool } = this.context.ofWindow
+    const { pool } = this.context.windowServices
     if (!pool) throw new Error('TV connection is not available')
     const saved = this.recordOf(tv)
     if (asksAgain) this.context.tokens.forgetRefusal(saved.ip)

@@ -59,9 +59,9 @@ export function makeConnection(
 
 /** The pool of an earlier window would go on reconnecting for nobody. */
 export function makeConnectionPool(host: Host, window: DesktopWindow): void {
-  const { pushes, ofWindow, tray, tvLink } = host
-  ofWindow.pool?.disconnectAll()
-  ofWindow.pool = new TvConnectionPool({
+  const { pushes, windowServices, tray, tvLink } = host
+  windowServices.pool?.disconnectAll()
+  windowServices.pool = new TvConnectionPool({
     limits: tvLink.poolLimits,
     makeConnection(onEvent) {
       const connection = makeConnection(host, { onEvent })
@@ -79,15 +79,15 @@ export function makeConnectionPool(host: Host, window: DesktopWindow): void {
     message: (message) => pushes.tvMessage(window, message),
     async ownPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
-      const cache = ofWindow.thumbnailCache
+      const cache = windowServices.thumbnailCache
       return cache?.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date) ?? null
     },
   })
 }
 
 export function makeDiscovery(host: Host, window: DesktopWindow): void {
-  const { desktop, lan, breadcrumbs, pushes, ofWindow } = host
-  ofWindow.discovery = new TvDiscoveryService({
+  const { desktop, lan, breadcrumbs, pushes, windowServices } = host
+  windowServices.discovery = new TvDiscoveryService({
     desktop,
     lan,
     breadcrumbs,
@@ -96,6 +96,6 @@ export function makeDiscovery(host: Host, window: DesktopWindow): void {
   })
 }
 
-export function makeThumbnailCache({ desktop, ofWindow }: Host): void {
-  ofWindow.thumbnailCache = new TvThumbnailCache(desktop.paths.userData)
+export function makeThumbnailCache({ desktop, windowServices }: Host): void {
+  windowServices.thumbnailCache = new TvThumbnailCache(desktop.paths.userData)
 }

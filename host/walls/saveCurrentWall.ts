@@ -35,8 +35,8 @@ type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Null for a TV that doesn't answer, or names no piece. */
 async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
-  const { ofWindow, tracking, desktop } = host
-  const art = await ofWindow.pool?.getCurrentArt(tvKey).catch(() => null)
+  const { windowServices, tracking, desktop } = host
+  const art = await windowServices.pool?.getCurrentArt(tvKey).catch(() => null)
   const { contentId } = art ?? {}
   if (!art || !contentId) return null
   const tv = connectedTv(host, tvKey)

@@ -8,7 +8,7 @@ import type { PoolTvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountRefusal } from '../account/accountRefusal'
 import type { RemoteWalls, WallSetupPayload, WallSetupTv } from '../account/records'
-import { signedInUser, SignedOutMeanwhile, stay } from '../account/signedInUser'
+import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, isSceneOf, type SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
@@ -104,7 +104,7 @@ export class WallCloudSync {
     if (!userId) return null
     return this.queue
       .run(async () => {
-        stay(cloud, userId)
+        assertStillSignedIn(cloud, userId)
         const lastUser = owed.lastUser()
         // Earlier versions kept no owners.
         if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
@@ -164,7 +164,7 @@ export class WallCloudSync {
     const here = { removed: 0, put: 0 }
     try {
       for (const scene of scenes.wallScenes().filter((one) => isSceneOf(one, userId))) {
-        stay(cloud, userId)
+        assertStillSignedIn(cloud, userId)
         const { id, wallId, items } = scene
         const isEdited = hasUnsentEdit(scene)
         const isItsWall = (wall: Wall) => wall.id === wallId
@@ -187,7 +187,7 @@ export class WallCloudSync {
         if (pieces.length === 0) continue
         // Earlier versions sent one user's scenes to the next one's account, too.
         if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
-        stay(cloud, userId)
+        assertStillSignedIn(cloud, userId)
         const isDeleted = () => owed.isDeleted(userId, setup.id)
         const tvs = renameTvs(pieces, this.nameHere())
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs, owner: userId })
@@ -211,7 +211,7 @@ export class WallCloudSync {
     const setup = scene && isSceneOf(scene, userId) && (await asPayload(scene))
     if (!setup || setup.tvs.length === 0) return
     const send = () => {
-      stay(cloud, userId)
+      assertStillSignedIn(cloud, userId)
       return cloud.saveWallSetup(setup)
     }
     const stored = await send().catch(async (error: unknown) => {
@@ -220,7 +220,7 @@ export class WallCloudSync {
       await this.sendWalls(userId, setup.wallId)
       return send()
     })
-    stay(cloud, userId)
+    assertStillSignedIn(cloud, userId)
     // Something else has answered, such as a hotel's page: the next reconcile sends it again.
     if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
     await scenes.markSynced(sceneId, stored.tvs, sentAt)
@@ -229,7 +229,7 @@ export class WallCloudSync {
   /** Somebody else may have deleted it first. */
   private async deleteThere(userId: string, sceneId: string): Promise<void> {
     const { cloud, owed } = this.services
-    stay(cloud, userId)
+    assertStillSignedIn(cloud, userId)
     await cloud.deleteWallSetup(sceneId).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
     })
@@ -246,7 +246,7 @@ export class WallCloudSync {
   }
 
   private asHere(userId: string, { walls, setups }: RemoteWalls): AccountWalls {
-    stay(this.services.cloud, userId)
+    assertStillSignedIn(this.services.cloud, userId)
     // What an answer leaves out of a wall stays as it is here.
     const here = this.services.settings.current().walls
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))

@@ -49,7 +49,7 @@ export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
 
 export interface WallSendsContext {
-  ofWindow: Pick<WindowServices, 'pool'>
+  windowServices: Pick<WindowServices, 'pool'>
   settings: Pick<AppSettingsService, 'current'>
   images: ImageLibraryService
   uploads: Pick<PictureUploads, 'uploadReadableImagePathToTv'>
@@ -123,8 +123,8 @@ export class WallSends {
   }
 
   private async upload(tvKey: PoolTvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
-    const { ofWindow, settings, onProgress } = this.context
-    const pooled = ofWindow.pool?.getConnection(tvKey)
+    const { windowServices, settings, onProgress } = this.context
+    const pooled = windowServices.pool?.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     // The pool's record is from when the TV joined, mostly before it told how it hangs.
     const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
@@ -170,11 +170,11 @@ export class WallSends {
   }
 
   private async show({ tv, ...sent }: Ready): Promise<SendOutcome> {
-    const { ofWindow, onProgress } = this.context
+    const { windowServices, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
       if (contentId) {
-        const pooled = ofWindow.pool?.getConnection(tvKey)
+        const pooled = windowServices.pool?.getConnection(tvKey)
         if (!pooled) throw new Error(OFFLINE)
         await pooled.connection.selectImage(contentId, categoryId)
       }

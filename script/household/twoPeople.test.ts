@@ -297,7 +297,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const [here, there] = computers as [Computer, Computer]
     const [ip] = (await here.look()).tvs
     if (ip) await here.act('tvManagement.removeSelectedTVFromStorage', { ip })
-    await there.act('auth.resyncMainProcessSession')
+    await there.act('auth.resyncHostSession')
     if (ip && (await there.look()).tvs.includes(ip)) problems.push(`TV ${ip} is still there on the other one`)
 
     console.log(`${pictures.length} pictures, ${collections.length} collections, ${tvs.length} TVs`)

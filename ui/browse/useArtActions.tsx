@@ -17,7 +17,7 @@ import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoom } from './grid/useGridZoom'
 import { PreviewModal } from './preview/PreviewModal'
 import { useManyPictures } from './useManyPictures'
-import { useOnePicture } from './useOnePicture'
+import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 interface ArtActionOptions {
   /** False where it doesn't matter which of the user's collections have a picture. */
@@ -63,7 +63,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const zoom = useGridZoom()
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
-  const one = useOnePicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
+  const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useManyPictures({
     asksForCollection,
     makesPolyptychs,

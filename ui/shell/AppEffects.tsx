@@ -10,9 +10,7 @@ import { useSessionRefresh } from './useSessionRefresh'
 export function AppEffects() {
   const { loadSelectedTVs: loadTvs, followExchange } = useStoreActions((actions) => actions.tvManagement)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { loadUser, setUser, forgetUser, resyncMainProcessSession } = useStoreActions(
-    (actions) => actions.auth,
-  )
+  const { loadUser, setUser, forgetUser, resyncHostSession } = useStoreActions((actions) => actions.auth)
   const { prefetchCollectionThumbnails } = useStoreActions((actions) => actions.userCollections)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   const { hasResolvedSession, isAuthenticated, user } = useStoreState((state) => state.auth)
@@ -53,10 +51,10 @@ export function AppEffects() {
 
   useSessionRefresh(userId, authService)
   useEffect(() => {
-    const onRefreshed = () => void resyncMainProcessSession()
+    const onRefreshed = () => void resyncHostSession()
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
-  }, [resyncMainProcessSession])
+  }, [resyncHostSession])
   useTvPoolConnections()
   useTvReportedOrientation()
 

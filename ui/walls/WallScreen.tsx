@@ -27,7 +27,7 @@ import { NoWall } from './NoWall'
 import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
 import { savingCurrent } from './saved/savingCurrent'
 import { SetupNameDialog } from './saved/SetupNameDialog'
-import { useWallSetups } from './saved/useWallSetups'
+import { useWallHistory } from './saved/useWallHistory'
 import { useRetryOfflineWalls } from './useRetryOfflineWalls'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
@@ -224,7 +224,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
 
 /** Keeps what the wall shows now, and leads to what was kept. */
 function SavedSetups({ wall }: { wall: Wall }) {
-  const [setups] = useWallSetups(wall.id)
+  const [setups] = useWallHistory(wall.id)
   const [isNaming, setNaming] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const navigate = useNavigate()

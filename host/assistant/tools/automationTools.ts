@@ -1,7 +1,7 @@
 import type { ToolHandlers } from '../controlServer'
 import type { ToolContext } from './context'
 
-export const automationTools = ({ invoke, askRenderer }: ToolContext): ToolHandlers => ({
+export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandlers => ({
   async list_automations() {
     const schedules = await invoke('scheduler.getSchedules')
     if (!Array.isArray(schedules) || schedules.length === 0) {
@@ -11,7 +11,7 @@ export const automationTools = ({ invoke, askRenderer }: ToolContext): ToolHandl
       }
     }
     // The window has the words of its Automations screen. Without it the records have to do.
-    const automations = await askRenderer<unknown>('describeAutomations', { schedules }).catch(() =>
+    const automations = await askWindow<unknown>('describeAutomations', { schedules }).catch(() =>
       schedules.map(({ id, name, enabled, lastRunAt }) => ({
         automation_id: id,
         name,

@@ -28,7 +28,7 @@ interface DescribedArt {
 
 /** The person's own collections. They live in the window, which knows their rules. */
 export function collectionTools(context: ToolContext): ToolHandlers {
-  const { askRenderer, known, makeThumbnail, tv } = context
+  const { askWindow, known, makeThumbnail, tv } = context
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
   const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
@@ -36,7 +36,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
 
   return {
     async list_my_collections() {
-      const answer = await askRenderer<{ collections: { color: string | null }[] }>('listCollections')
+      const answer = await askWindow<{ collections: { color: string | null }[] }>('listCollections')
       return {
         ...answer,
         collections: answer.collections.map((one) => ({ ...one, color: colorName(one.color) })),
@@ -44,7 +44,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async get_my_collection_art({ collection_id: collectionId, limit }) {
-      const answer = await askRenderer<CollectionArt>('getCollectionArt', { collectionId, limit })
+      const answer = await askWindow<CollectionArt>('getCollectionArt', { collectionId, limit })
       for (const { title, credit, source, image_url, thumbnail } of answer.artworks) {
         if (!image_url || known.get(image_url)) continue
         const thumbnail_url = thumbnail ?? null
@@ -64,11 +64,11 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       try {
         const found = input.kind === 'url' ? known.get(input.url) : undefined
         if (input.kind === 'url' && found?._record) {
-          return await askRenderer('addArt', { collectionId, imageData: catalogueArtwork(found, input.url) })
+          return await askWindow('addArt', { collectionId, imageData: catalogueArtwork(found, input.url) })
         }
         const file = input.kind === 'url' ? await downloadToTemp(context, input.url) : input
         try {
-          return await askRenderer('addLocalArt', { collectionId, path: file.path, title })
+          return await askWindow('addLocalArt', { collectionId, path: file.path, title })
         } finally {
           file.cleanup()
         }
@@ -83,7 +83,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
         throw new ToolError('List the artwork_ids to remove, from get_my_collection_art.')
       }
       if (confirm !== true) {
-        const described = await askRenderer<DescribedArt>('describeArt', { collectionId, artworkIds })
+        const described = await askWindow<DescribedArt>('describeArt', { collectionId, artworkIds })
         const { name, artworks, not_found } = described
         for (const { artwork_id } of artworks) previewedRemovals.add(removalKey(collectionId, artwork_id))
         return {
@@ -103,14 +103,14 @@ export function collectionTools(context: ToolContext): ToolHandlers {
           `Show the person what would be removed first: call remove_art_from_collection without confirm. Not previewed: ${unseen.join(', ')}. Nothing was removed.`,
         )
       }
-      const answer = await askRenderer('removeArt', { collectionId, artworkIds })
+      const answer = await askWindow('removeArt', { collectionId, artworkIds })
       for (const id of artworkIds) previewedRemovals.delete(removalKey(collectionId, id))
       return answer
     },
 
     async create_collection({ name, emoji, description, color }) {
       if (!String(name ?? '').trim()) throw new ToolError('Give the collection a name.')
-      return askRenderer('createCollection', { name, emoji, description, color: colorHex(color) })
+      return askWindow('createCollection', { name, emoji, description, color: colorHex(color) })
     },
 
     async update_collection({ collection_id: collectionId, name, emoji, description, color }) {
@@ -118,11 +118,11 @@ export function collectionTools(context: ToolContext): ToolHandlers {
         throw new ToolError('Say what to change: name, emoji, description or color.')
       }
       const changes = { name, emoji, description, color: colorHex(color) }
-      return askRenderer('updateCollection', { collectionId, ...changes })
+      return askWindow('updateCollection', { collectionId, ...changes })
     },
 
     async delete_collection({ collection_id: collectionId, confirm_name: confirmName }) {
-      const { preview, ...answer } = await askRenderer<
+      const { preview, ...answer } = await askWindow<
         JsonObject & { preview?: { label: string | null; thumbnail: string | null }[] }
       >('deleteCollection', { collectionId, confirmName })
       if (!preview?.length) return answer
@@ -135,7 +135,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
       const tvKey = getTvIdentityKey(await tv.connected(chat))
-      return askRenderer('syncCollection', { collectionId, tvKey })
+      return askWindow('syncCollection', { collectionId, tvKey })
     },
   }
 }

@@ -16,7 +16,7 @@ export type Invoke = <N extends AnyHandlerName>(
 export interface ToolContext {
   invoke: Invoke
   /** Asks the main window's store; fails with a text for the assistant. */
-  askRenderer<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
+  askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
   tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>
   account: AccountReads

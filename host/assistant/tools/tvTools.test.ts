@@ -29,7 +29,7 @@ async function start(others: TvOptions[], options?: TestWindowOptions) {
   await ask('tvConnection.connect', saved[0])
   const tools = tvTools({
     invoke: askAsAssistant as unknown as Invoke,
-    askRenderer: async (op: string, args?: JsonObject) =>
+    askWindow: async (op: string, args?: JsonObject) =>
       op === 'listTvs'
         ? { tvs: saved.map(({ name, deviceKey }) => ({ name, tvKey: deviceKey })) }
         : saved.find(({ name }) => name === args?.name),

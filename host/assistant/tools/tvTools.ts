@@ -19,7 +19,7 @@ interface ListedTv {
 
 /** What assistants see of TVs, and do with them. */
 export function tvTools(context: ToolContext): ToolHandlers {
-  const { invoke, askRenderer, tv, tvConnections } = context
+  const { invoke, askWindow, tv, tvConnections } = context
   const pieceKey = (on: TvRecord, contentId: unknown) => `${getTvIdentityKey(on)} ${String(contentId)}`
 
   return {
@@ -52,7 +52,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tvs(_args, chat) {
-      const { tvs } = await askRenderer<{ tvs: ListedTv[] }>('listTvs')
+      const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
       const own = tv.of(chat)
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       return {
@@ -67,7 +67,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async connect_tv({ tv_name }, chat) {
-      const wanted = await askRenderer<SavedTv>('findTv', { name: tv_name })
+      const wanted = await askWindow<SavedTv>('findTv', { name: tv_name })
       // From the attempt on: what follows a failed one must not land on the TV that was chosen before.
       chat.tv = wanted
       return connectTv(context, wanted)

@@ -1,4 +1,4 @@
-import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationSteps'
+import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { buildTvDeviceKey, getTvDisplayName } from '../../tv/identity'

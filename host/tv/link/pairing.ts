@@ -8,7 +8,7 @@ import type { TvTokenService } from './tvTokenService'
 
 export interface PairingContext {
   /** Whether the connection's state follows what this socket says. */
-  speaks(socket: ArtSocket): boolean
+  ownsConnectionState(socket: ArtSocket): boolean
   lan: Lan
   /** What the TV told about itself when the attempt began. */
   device(): DeviceInformation | null
@@ -48,7 +48,7 @@ export class Pairing {
 
   /** Answers a promise only when the TV has to be asked first. */
   handle(event: string | undefined, socket: ArtSocket): void | Promise<void> {
-    if (!this.context.speaks(socket)) return
+    if (!this.context.ownsConnectionState(socket)) return
     switch (event) {
       case 'ms.channel.connect':
         this.sawChannelConnect = true
@@ -71,7 +71,7 @@ export class Pairing {
     this.isAsking = !socket.tv._is2024OrNewer
     const { lan, device, limits } = this.context
     const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
-    if (!this.context.speaks(socket) || this.isDecided) return
+    if (!this.context.ownsConnectionState(socket) || this.isDecided) return
     // An older TV says this while its viewer still has the choice.
     if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)

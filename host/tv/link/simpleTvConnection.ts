@@ -133,7 +133,7 @@ export class SimpleTvConnection {
     this.pairing = new Pairing({
       ...line,
       prompt: this.prompt,
-      speaks: (socket) => this.speaks(socket),
+      ownsConnectionState: (socket) => this.ownsConnectionState(socket),
       device: () => this.device,
       updateConnectionState: (state) => this.updateConnectionState(state),
       dropSocket: () => this.cleanup(),
@@ -448,12 +448,12 @@ export class SimpleTvConnection {
   }
 
   /** While another attempt is on its way, the state is that one's. */
-  private speaks(socket: ArtSocket): boolean {
+  private ownsConnectionState(socket: ArtSocket): boolean {
     return socket === this.socket && this.connectionState !== 'pre-check'
   }
 
   private opened(socket: ArtSocket): void {
-    if (!this.speaks(socket)) return
+    if (!this.ownsConnectionState(socket)) return
     this.reconnectAttempts = 0
     if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
   }
@@ -465,7 +465,7 @@ export class SimpleTvConnection {
   }
 
   private failed(error: Error, socket: ArtSocket): void {
-    if (!this.speaks(socket)) return
+    if (!this.ownsConnectionState(socket)) return
     const { connectionState, reconnectAttempts } = this
     // Some TVs send a malformed close code while their viewer still has the choice.
     if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {

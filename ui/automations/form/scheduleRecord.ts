@@ -1,5 +1,5 @@
 import { getArtworkStableId } from '../../../shared/artworkStableId'
-import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationSteps'
+import { SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
 import { parseCronExpression } from '../../../shared/automationTiming'
 import type {
   ArtworkSnapshot,

@@ -22,7 +22,7 @@ import { formatRelativeTime } from './formatRelativeTime'
 import { saveCurrentWallSetup } from './saveCurrentWallSetup'
 import { savingCurrent } from './savingCurrent'
 import { SetupNameDialog } from './SetupNameDialog'
-import { useWallSetups } from './useWallSetups'
+import { useWallHistory } from './useWallHistory'
 import { WallSetupPreview } from './WallSetupPreview'
 import { tvsByKey } from '../../window/savedTvs'
 import cards from '../../scenes/SceneCard.module.css'
@@ -39,7 +39,7 @@ export function WallSavedScreen() {
 type Naming = ListedWallSetup | 'current'
 
 function SavedOnWall({ wall }: { wall: Wall }) {
-  const [setups, setSetups, reload] = useWallSetups(wall.id)
+  const [setups, setSetups, reload] = useWallHistory(wall.id)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const navigate = useNavigate()
   const [shown, setShown] = useState<string | null>(null)

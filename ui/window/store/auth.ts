@@ -33,7 +33,7 @@ export interface Auth {
   /** The session check at start. */
   loadUser: Operation<void, void>
   /** Gives the host the access token that is good now. */
-  resyncMainProcessSession: Operation<void, void>
+  resyncHostSession: Operation<void, void>
 }
 
 /** Whose collections the window holds is decided before the user's name is shown. */
@@ -176,7 +176,7 @@ export const auth = (): Auth => ({
     }
   }),
 
-  resyncMainProcessSession: thunk(async (_, __, { getState, getStoreActions }) => {
+  resyncHostSession: thunk(async (_, __, { getState, getStoreActions }) => {
     const { user } = getState()
     if (!user?.id) return
     const { loadSelectedTVs } = getStoreActions().tvManagement

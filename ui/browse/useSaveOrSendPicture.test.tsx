@@ -9,7 +9,7 @@ import { userCollectionsApi } from '../collections/userCollectionsApi'
 import type { CropAdjustModalProps } from '../send/framing/crop/CropAdjustModal'
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { openTestWindow } from '../window/testWindow'
-import { useOnePicture } from './useOnePicture'
+import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 /** What the two dialogs on the road were given last. */
 let chooser: ImageStagingProps
@@ -30,12 +30,12 @@ const hills: Artwork = { id: 2, source: 'met', title: 'Hills' }
 
 const hall = { ip: '10.0.0.1', name: 'Hall' }
 
-let road: ReturnType<typeof useOnePicture>
+let road: ReturnType<typeof useSaveOrSendPicture>
 
 function open() {
   vi.spyOn(toast, 'success').mockReturnValue('')
   vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue({} as never)
-  const Road = () => (road = useOnePicture()).dialogs
+  const Road = () => (road = useSaveOrSendPicture()).dialogs
   return openTestWindow(<Road />, {
     bridge: { collections: { appendToLocal: () => ({}) as never, getDesktopStates: () => ({}) } },
     prepare(store) {

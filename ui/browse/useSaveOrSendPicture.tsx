@@ -28,7 +28,7 @@ interface OnePictureOptions {
 }
 
 /** The road of one picture: where it shall go, how it shall look, and then there. */
-export function useOnePicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
+export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
   const sendAsItIs = useSendAsItIs()

@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 type Setups = readonly ListedWallSetup[] | null
 
 /** A wall's scenes and then its recent sends; null until they are known. Follows what others change. */
-export function useWallSetups(wallId: string | undefined) {
+export function useWallHistory(wallId: string | undefined) {
   const [setups, setSetups] = useState<Setups>(null)
   const latest = useRef(0)
   const reload = useCallback(async () => {
