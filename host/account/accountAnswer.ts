@@ -1,4 +1,4 @@
-export interface Sent {
+export interface AccountRequest {
   method: string
   authorization: string
   body?: unknown
@@ -9,14 +9,14 @@ export interface AccountAnswer {
   status: number
   statusText: string
   text: string
-  /** Null when the text is no JSON. */
+  /** Null when the text isn't JSON. */
   json: unknown
 }
 
-/** One request to the account server with its whole answer, within one time limit. */
+/** Sends a request to the account server and reads its whole answer. The time limit covers both. */
 export async function askAccountServer(
   url: string,
-  { method, authorization, body }: Sent,
+  { method, authorization, body }: AccountRequest,
   timeoutMs: number,
 ): Promise<AccountAnswer> {
   const signal = AbortSignal.timeout(timeoutMs)

@@ -8,7 +8,7 @@ import type { OwedAutomations, ScheduleField } from './owedAutomations'
 import { reasonOf } from './reasonOf'
 import { signedInUser, assertStillSignedIn } from './signedInUser'
 
-/** What an automation's user has changed, and how it ran. */
+/** An `edit` is what the user changed about an automation, an `outcome` is how its last run went. */
 type OwedPart = 'edit' | 'outcome'
 
 interface Services {
@@ -18,15 +18,16 @@ interface Services {
 }
 
 /**
- * The automations of the signed-in user, the same here and on their account. What the account can't be told at once
- * is owed to it. One thing at a time, so that no list that was read earlier takes back what has changed since.
+ * Keeps the signed-in user's automations the same on this computer and on their account. Changes that can't be sent
+ * at once are recorded as owed and sent later. All requests run in one queue, so that an older list of the account
+ * can't undo a newer change.
  */
 export class AccountAutomations {
   private readonly queue = new SerialQueue()
 
   constructor(private readonly services: Services) {}
 
-  /** Reads the account's list and makes it this computer's, with everything that is still owed laid over it. */
+  /** Sends what is owed, then takes over the account's list. Changes that couldn't be sent stay in effect here. */
   join(userId: string): Promise<Schedule[]> {
     return this.queue.run(() => this.read(userId))
   }
@@ -48,8 +49,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return schedule
       } catch (error) {
-        // Its user tries again, which would make a second one.
-        await this.deleteThere(automation.id).catch(() => {})
+        // The user will try again, and the account would then hold the automation twice.
+        await this.deleteOnAccount(automation.id).catch(() => {})
         throw error
       }
     })
@@ -66,10 +67,10 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
-        // Switching it on again also undoes the end of a one-time automation.
+        // Switching a one-time automation on again clears `completedAt`, so an owed value must not bring it back.
         const decided = [...fieldsOf(changes), ...('enabled' in changes ? ['completedAt' as const] : [])]
         owed.noteSent(userId, id, [...fieldsOf(edit), ...decided])
-        // The account's answer lacks an outcome that it hasn't taken.
+        // The account's answer lacks the outcome of a run if that couldn't be sent.
         return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, decided) })
       })
     }
@@ -88,7 +89,7 @@ export class AccountAutomations {
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
         assertStillSignedIn(account, userId)
-        await this.deleteThere(id)
+        await this.deleteOnAccount(id)
         assertStillSignedIn(account, userId)
       })
       return scheduler.deleteMirroredSchedule(id)
@@ -100,7 +101,10 @@ export class AccountAutomations {
     return { ok: true }
   }
 
-  /** The outcome of a run, or what the scheduler has changed by itself. Nobody waits for it. */
+  /**
+   * Sends the outcome of a run, or a change that the scheduler made by itself. A failure is only logged: the change
+   * stays owed.
+   */
   async tell({ id, storageScope, ownerUserId }: Schedule, fields: readonly ScheduleField[]): Promise<void> {
     if (storageScope !== 'account' || !ownerUserId) return
     const { account, owed } = this.services
@@ -121,10 +125,10 @@ export class AccountAutomations {
     }
     let list = await fromAccount()
     const own = await scheduler.getSyncableSchedulesSnapshot()
-    // An empty account gets all that an earlier version has left here.
+    // The first sync since an earlier version, with an empty account: it gets all automations of this computer.
     if (list.length === 0 && owed.of(userId).isAssumed) owed.noteList(userId, [])
     const { known, deleted, changed } = owed.of(userId)
-    // An empty list would delete everything: the account has to say it twice.
+    // An empty list deletes all automations here, so a second request has to confirm it.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
 
@@ -138,7 +142,9 @@ export class AccountAutomations {
         return null
       })
     }
-    const gone = await Promise.all(toDelete.map((id) => attempt(() => this.deleteThere(id).then(() => id))))
+    const gone = await Promise.all(
+      toDelete.map((id) => attempt(() => this.deleteOnAccount(id).then(() => id))),
+    )
     const sent = await Promise.all(toSend.map((id) => attempt(() => this.sendOwed(userId, id))))
     const created = await Promise.all(toCreate.map((one) => attempt(() => account.createAutomation(one))))
     assertStillSignedIn(account, userId)
@@ -158,7 +164,7 @@ export class AccountAutomations {
     return joined
   }
 
-  /** What the account doesn't know yet holds here all the same. */
+  /** Applies the deletions and changes that the account doesn't have yet to the account's list. */
   private async withOwed(userId: string, list: Schedule[]): Promise<Schedule[]> {
     const { deleted } = this.services.owed.of(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
@@ -179,7 +185,7 @@ export class AccountAutomations {
     return { edit: patchOf(fields.filter((field) => !ofRun.includes(field))), outcome: patchOf(ofRun) }
   }
 
-  /** Answers the automation as the account has it then; null when nothing was owed. */
+  /** Returns the automation as the account has it afterwards, or null when nothing was sent. */
   private async sendOwed(userId: string, id: string): Promise<Schedule | null> {
     const edited = await this.sendPart(userId, id, 'edit')
     const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
@@ -189,7 +195,7 @@ export class AccountAutomations {
     return ran ?? edited
   }
 
-  /** The account takes edits and the outcomes of runs at two addresses. */
+  /** Sends the owed edits or the owed outcome of a run: the account server has an endpoint for each. */
   private async sendPart(userId: string, id: string, part: OwedPart): Promise<Schedule | null> {
     const { account, scheduler, owed } = this.services
     const patch = (await this.owedPatches(userId, id))[part]
@@ -199,15 +205,15 @@ export class AccountAutomations {
     const automation = await (part === 'edit'
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
-    // It may have changed again on the way.
+    // A field that has changed again during the request stays owed.
     const now = await scheduler.getScheduleById(id)
     const isSent = (field: ScheduleField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
     return automation
   }
 
-  /** Somebody else may have deleted it first. */
-  private async deleteThere(id: string): Promise<void> {
+  /** Succeeds too when another device has deleted the automation first. */
+  private async deleteOnAccount(id: string): Promise<void> {
     await this.services.account.deleteAutomation(id).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
     })
@@ -219,7 +225,7 @@ export class AccountAutomations {
     return schedule
   }
 
-  /** One that was made without a token gets there whole, with the next list. */
+  /** False for an automation that was made without a token: the next `join` creates it on the account. */
   private isOnAccount(userId: string, id: string, scope: Schedule['storageScope']): boolean {
     return scope === 'account' && this.services.owed.of(userId).known.includes(id)
   }
@@ -230,7 +236,7 @@ const fieldsOf = (patch: Partial<Schedule>) => Object.keys(patch) as ScheduleFie
 const without = (patch: Partial<Schedule>, fields: readonly ScheduleField[]): Partial<Schedule> =>
   Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as ScheduleField)))
 
-/** Those of the owed fields that tell how an automation ran. A run at its own time also ends a one-time automation. */
+/** The owed fields that describe the last run. A scheduled run also ends a one-time automation, by `enabled` and `completedAt`. */
 function outcomeFields(
   { runType, enabled, completedAt }: Schedule,
   owed: readonly ScheduleField[],
@@ -247,4 +253,4 @@ function outcomeFields(
 }
 
 const warnOfUntold = (id: string, error: unknown) =>
-  console.warn(`[Scheduler] Automation ${id} could not be told to the account: ${reasonOf(error)}`)
+  console.warn(`[Scheduler] Automation ${id} could not be updated on the account: ${reasonOf(error)}`)

@@ -21,10 +21,10 @@ beforeEach(async () => {
 afterEach(() => server.close())
 
 test.each([
-  ['nobody', null, 'token'],
-  ['a user from the last start', { id: 'u1', email: null }, null],
-  ['a user with a blank token', { id: 'u1', email: null }, '  '],
-])('For %s nothing is sent', async (_, user, token) => {
+  ['a user', null, 'token'],
+  ['a token', { id: 'u1', email: null }, null],
+  ['more than a blank token', { id: 'u1', email: null }, '  '],
+])('sends no request without %s', async (_, user, token) => {
   client.setSession(user, token)
   expect(client.hasAuthenticatedSession()).toBe(false)
   await expect(client.getTvs()).rejects.toThrow('Sign in to use account sync')
@@ -42,24 +42,31 @@ it('sends method, token and encoded keys', async () => {
   ])
 })
 
-describe('What a failure says', () => {
+describe('The error of a failed request', () => {
   const setup = { id: 'a/b' } as WallSetupPayload
   test.each<[string, Answer, string]>([
-    ['the server’s error', { status: 400, body: { error: 'Too many TVs', message: 'no' } }, 'Too many TVs'],
-    ['its message', { status: 400, body: { error: '', message: 'Not now' } }, 'Not now'],
-    ['the request', { status: 500, body: '<html>' }, 'PUT /api/user-walls/setups/a%2Fb failed (500)'],
-  ])('%s', async (_, given, message) => {
+    ['the server’s `error`', { status: 400, body: { error: 'Too many TVs', message: 'no' } }, 'Too many TVs'],
+    ['else the server’s `message`', { status: 400, body: { error: '', message: 'Not now' } }, 'Not now'],
+    [
+      'else method, path and status',
+      { status: 500, body: '<html>' },
+      'PUT /api/user-walls/setups/a%2Fb failed (500)',
+    ],
+  ])('contains %s', async (_, given, message) => {
     answer = given
     await expect(client.saveWallSetup(setup)).rejects.toThrow(message)
   })
 
-  test.each(['at once', 'in the body'] as const)('that a server silent %s took too long', async (silent) => {
-    answer = { body: { tvs: [] } }
-    server.fault('/api/user-tvs', { silent })
-    await expect(signedIn(60).getTvs()).rejects.toThrow("The account server didn't answer in time.")
-  })
+  test.each(['at once', 'in the body'] as const)(
+    'says that the server took too long when it is silent %s',
+    async (silent) => {
+      answer = { body: { tvs: [] } }
+      server.fault('/api/user-tvs', { silent })
+      await expect(signedIn(60).getTvs()).rejects.toThrow("The account server didn't answer in time.")
+    },
+  )
 
-  test('never the token', async () => {
+  test('never contains the token', async () => {
     answer = { status: 400, body: { error: 'No such user. You sent {"authorization":"Bearer eyJ.a-b_c"}' } }
     await expect(client.getTvs()).rejects.toThrow('"Bearer [hidden]"')
     client.setSession({ id: 'u1', email: null }, 'secret\ntoken')
@@ -73,7 +80,7 @@ test.each<[string, Answer]>([
   ['empty', {}],
   ['HTML', { body: '<html>' }],
   ['a record without its list', { body: { ok: true } }],
-])('An answer that is %s is an empty list only for those who take it so', async (_, given) => {
+])('an answer that is %s reads as an empty list, or fails where a list is required', async (_, given) => {
   answer = given
   expect(await client.getAutomations()).toEqual([])
   expect(await client.getTvs()).toEqual({ tvs: [], primaryDeviceKey: null, autoReconnectEnabled: false })

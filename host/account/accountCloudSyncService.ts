@@ -21,13 +21,13 @@ export interface RequestOptions {
 }
 
 export interface ListOptions {
-  /** An answer without its lists fails, instead of reading like an account that holds nothing. */
+  /** Throws when the answer has no list. Otherwise such an answer reads as an empty list. */
   requireList?: boolean
 }
 
 type Fields = Record<string, unknown>
 
-/** What the host itself keeps on the signed-in user's account. The window hands over the tokens. */
+/** The host's requests to the signed-in user's account. The window signs in and passes the access token on. */
 export class AccountCloudSyncService {
   readonly baseUrl: string
   private readonly timeoutMs: number
@@ -52,12 +52,12 @@ export class AccountCloudSyncService {
     return this.sessionUser
   }
 
-  /** False for a user who was only known from the last start: nothing is sent before the window hands over a token. */
+  /** False until the window has passed on a token, even if the user is already known from the last start. */
   hasAuthenticatedSession(): boolean {
     return Boolean(this.sessionUser?.id) && this.accessToken !== null
   }
 
-  /** The parsed answer; null when it is no JSON. User and token are those of the turn in which it is called. */
+  /** Returns the parsed answer, or null when it isn't JSON. */
   async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const authorization = bearer(this.accessToken ?? '')
@@ -65,7 +65,6 @@ export class AccountCloudSyncService {
     const { ok, status, json } = await askAccountServer(this.baseUrl + path, sent, this.timeoutMs)
     if (ok) return json
     const { error, message } = fieldsOf(json)
-    // The wall sync looks into this text for the path.
     throw new AccountRefusal(
       textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`,
       status,
@@ -142,7 +141,7 @@ export class AccountCloudSyncService {
     return toWalls(answer, { requireList: true })
   }
 
-  /** The account answers the setup as it keeps it: with the addresses of its pictures. */
+  /** Returns the setup as the account has stored it, with the addresses of the uploaded pictures. */
   async saveWallSetup(setup: WallSetupPayload): Promise<Partial<WallSetupPayload> | null> {
     const answer = await this.request(setupPath(setup.id), { method: 'PUT', body: setup })
     return answer as Partial<WallSetupPayload> | null
@@ -176,7 +175,7 @@ const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(i
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
-  // A TV that nobody can tell from others would read as one that was deleted.
+  // One TV without a key makes the whole list invalid: the sync would take that TV for a deleted one.
   const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(buildTvDeviceKey(fieldsOf(tv))))
   return {
     tvs: listOf(isReadable ? tvs : null, options),
@@ -190,11 +189,11 @@ function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   return { walls: listOf(withIds(walls), options), setups: listOf(withIds(setups), options) }
 }
 
-/** What has no id would read as something that was deleted. */
+/** Null when an entry has no id: the sync would take that entry for a deleted one. */
 const withIds = (list: unknown): unknown =>
   Array.isArray(list) && list.every((one) => textOf(fieldsOf(one).id)) ? list : null
 
-/** What the account answers is its own affair; only the presence of what is asked for is checked. */
+/** Checks only that there is a list, not what its entries look like. */
 function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T[] {
   if (Array.isArray(value)) return value as T[]
   if (requireList) throw new Error("The account's answer held no list")

@@ -1,12 +1,12 @@
 import { withoutTokens } from '../storage/loggable'
 
-/** The account server has answered, and the answer is no. */
+/** The account server answered a request with an error status. */
 export class AccountRefusal extends Error {
   constructor(
     message: string,
     readonly status: number,
   ) {
-    // Some servers quote the request, with its token.
+    // Some servers quote the request in their message, including the access token.
     super(withoutTokens(message))
   }
 }

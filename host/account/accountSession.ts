@@ -18,11 +18,11 @@ interface Services {
   tray: Pick<Tray, 'updateTrayContextMenu'>
 }
 
-/** Who is signed in, as the window reports it after each sign-in, token refresh and sign-out. */
+/** Tells the host's services who is signed in. The window reports each sign-in, token refresh and sign-out here. */
 export class AccountSession {
   constructor(private readonly services: Services) {}
 
-  /** The session counts at once, for everybody; only then is the account read. */
+  /** Gives the new session to all services at once, before the account is read. */
   async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
     const { settings, account, accountState, callbacks, scheduler, tray } = this.services
     const user = normalizeSessionUser(payload && 'user' in payload ? payload.user : payload)

@@ -22,7 +22,7 @@ const automation = (id: string, tv?: Tv) =>
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => {
-  // Whatever failed, no token may have reached a log.
+  // No test may log an access token.
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('eyJ')
   vi.restoreAllMocks()
 })
@@ -57,10 +57,10 @@ describe('TVs', () => {
   })
 
   it.each([
-    ['', {}],
-    [' but a name', { name: 'Salon' }],
-    [' but a key that is no text', { deviceKey: {} }],
-  ])('stay on both sides when the account answers TVs without anything%s', async (_, row) => {
+    ['without any field', {}],
+    ['with only a name', { name: 'Salon' }],
+    ['with a key that isn’t a string', { deviceKey: {} }],
+  ])('stay on both sides when the account returns TVs %s', async (_, row) => {
     const { server, computer, report, accountTvs } = await start()
     const here = computer()
     await here.changeTvs([a, b])
@@ -79,7 +79,7 @@ describe('TVs', () => {
     expect(here.settings.current().tv.selectedTVs[0]?.name).toBe('Studio')
   })
 
-  it('added before the window has handed over a token are kept, also over a restart', async () => {
+  it('added before the window has passed on a token are kept, also after a restart', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
     const first = computer({ folder })
@@ -93,7 +93,7 @@ describe('TVs', () => {
     expect(second.tvs()).toEqual(['d', 'b'])
   })
 
-  it('removed on another device go here too, and their automations are switched off on both sides', async () => {
+  it('removed on another device are removed here too, and their automations are switched off on both sides', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
     await here.changeTvs([a, b])
@@ -105,11 +105,11 @@ describe('TVs', () => {
     expect(here.tvs()).toEqual(['a'])
     const off = { enabled: false, lastError: 'Target TV is no longer available' }
     expect(anna.automations).toMatchObject([off, off])
-    // Once for the automations, once for the report itself.
+    // The tray menu is updated once for the automations and once for the report itself.
     expect(here.tray.updates - updates).toBe(2)
   })
 
-  it('of another computer stay when this one changes its own', async () => {
+  it('added by another computer stay when this one changes its list', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const here = computer()
     await here.changeTvs([a, b])
@@ -121,7 +121,7 @@ describe('TVs', () => {
     expect(anna.tvList.tvs[0]).toMatchObject({ customName: 'Salon' })
   })
 
-  it('renamed and removed offline stay so, also over a restart', async () => {
+  it('renamed or removed offline stay renamed or removed, also after a restart', async () => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
     const here = computer({ folder })
@@ -151,7 +151,7 @@ describe('TVs', () => {
     expect(accountTvs()).toEqual(['a', 'c'])
   })
 
-  it('changed while the account is read stay changed, and what the account brings comes along', async () => {
+  it('changed while the account is read stay changed, and the account’s new TVs are added', async () => {
     const { server, anna, computer, report, accountTvs, nextRequest } = await start()
     const here = computer()
     await here.changeTvs([a, b])
@@ -173,7 +173,7 @@ describe('Automations', () => {
   const seen = async ({ scheduler }: Computer) =>
     (await scheduler.getSchedulesSyncSnapshot()).map(({ id }) => id).sort()
 
-  it('go back to an account that has none; those that it refuses stay here', async () => {
+  it('of an earlier version are created on an empty account; those that it refuses stay here', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
     await here.keep(own(), anna.id)
@@ -184,7 +184,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual(['1', '2', '3', '4', '5'])
   })
 
-  it('are there once when the account took them and its answer was lost', async () => {
+  it('aren’t duplicated when the account stored them but its answer was lost', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
     await here.keep(own(), anna.id)
@@ -202,7 +202,7 @@ describe('Automations', () => {
     action: { type: 'set-brightness', params: { value: 1 } } as const,
   })
 
-  it('that were made, changed, run or deleted without a token reach the account, and nothing takes them back', async () => {
+  it('made, changed, run or deleted without a token reach the account later, and its older list undoes none of it', async () => {
     const { server, anna, computer, report } = await start()
     const folder = testFolder()
     const here = computer({ folder })
@@ -236,7 +236,7 @@ describe('Automations', () => {
     expect(anna.automations.map(({ name }) => name)).toContain('renamed on the phone')
   })
 
-  it('that were edited offline keep the edit when they run before the account has heard of it', async () => {
+  it('edited offline keep the edit when they run before the account has got it', async () => {
     const { server, anna, computer, report } = await start()
     const folder = testFolder()
     anna.automations = [{ ...automation('1'), ...dim('before') }]
@@ -264,7 +264,7 @@ describe('Automations', () => {
     expect(await here.scheduler.getSchedules()).toMatchObject(expected)
   })
 
-  it('that the account has lost since an earlier version stay lost; one made offline before the first list doesn’t', async () => {
+  it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
     await here.keep(own(), anna.id)
@@ -277,7 +277,7 @@ describe('Automations', () => {
     expect(anna.automations.map((one) => one.id).sort()).toEqual(['2', id].sort())
   })
 
-  it('that this computer can’t store fail, and the account keeps none that would be there twice', async () => {
+  it('that this computer can’t store cause an error and leave no copy on the account', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
     anna.automations = [{ ...automation('1'), ...dim('1') }]
@@ -296,7 +296,7 @@ describe('Automations', () => {
     expect(await here.scheduler.getSchedules()).toMatchObject([{ name: 'new' }])
   })
 
-  it('deleted on another device go here too, also the last one, and can be deleted here once more', async () => {
+  it('deleted on another device disappear here too, even the last one, and deleting one again succeeds', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
     anna.automations = [{ ...automation('1'), ...dim('1') }]
@@ -312,7 +312,7 @@ describe('Automations', () => {
     expect(anna.automations).toEqual([])
   })
 
-  it('are all here once a sign-in is reported, also when the TVs couldn’t be read', async () => {
+  it('have all arrived when the report of a sign-in ends, even if reading the TVs failed', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()
     anna.automations = [{ ...automation('1') }]
@@ -322,7 +322,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual(['1'])
   })
 
-  it('follow a TV that the account knows under its own key', async () => {
+  it('keep their TV when the account knows it under another key', async () => {
     const { anna, computer, report } = await start()
     const here = computer()
     const byAddress = { deviceKey: `manual:${a.ip}`, ip: a.ip }
@@ -333,7 +333,7 @@ describe('Automations', () => {
     expect(await here.scheduler.getSchedules()).toMatchObject([{ enabled: true, targetDeviceKey: 'a' }])
   })
 
-  it('of one user never reach the next one', async () => {
+  it('of one user never reach the next user', async () => {
     const { server, anna, ben, computer, report, asked, nextRequest } = await start()
     const here = computer()
     anna.automations = own().map((one) => ({ ...one }))
@@ -365,7 +365,7 @@ it.each([
   'GET /api/user-tvs',
   'PUT /api/user-tvs',
   'POST /api/user-automations',
-])('However %s fails, nothing is lost and nothing is there twice', async (route) => {
+])('when %s fails, in whatever way, no TV or automation is lost or duplicated', async (route) => {
   const outcomes = faults.map(async (fault) => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()
@@ -394,7 +394,7 @@ it.each([
   )
 })
 
-it('With nothing to change a session report costs two reads, and waiting reports share them', async () => {
+it('a session report without changes makes two requests, and waiting reports share them', async () => {
   const { anna, computer, report, asked } = await start()
   const here = computer()
   await here.changeTvs([a, b])

@@ -47,8 +47,8 @@ interface Services {
 }
 
 /**
- * Keeps this computer's TVs and automations in line with the signed-in user's account. All of it runs in one
- * queue, and before each request and each write it makes sure that the user it began with is still there.
+ * Keeps this computer's TVs and automations in line with the signed-in user's account. All work runs in one queue.
+ * Each request and each write first checks that the same user is still signed in.
  */
 export class AccountState {
   private readonly queue = new SerialQueue()
@@ -57,12 +57,12 @@ export class AccountState {
 
   constructor(private readonly services: Services) {}
 
-  /** Somebody has signed in here who wasn't before: their account is to get this computer's TVs. */
+  /** Call when a user signs in who wasn't signed in before: the next sync adds this computer's TVs to their account. */
   noteFreshSignIn(userId: string): void {
     this.services.owed.begin(userId, this.localTvs().selectedTVs)
   }
 
-  /** Reports of one user that wait for their turn share one hydration. */
+  /** Brings the account's data to this computer. Calls for the same user that wait in the queue share one run. */
   async hydrateAccountStateFromCloud(): Promise<HydratedState | null> {
     const userId = this.signedInUser()
     if (!userId) return null
@@ -84,7 +84,7 @@ export class AccountState {
     return entry.done
   }
 
-  /** After the user has changed their TVs; `before` is the list as it was. Answers the settings as they are then. */
+  /** Call after the user has changed their TVs; `before` is the old list. Returns the settings after the sync. */
   async tvPreferencesChanged(before: TvPreferences): Promise<AppSettings> {
     const { account, owed, settings } = this.services
     const user = account.getSessionUser()
@@ -98,7 +98,7 @@ export class AccountState {
     return settings.getSettings()
   }
 
-  /** Sends what has changed here. Changes that wait for their turn go together. */
+  /** Sends this computer's changes to the account. Calls that wait in the queue share one run. */
   private async syncTvPreferencesToCloud(): Promise<void> {
     const userId = this.signedInUser()
     if (!userId) return
@@ -116,7 +116,7 @@ export class AccountState {
     return entry.done
   }
 
-  /** Another computer may have changed the account's list since this one last saw it. */
+  /** Reads the account's list first, because another computer may have changed it. */
   private async push(userId: string): Promise<void> {
     this.assertStillSignedIn(userId)
     await this.joinTvs(userId, await this.services.account.getTvs({ requireList: true }))
@@ -126,13 +126,13 @@ export class AccountState {
     const { account, automations } = this.services
     this.assertStillSignedIn(userId)
     const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
-    // When one of them fails, the other still changes this computer's lists, so the caller waits for both.
+    // When one read fails, the other still changes this computer's lists, so both must end before the caller goes on.
     await Promise.allSettled(reads)
     const [joined, accountTvs] = await Promise.all(reads)
     return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
   }
 
-  /** The account's list holds, with the TVs that it lacks and whatever else its user has changed here. */
+  /** Adds the owed TVs and the user's changes from this computer to the account's list, and stores it on both sides. */
   private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
     const { account, owed } = this.services
     this.assertStillSignedIn(userId)
@@ -149,7 +149,10 @@ export class AccountState {
     return answer
   }
 
-  /** Makes an answer of the account this computer's list, with what the user has changed since it was `asked` for. */
+  /**
+   * Stores the account's answer as this computer's list. `asked` is the local list at the time of the request: what the
+   * user has changed since then is kept.
+   */
   private async takeTvs(userId: string, remote: RemoteTvState, asked: TvPreferences): Promise<void> {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
@@ -172,7 +175,10 @@ export class AccountState {
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 
-  /** A TV that was added by its address has got its own key from the account: what is aimed at it goes along. */
+  /**
+   * Updates automations and walls when a TV's key has changed. This happens when a TV was added here by its IP address
+   * and the account knows its device id.
+   */
   private async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
     const { scheduler, automations, walls } = this.services
     for (const tv of before) {
@@ -201,7 +207,10 @@ export class AccountState {
     await tray.updateTrayContextMenu()
   }
 
-  /** Last, because walls name TVs, and outside the queue: a TV's change must not wait for pictures of walls. */
+  /**
+   * Runs after the TVs, because walls refer to them, and outside the queue: changes of TVs must not wait while the
+   * pictures of walls are uploaded.
+   */
   private async reconcileWalls(userId: string): Promise<void> {
     const { walls, keptSetups } = this.services
     this.assertStillSignedIn(userId)
@@ -215,7 +224,7 @@ export class AccountState {
     }
   }
 
-  /** As the settings will keep it, with what only this computer has learned about its TVs. */
+  /** The preferences as the settings will store them, including the fields that only this computer knows of its TVs. */
   private completed(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = keepLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv

@@ -10,13 +10,13 @@ async function start() {
   const server = await startAccountServer({ identity: 'orvella-desktop' })
   onTestFinished(() => server.close())
   const root = testFolder()
-  /** The next launch on the same data. */
+  /** Another launch with the same data folder. */
   const launch = (version = '1.0.80') =>
     createTestHost({ root, version, buildKind: 'packaged' }, { accountServer: server.origin }).installation
   return { server, launch, events: () => server.state.heartbeats.map((one) => one.event_type) }
 }
 
-it('reports an installation until the server has heard of it, then launches and updates', async () => {
+it('repeats the "install" report until the server accepts it, then reports launches and updates', async () => {
   const { server, launch, events } = await start()
   const mend = server.fault('/api/app-installations/heartbeat', { status: 500 })
   expect(await launch().trackLaunch()).toBeNull()
@@ -37,7 +37,7 @@ it('reports an installation until the server has heard of it, then launches and 
   expect(new Set(server.state.heartbeats.map((one) => one.installation_id)).size).toBe(1)
 })
 
-it('names the user by their token, and goes without a blank one', async () => {
+it('sends the user’s token, but not a blank one', async () => {
   const { server, launch, events } = await start()
   await launch().identify({ authToken: ' token ' })
   await launch().identify({ authToken: '  ', eventType: '' })
@@ -56,7 +56,7 @@ it('logs a refusal without the token that the server quotes', async () => {
   expect(vi.mocked(console.warn).mock.calls.join()).toMatch(/^Installation identify.*Who is(?!.*eyJ)/)
 })
 
-it('reports once a day, however often it is told to start', async () => {
+it('reports once a day, even when its timer is started twice', async () => {
   const { launch } = await start()
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

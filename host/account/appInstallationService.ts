@@ -30,7 +30,7 @@ type Settings = Pick<
   'accountServer' | 'applicationIdentity' | 'developmentMode' | 'releaseChannel'
 >
 
-/** Gives this installation an id of its own and tells the makers that it is in use. No report ever bothers the user. */
+/** Gives this installation an id and reports to the makers that it is in use. Failed reports are only logged. */
 export class AppInstallationService {
   private timer: NodeJS.Timeout | null = null
 
@@ -41,7 +41,7 @@ export class AppInstallationService {
     private readonly timeoutMs = 30_000,
   ) {}
 
-  /** Read, made and stored without waiting: several ask within the first second, and two ids are two installations. */
+  /** Synchronous, so that several callers during start-up all get the same new id. */
   getInstallationId(): string {
     const known = this.storage.view<string>(ID_KEY, 'string')
     if (known) return known
@@ -78,7 +78,7 @@ export class AppInstallationService {
       this.timeoutMs,
     )
     if (!ok) throw new Error(`Install heartbeat failed (${status}): ${text || statusText}`)
-    // Only what has arrived counts: a lost report is made again at the next launch.
+    // Stored only now, so that the next launch repeats an "install" or "update" report that got lost.
     await this.storage.atomicWrite(VERSION_KEY, version, 'string')
     return json
   }

@@ -13,7 +13,7 @@ function create() {
 }
 const session = { accessToken: 'access', refreshToken: 'refresh', user: { id: 'u1' }, savedAt: 5 }
 
-it('keeps a session for the next start, readable by its user only', () => {
+it('keeps a session for the next start, in a file that only this system user can read', () => {
   const { file, store } = create()
   store.save(session)
   expect(new AuthSessionStore(file).read()).toEqual(session)
@@ -21,7 +21,7 @@ it('keeps a session for the next start, readable by its user only', () => {
   if (process.platform !== 'win32') expect(statSync(file).mode & 0o777).toBe(0o600)
 })
 
-it('leaves no token behind after a sign-out, nor what a killed process had begun to write', () => {
+it('leaves no token on disk after a sign-out, not even in the temp file of a killed process', () => {
   const { folder, file, store } = create()
   store.save(session)
   writeFileSync(`${file}.99999.tmp`, JSON.stringify(session))
@@ -31,7 +31,7 @@ it('leaves no token behind after a sign-out, nor what a killed process had begun
   ])
 })
 
-it('refuses a session without a refresh token and keeps what it has', () => {
+it('refuses a session without a refresh token and keeps the stored one', () => {
   const { store } = create()
   store.save(session)
   expect(() => store.save({ ...session, refreshToken: '' })).toThrow('A session needs a refresh token')

@@ -14,8 +14,8 @@ import { replaceFileSync } from '../storage/replaceFile'
 import { parseErrorWithoutText } from './parseError'
 
 /**
- * The durable copy of the window's sign-in. The account server takes each refresh token once, so the next one
- * must be on disk before the window goes on: every operation is finished when it returns.
+ * Keeps the window's sign-in on disk. All methods are synchronous: the account server accepts each refresh token only
+ * once, so the next one must be on disk before the window goes on.
  */
 export class AuthSessionStore {
   private readonly temp: string
@@ -48,7 +48,7 @@ export class AuthSessionStore {
     })
   }
 
-  /** Leaves a mark instead of nothing, so that an older copy elsewhere doesn't sign the user in again. */
+  /** Stores the time of the sign-out, so that an older session in the page's local storage isn't restored. */
   clear({ signedOutAt }: Partial<SignedOutMarker> = {}): void {
     this.write({ signedOutAt: signedOutAt ?? Date.now() })
   }
@@ -62,7 +62,7 @@ export class AuthSessionStore {
     this.flushFolder()
   }
 
-  /** The new name counts only once the folder is on disk. Some systems can't flush a folder. */
+  /** Without this, a power failure can undo the renaming of the file. Some systems can't flush a folder. */
   private flushFolder(): void {
     try {
       const folder = openSync(dirname(this.file), 'r')
@@ -76,7 +76,7 @@ export class AuthSessionStore {
     }
   }
 
-  /** A process that was killed while writing has left its tokens in a temp file. */
+  /** Deletes the temp files of processes that were killed while writing, because they contain tokens. */
   private removeLeftovers(): void {
     const folder = dirname(this.file)
     try {

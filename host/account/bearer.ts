@@ -1,12 +1,12 @@
 /**
- * A token as the value of a header. One with characters that no header takes is refused here: `fetch` would
- * quote it in its own error.
+ * The Authorization header for a token. Throws for characters that a header can't contain, because the error of
+ * `fetch` would quote the token.
  */
 export function bearer(token: string): string {
   if (!/^[\x21-\x7e]+$/.test(token)) throw new Error('The access token cannot be sent')
   return `Bearer ${token}`
 }
 
-/** A text without blanks around it; null for anything else and for an empty one. */
+/** The trimmed string, or null when it is empty or not a string. */
 export const trimmedOrNull = (value: unknown): string | null =>
   (typeof value === 'string' && value.trim()) || null

@@ -6,17 +6,17 @@ import { logFailedSignIn, SIGN_IN_FAILED_MESSAGE, signInPage } from './signInLin
 export interface BrowserSignInOptions {
   accountServer: string
   openExternal: (url: string) => Promise<void>
-  /** Takes what the sign-in has come to. */
+  /** Called with the result of the sign-in: tokens or an error. */
   deliver: (payload: AuthCallbackPayload) => void
   port: number
   lifeMs?: number
-  /** After the answer, so that the browser gets the whole page. */
+  /** How long the server stays open after its answer, so that the browser gets the whole page. */
   closeDelayMs?: number
 }
 
-/** A sign-in in the system's browser, which ends at a small server of ours on this machine. */
+/** Signs in through the system's browser, which returns the result to a small server on this computer. */
 export class BrowserSignIn {
-  /** The server of the newest start; earlier ones deliver nothing any more. */
+  /** The server of the latest `start`. Results that reach an earlier one are ignored. */
   private oauthServer: Server | null = null
 
   constructor(private readonly options: BrowserSignInOptions) {}
@@ -44,10 +44,10 @@ export class BrowserSignIn {
     request: IncomingMessage,
     response: ServerResponse,
   ): void {
-    // Any page can send an address here that no URL can be made of.
+    // Not parsed with `new URL`, which throws for some addresses that any web page could request here.
     const [path, query] = (request.url ?? '').split('?', 2)
     const searchParams = new URLSearchParams(query)
-    // A sign-in ends with a page that the user sees, never with a picture or a script of another page.
+    // A real sign-in loads a page. A request for an image or a script comes from some other website.
     const destination = request.headers['sec-fetch-dest'] ?? 'document'
     if (request.method !== 'GET' || path !== '/auth/callback' || destination !== 'document') {
       response.writeHead(404).end()
@@ -74,7 +74,7 @@ export class BrowserSignIn {
 
 function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolve, reject) => {
-    // Stays on: an error that nobody hears would end the host.
+    // Never removed: an 'error' event without a listener would crash the host.
     server.on('error', (error) => {
       reject(error)
       if (server.listening) console.warn('[SignIn] The callback server reported:', error.message)
@@ -83,13 +83,13 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-/** Browsers keep connections open; those would hold the port. */
+/** Also closes the connections that browsers keep open, because they would keep the port occupied. */
 function close(server: Server): void {
   server.close()
   server.closeAllConnections()
 }
 
-/** The address in the browser's history holds the tokens, so the page takes it back before it closes itself. */
+/** The page's address contains the tokens, so its script removes it from the browser's history. */
 const closingPage = (failed: boolean): string => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

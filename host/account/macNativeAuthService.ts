@@ -13,7 +13,7 @@ export interface NativeAuthOptions {
   ephemeral?: boolean
 }
 
-/** What the native program answers: a callback address, or what Apple itself has told. */
+/** The native program's result: a callback address, or the data of "Sign in with Apple". */
 export type NativeAuthResult = AuthCallbackPayload & { ok: true }
 
 /** The native macOS program that shows the system's own sign-in sheet. */
@@ -29,7 +29,7 @@ export class MacNativeAuthService {
     return this.runHelper(ephemeral ? [...flags, '--ephemeral'] : flags)
   }
 
-  /** Without a page it is the system's own Sign in with Apple. */
+  /** Without `authUrl`, this uses the system's own "Sign in with Apple". */
   signInWithApple(authUrl?: string, callbackScheme?: string, options?: NativeAuthOptions) {
     return authUrl
       ? this.startWebAuthentication(authUrl, callbackScheme, options)
@@ -50,13 +50,13 @@ export class MacNativeAuthService {
     const { output, errorOutput, failure } = await run(program, flags)
     if (!output) throw new Error(errorOutput || failure || 'Native auth helper returned no output.')
     const result = parseOutput(output)
-    // The program says how it went; its exit code adds nothing to that.
+    // The output says whether the sign-in succeeded, so the exit code doesn't matter.
     if (result.ok === true) return result as NativeAuthResult
     const reason = typeof result.error === 'string' && result.error
     throw new Error(reason || errorOutput || failure || 'Native authentication failed.')
   }
 
-  /** Beside the packaged application's files, or where the native build leaves it in a checkout. */
+  /** Looks in the packaged application's `bin` folder and, in a source checkout, where the native build puts it. */
   private findProgram(): string | null {
     const { buildKind, paths } = this.desktop
     const places = [join(paths.app, 'bin', PROGRAM)]

@@ -7,16 +7,16 @@ const KEY = 'accountOwedAutomations'
 export type ScheduleField = keyof Schedule
 
 interface Owed {
-  /** Those that the account has been seen to hold. Any other was made here and never got there. */
+  /** Ids of the automations that the account has. All others were made here and still have to be sent. */
   known: string[]
   deleted: string[]
-  /** What was changed here, by automation. The values are those of its record. */
+  /** The changed fields of each automation, by its id. Their values are in the automation's own record. */
   changed: Record<string, ScheduleField[]>
-  /** `known` is no list of the account yet: earlier versions kept none, but told the account of each automation. */
+  /** True while `known` is a guess: earlier versions stored no such list, but sent each automation to the account. */
   isAssumed?: boolean
 }
 
-/** What each user's account doesn't know yet of their automations. Outlives the process, as it does for TVs. */
+/** The changes to automations that each user's account doesn't have yet. They are stored on disk until they are sent. */
 export class OwedAutomations {
   constructor(
     private readonly storage: AtomicStorageService,
@@ -28,7 +28,10 @@ export class OwedAutomations {
     return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
 
-  /** To be called before the list here changes without the account. */
+  /**
+   * Stores which automations the account has. Call it before creating or deleting one without the account: until the
+   * first sync, this is derived from the automations on this computer.
+   */
   begin(userId: string): void {
     this.write(userId, this.of(userId))
   }
@@ -36,7 +39,7 @@ export class OwedAutomations {
   noteDeleted(userId: string, id: string): void {
     const owed = this.of(userId)
     const { [id]: _, ...changed } = owed.changed
-    // What the account never had needn't be taken from it.
+    // An automation that the account never had needn't be deleted there.
     const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
     this.write(userId, { ...owed, changed, deleted: isThere ? [...owed.deleted, id] : owed.deleted })
   }
@@ -47,7 +50,7 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed })
   }
 
-  /** The account has this one as it is here; `fields` are those that were sent. */
+  /** The account has this automation now, and `fields` are no longer owed. */
   noteSent(userId: string, id: string, fields: readonly ScheduleField[]): void {
     const owed = this.of(userId)
     const { [id]: before = [], ...others } = owed.changed
@@ -59,7 +62,7 @@ export class OwedAutomations {
     })
   }
 
-  /** The account's own list: what it lacks can't be owed to it any more. */
+  /** Stores the ids of the account's own list. Changes to automations that it no longer has are dropped. */
   noteList(userId: string, known: readonly string[]): void {
     const { deleted, changed } = this.of(userId)
     const isThere = (id: string) => known.includes(id)

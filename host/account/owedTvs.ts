@@ -5,22 +5,22 @@ import { isSameAccountTv, type RemoteTv } from './remoteTvState'
 const KEY = 'accountOwed'
 
 interface Owed {
-  /** TVs that were added here and haven't been seen in an answer of the account since. */
+  /** Keys of TVs that were added here and that no answer of the account has contained yet. */
   tvs: string[]
-  /** The user's list as it was before changes that the account doesn't have yet. */
+  /** The user's list before those changes that the account doesn't have yet. Null when it has all of them. */
   before: TvPreferences | null
 }
 
-/** What this computer still owes to each user's account. Outlives the process, so that nothing done offline is lost. */
+/** The changes to TVs that each user's account doesn't have yet. They are stored on disk until they are sent. */
 export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** A fresh sign-in owes every TV of this computer. */
+  /** Call after a fresh sign-in: the account is to get all of this computer's TVs. */
   begin(userId: string, tvs: readonly SavedTv[]): void {
     this.write(userId, { tvs: keysOf(tvs), before: null })
   }
 
-  /** After a change of the user's: `before` is the list as it was, `added` are the TVs that are new in it. */
+  /** Call after the user has changed their TVs: `before` is the old list, `added` are the new TVs. */
   noteChange(userId: string, before: TvPreferences, added: readonly SavedTv[]): void {
     const owed = this.read(userId)
     this.write(userId, {
@@ -33,15 +33,15 @@ export class OwedTvs {
     return structuredClone(this.read(userId).before) as TvPreferences | null
   }
 
-  /** Those of this computer's TVs that the account hasn't got; the rest of the record stays as it is. */
+  /** The preferences `local`, with only those TVs that are still owed to the account. */
   among(userId: string, local: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
-    // A TV added by its address may have got its own key since.
+    // Not compared by key alone: a TV that was added by its IP address may have got its device's key since.
     const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameAccountTv({ deviceKey }, tv))
     return { ...local, selectedTVs: local.selectedTVs.filter(isOwed) }
   }
 
-  /** An answer of the account settles the TVs that it holds. */
+  /** TVs that the account's answer contains are no longer owed. */
   settle(userId: string, answered: readonly RemoteTv[], local: TvPreferences): void {
     const open = this.among(userId, local).selectedTVs.filter(
       (tv) => !answered.some((other) => isSameAccountTv(other, tv)),
@@ -49,7 +49,7 @@ export class OwedTvs {
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }
 
-  /** The account has the user's list as it was then; null when it has all of it. */
+  /** `before` is the list that the account has, or null when it has all the user's changes. */
   setBefore(userId: string, before: TvPreferences | null): void {
     this.write(userId, { ...this.read(userId), before })
   }

@@ -8,7 +8,7 @@ import { AUTH_CALLBACK_SCHEME, checkProvider, extractAuthCallbackPayload, signIn
 
 export interface ProviderSignInOptions {
   accountServer: string
-  /** Where the browser comes back to. */
+  /** The port on this computer to which the browser returns after the sign-in. */
   port: number
 }
 
@@ -35,7 +35,7 @@ export class ProviderSignIn {
     return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
   }
 
-  /** Answers only when the user has finished with the system's sheet. */
+  /** Resolves once the user has finished with the system's sign-in sheet. */
   private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
     const page = signInPage(this.options.accountServer, provider, `${AUTH_CALLBACK_SCHEME}://auth/callback`)
     const signIn = provider === 'apple' ? this.native.signInWithApple : this.native.signInWithGoogle

@@ -1,10 +1,10 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import type { Wall } from '../../shared/bridge/settings'
 
-/** The last run of an automation, as far as it has changed. */
+/** The changed fields of an automation that describe its last run. */
 export type AutomationRuntime = Partial<Schedule>
 
-/** By what another device recognises an artwork. */
+/** The facts by which another device recognises the same artwork. */
 export interface ArtworkIdentity {
   source: string | null
   id: string | null
@@ -27,7 +27,7 @@ export type TvArtMatch = Pick<TvArtCloudItem, 'contentId' | 'categoryId' | 'sent
 
 export type RemoteWall = Wall & { updatedAt?: string }
 
-/** One TV's piece in a scene of a wall. The picture goes up once; from then on the account has its address. */
+/** One TV's piece in a scene of a wall. Its picture is uploaded once (`thumbBase64`); the account returns `thumbUrl`. */
 export interface WallSetupTv {
   tvKey: string
   contentId: string

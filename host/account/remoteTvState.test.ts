@@ -18,13 +18,13 @@ const local = (selectedTVs: SavedTv[], primaryTvIp: string | null = null, autoRe
 })
 
 it.each<[string, RemoteTv, RemoteTv, boolean]>([
-  ['by its address and by its id there', tv('manual:10.0.0.1'), tv('x'), true],
+  ['one key is the other’s IP address', tv('manual:10.0.0.1'), tv('x'), true],
   ['the other way round', tv('x'), tv('manual:10.0.0.1'), true],
-  ['at another address', tv('manual:10.0.0.1'), tv('x', '10.0.0.2'), false],
-  ['two ids at one address', tv('x'), tv('y'), false],
-  ['an id only in its device information', { deviceInfo: { id: 'x' } }, tv('x', '10.0.0.2'), true],
-  ['without anything to go by', {}, {}, false],
-])('The same TV: %s', (_, left, right, same) => {
+  ['one key is another IP address', tv('manual:10.0.0.1'), tv('x', '10.0.0.2'), false],
+  ['two device ids at one address', tv('x'), tv('y'), false],
+  ['a device id only in the device information', { deviceInfo: { id: 'x' } }, tv('x', '10.0.0.2'), true],
+  ['no key at all', {}, {}, false],
+])('whether two records are the same TV: %s', (_, left, right, same) => {
   expect(isSameAccountTv(left, right)).toBe(same)
 })
 
@@ -37,7 +37,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
 
   test.each([
     {
-      name: 'a repeat goes, and the primary key moves to the one that stays',
+      name: 'a duplicate is removed, and the primary key moves to the record that stays',
       account: remote([tv('manual:10.0.0.1'), tv('x')], 'x'),
       here: null,
       keys: ['manual:10.0.0.1'],
@@ -45,7 +45,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
       primary: ['manual:10.0.0.1', false],
     },
     {
-      name: 'a TV that is new becomes primary, with this computer’s reconnecting',
+      name: 'a new TV that is primary here becomes primary there, with this computer’s auto-reconnect setting',
       account: remote([tv('x')]),
       here: local([tv('x'), tv('y', '10.0.0.2')], '10.0.0.2'),
       keys: ['x', 'y'],
@@ -53,7 +53,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
       primary: ['y', true],
     },
     {
-      name: 'a primary TV that the account knows stays without that rank there',
+      name: 'a TV that the account has already doesn’t become its primary TV',
       account: remote([tv('x')]),
       here: local([tv('x')], '10.0.0.1'),
       keys: ['x'],
@@ -76,7 +76,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
   })
 })
 
-it('Without its primary TV the account’s wish to reconnect means nothing here', () => {
+it('auto-reconnect is off here when the account’s primary TV is missing in its list', () => {
   const state = { tvs: [tv('x')], primaryDeviceKey: 'gone', autoReconnectEnabled: true }
   expect(mapRemoteTvStateToLocalPreferences(state)).toMatchObject({
     primaryTvIp: null,
@@ -84,7 +84,7 @@ it('Without its primary TV the account’s wish to reconnect means nothing here'
   })
 })
 
-it('What only this computer knows of a TV stays, unless the account knows better', () => {
+it('fields that only this computer knows of a TV stay, unless the account has a value too', () => {
   const saved = [tv('x', '1', { orientation: 'portrait' }), tv('y', '2', { orientation: 'portrait' })]
   const incoming = [
     tv('x', '1', { orientation: null }),
@@ -98,7 +98,7 @@ it('What only this computer knows of a TV stays, unless the account knows better
   ])
 })
 
-describe('Changes laid over another list', () => {
+describe('The user’s changes applied to another list', () => {
   const before = local([tv('x', '1'), tv('y', '2')], '1')
   const over = local([tv('y', '2'), tv('x', '1'), tv('z', '3')], '3', false)
 

@@ -2,7 +2,7 @@ import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { TvDeviceKey } from '../../shared/tvKeys'
 import { buildTvDeviceKey } from '../tv/identity'
 
-/** A TV as the account keeps it: what only this computer learns may be missing. */
+/** A TV as the account stores it. Fields that only this computer knows may be missing. */
 export type RemoteTv = Partial<SavedTv> & { deviceInfo?: { id?: string } }
 
 /** The user's TVs as the account keeps them for all their computers. */
@@ -12,10 +12,10 @@ export interface RemoteTvState {
   autoReconnectEnabled: boolean
 }
 
-/** A list of TVs on its way into the settings record, which completes it. */
+/** TV preferences whose TVs may lack fields. The settings fill them in. */
 export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs'> & { selectedTVs: Partial<SavedTv>[] }
 
-/** What this computer learns about a TV and the account doesn't keep. */
+/** Fields of a TV that this computer finds out and the account doesn't store. */
 export const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
 
 export const isRemoteTvStateEmpty = ({
@@ -24,7 +24,7 @@ export const isRemoteTvStateEmpty = ({
   autoReconnectEnabled,
 }: Partial<RemoteTvState>): boolean => !tvs?.length && !primaryDeviceKey && !autoReconnectEnabled
 
-/** TVs without any key are known to nobody else. */
+/** Leaves out TVs without a key: other devices couldn't tell them apart. */
 function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvDeviceKey })[] {
   return tvs.flatMap((tv) => {
     const deviceKey = buildTvDeviceKey(tv)
@@ -33,8 +33,8 @@ function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvDe
 }
 
 /**
- * A TV added by its address and the same TV found by a scan are one TV. Two device ids at one address are two:
- * one of them holds an address that isn't its own any more.
+ * A TV that was added by its IP address has this address as its key, so it is the same as a TV with a device id at
+ * that address. Two device ids at one address are two TVs: one of the records has an outdated address.
  */
 export function isSameAccountTv(left: RemoteTv, right: RemoteTv): boolean {
   const leftKey = buildTvDeviceKey(left)
@@ -68,7 +68,7 @@ export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPre
   }
 }
 
-/** Cleans the account's list of repeats and adds the TVs of this computer that it lacks. */
+/** Removes duplicates from the account's list and adds the TVs of this computer that it lacks. */
 export function mergeLocalTvsIntoRemote(
   remote: RemoteTvState,
   local: Partial<TvPreferences> | null,
@@ -101,7 +101,7 @@ export function mergeLocalTvsIntoRemote(
   return { state: { tvs, primaryDeviceKey, autoReconnectEnabled }, added: added.length, removed }
 }
 
-/** What only this computer has learned about its TVs stays when their records come from elsewhere. */
+/** Fills in the fields that only this computer knows, in TV records that come from the account. */
 export function keepLocalOnlyFields(
   incoming: Partial<SavedTv>[],
   saved: readonly SavedTv[],
@@ -113,7 +113,7 @@ export function keepLocalOnlyFields(
   })
 }
 
-/** Does to a list what the user has done to theirs between `before` and `after`. */
+/** Applies the user's changes between `before` and `after` to the list `over`. */
 export function layTvChanges(
   before: TvPreferences,
   after: TvPreferences,

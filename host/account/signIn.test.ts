@@ -20,7 +20,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => {
-  // Whatever happened, no token may have reached a log.
+  // No test may log an access token.
   const logged = [console.info, console.warn, console.error].flatMap((log) => vi.mocked(log).mock.calls)
   expect(inspect(logged, { depth: 9 })).not.toMatch(/secret|eyJ/)
   vi.restoreAllMocks()
@@ -34,7 +34,7 @@ async function freePort(): Promise<number> {
   return port
 }
 
-/** Orvella with its main window open, and an account server whose pages the "browser" follows by itself. */
+/** Orvella with its main window open, and a simulated account server. Its sign-in pages answer as soon as they open. */
 async function start(script: Partial<Script> = {}) {
   const port = await freePort()
   const server = await startAccountServer({ callbackPorts: [port] })
@@ -59,7 +59,7 @@ async function start(script: Partial<Script> = {}) {
     desktop: options.desktop,
     window: window!,
     ask: (name: string, ...args: unknown[]) => host.handlers.call(name, context, args),
-    /** What the page has been told of sign-ins. */
+    /** The sign-in results that the host has sent to the page. */
     told: () =>
       page.sent
         .map((frame) => decode(frame))
@@ -70,7 +70,7 @@ async function start(script: Partial<Script> = {}) {
 }
 
 describe('A sign-in in the browser', () => {
-  it('brings the window forward with its result, which waits until somebody has taken it', async () => {
+  it('brings the window forward with its result, which stays pending until the page has taken it', async () => {
     const { ask, port, window, told, visited, server } = await start()
     window.minimize()
     expect(await ask('auth.startOAuth', 'google')).toEqual({ port })
@@ -95,7 +95,7 @@ describe('A sign-in in the browser', () => {
     expect(await ask('auth.pendingCallback')).toBeNull()
   })
 
-  it('tells of a refusal in its own words', async () => {
+  it('reports a refusal with Orvella’s own text', async () => {
     const { ask, told, visited, server } = await start()
     server.behaviour.providerAnswer = 'refuse'
     await ask('auth.startOAuth', 'apple')
@@ -110,7 +110,7 @@ describe('A sign-in in the browser', () => {
     await soon(() => expect(visited[0]).toContain('<h1>Sign In Failed</h1>'))
   })
 
-  it('fails with the system’s text when its port is taken, and opens nothing', async () => {
+  it('fails with the system’s error when its port is taken, and opens no browser', async () => {
     const { ask, port, desktop } = await start()
     const other = createServer().listen(port, '127.0.0.1')
     await new Promise((resolve) => other.once('listening', resolve))
@@ -122,7 +122,7 @@ describe('A sign-in in the browser', () => {
     other.close()
   })
 
-  it('listens to its browser alone, and to the newest start', async () => {
+  it('ignores requests from other pages, and belongs to the provider that was chosen last', async () => {
     const { ask, port, told } = await start({ onOpenExternal: () => {} })
     const callback = `http://127.0.0.1:${port}/auth/callback`
     await ask('auth.startOAuth', 'google')
@@ -141,7 +141,7 @@ describe('A sign-in link from outside', () => {
   test.each([
     ['Cancel', 0, 0],
     ['Sign In', 1, 1],
-  ])('asks first; "%s"', async (_, response, results) => {
+  ])('asks the user once before it counts; the answer is "%s"', async (_, response, results) => {
     const boxes: unknown[] = []
     let answer = (_: number) => {}
     const { desktop, told, ask } = await start({
@@ -182,25 +182,25 @@ describe('A sign-in link from outside', () => {
     ['to another place', 'orvella://auth/callback/x?code=c', null],
     ['of another host', 'orvella://evil/callback?code=c', null],
     ['of another scheme', 'https://auth/callback?code=c', null],
-    ['that is none', 'orvella', null],
-    ['that is no text', undefined, null],
+    ['that isn’t an address', 'orvella', null],
+    ['that isn’t a string', undefined, null],
     [
       'that reports a failure',
       'orvella://auth/callback?error=denied&error_description=He+said+no',
       { error: 'Something went wrong. Please try again later.', errorCode: 'denied' },
     ],
-  ])('is read: one %s', (_, url, payload) => {
+  ])('is parsed, or rejected with null: one %s', (_, url, payload) => {
     const read = extractAuthCallbackPayload(url)
     if (payload) expect(read).toMatchObject(payload)
     else expect(read).toBeNull()
   })
 })
 
-// Its program is a shell script here.
+// Windows is left out: a shell script stands in for the native sign-in program.
 describe.runIf(process.platform !== 'win32')('On the Mac App Store build', () => {
   const store = { platform: 'darwin', buildKind: 'mac-app-store' } as const
 
-  /** Puts a program in the native one's place that prints what it is told to. */
+  /** Replaces the native sign-in program by a script that prints the given text; null for no program at all. */
   async function withProgram(prints: string | null, { complains = '', exitCode = 0 } = {}) {
     const orvella = await start(store)
     const { app, temp } = orvella.desktop.paths
@@ -254,7 +254,7 @@ describe.runIf(process.platform !== 'win32')('On the Mac App Store build', () =>
       "Failed to parse native auth helper output: Unexpected token 's' is not valid JSON",
     ],
     ['an answer that says nothing', '{}', {}, 'Native authentication failed.'],
-  ])('%s fails the start', async (_, prints, how, message) => {
+  ])('%s makes the sign-in fail', async (_, prints, how, message) => {
     const { ask, told } = await withProgram(prints, how)
     await expect(ask('auth.startOAuth', 'google')).rejects.toThrow(new Error(message))
     expect(told()).toEqual([])

@@ -6,9 +6,9 @@ import type { HostWindows } from '../desktop/hostWindows'
 import { bringForward } from '../desktop/windows'
 import { extractAuthCallbackPayload } from './signInLinks'
 
-/** Brings what a provider's sign-in has come to before the user. */
+/** Passes the results of sign-ins with Google or Apple on to the page. */
 export class SignInCallbacks {
-  /** The newest result that no listener has taken yet. */
+  /** The latest result, until the page has taken it. */
   private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
   private asking = false
 
@@ -26,7 +26,7 @@ export class SignInCallbacks {
     this.pendingAuthCallbackPayload = null
   }
 
-  /** It stays pending after the push too: the user may have left the sign-in screen. */
+  /** The result stays pending even after it was sent to the page: the sign-in screen may not be open. */
   queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
@@ -35,7 +35,7 @@ export class SignInCallbacks {
     bringForward(window)
   }
 
-  /** Answers whether the address was a sign-in that comes back. */
+  /** Returns whether the address was the callback of a sign-in. */
   handleIncomingAuthCallbackUrl(url: string): boolean {
     const payload = extractAuthCallbackPayload(url)
     if (!payload) return false
@@ -46,8 +46,8 @@ export class SignInCallbacks {
   }
 
   /**
-   * No sign-in that was started here ends on a link: it is from a confirmation mail, or from a stranger's page
-   * that would sign the user in to the stranger's account.
+   * Asks the user first. Sign-ins that are started in Orvella don't return through a link, so this one comes from a
+   * confirmation mail, or from a malicious website that wants to sign the user in to somebody else's account.
    */
   private async askAndQueue(payload: AuthCallbackPayload): Promise<void> {
     if (this.asking) return

@@ -1,12 +1,12 @@
 import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
 
-/** The application's own scheme, under which sign-ins come back. */
+/** The application's own URL scheme. Sign-ins return to an address with this scheme. */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
-/** Links made for earlier versions still work. */
+/** Earlier versions used another scheme, and their links still work. */
 export const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
-/** Where the browser comes back to. The account server sends tokens to this port and to no other. */
+/** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834
-/** The provider's own wording goes to the log, never to the user. */
+/** The user sees this text for every failure. The provider's own message only goes to the log. */
 export const SIGN_IN_FAILED_MESSAGE = 'Something went wrong. Please try again later.'
 
 export function extractAuthCallbackUrlFromArgv(argv: readonly string[]): string | null {
@@ -22,12 +22,12 @@ export function checkProvider(provider: unknown): SignInProvider {
   throw new Error(`Unsupported OAuth provider: ${String(provider)}`)
 }
 
-/** Where a provider's sign-in begins, and where it is to end. */
+/** The address of a provider's sign-in page, which returns to `callback` at the end. */
 export function signInPage(accountServer: string, provider: SignInProvider, callback: string): string {
   return `${accountServer}/api/auth/${provider}?desktop=true&redirect_uri=${encodeURIComponent(callback)}`
 }
 
-/** Reads an address as a sign-in that comes back; null for any other. */
+/** Parses the callback address of a sign-in. Null for any other address. */
 export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayload | null {
   const callbackUrl = typeof address === 'string' ? address.trim() : ''
   if (!URL.canParse(callbackUrl)) return null
@@ -50,7 +50,7 @@ export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayloa
   }
 }
 
-/** The only two parameters of a callback that a log may show. */
+/** Logs only these two parameters of a callback, because others contain tokens. */
 export function logFailedSignIn(error: string, description: string | null): void {
   console.error('[SignIn] The provider reported a failure:', { error, description })
 }

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 
-/** Only macOS learns at run time which application opens a scheme's links. */
+/** Makes Orvella the application that opens `orvella://` links. Only macOS allows this at run time. */
 export function registerAuthProtocolClient({ desktop }: Pick<Host, 'desktop'>): void {
   if (desktop.platform !== 'darwin') return
   if (!desktop.registerUrlScheme(AUTH_CALLBACK_SCHEME)) {

@@ -1,17 +1,17 @@
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 
-/** The user that some work began with has signed out. */
+/** Thrown when the user for whom some work was started is no longer signed in. */
 export class SignedOutMeanwhile extends Error {
   constructor() {
     super('The user has signed out')
   }
 }
 
-/** Whose account can be asked now; null without a token. */
+/** The id of the signed-in user. Null without an access token, because their account can't be reached then. */
 export const signedInUser = (account: AccountCloudSyncService): string | null =>
   account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
 
-/** Before each request and each write: work that began with one user never reaches the next. */
+/** Call this before each request and each write, so that work for one user never changes the next user's data. */
 export function assertStillSignedIn(account: AccountCloudSyncService, userId: string): void {
   if (signedInUser(account) !== userId) throw new SignedOutMeanwhile()
 }

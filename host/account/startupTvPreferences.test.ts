@@ -11,7 +11,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A host whose main window keeps `stored` in its own storage. */
+/** A host whose page has `stored` in its local storage. */
 function startWith(stored: Record<string, string>) {
   vi.stubGlobal('localStorage', { getItem: (key: string) => stored[key] ?? null })
   const { desktop, windows, settings } = createTestHost()
@@ -37,7 +37,7 @@ const copy = {
   primaryTvIp: '"10.0.0.2"',
 }
 
-it('TVs that only the window still knows come back into the settings', async () => {
+it('TVs that only the page’s local storage has are copied into the settings', async () => {
   const { settings, startup } = startWith(copy)
   expect(await startup.getStartupTvPreferences()).toMatchObject({ primaryTvIp: '10.0.0.2' })
   expect(settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)).toEqual([
@@ -46,7 +46,7 @@ it('TVs that only the window still knows come back into the settings', async () 
   ])
 })
 
-it('the window isn’t asked when the settings have TVs, and a broken copy changes nothing', async () => {
+it('the page isn’t asked when the settings have TVs, and a broken copy changes nothing', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const { settings, startup, page } = startWith({ ...copy, primaryTvIp: 'no JSON' })
   expect((await startup.getStartupTvPreferences()).selectedTVs).toEqual([])

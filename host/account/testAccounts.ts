@@ -9,7 +9,7 @@ export const ben = { email: 'ben@home.example', password: 'sunset' }
 
 export type Computer = ReturnType<typeof createComputer>
 
-/** An account server, and computers that report to it. */
+/** A simulated account server, and computers that sync with it. */
 export async function startAccounts() {
   const server = await startAccountServer({ people: [anna, ben] })
   onTestFinished(() => server.close())
@@ -40,7 +40,7 @@ export async function startAccounts() {
         accessToken: await tokenOf(person),
       })
     },
-    /** Settles as soon as the server has got one more request than now. */
+    /** Resolves when the server gets its next request. */
     async nextRequest() {
       const before = asked().length
       await soon(() => expect(asked().length).toBeGreaterThan(before))

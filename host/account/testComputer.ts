@@ -17,7 +17,7 @@ import { AccountState } from './accountState'
 import { OwedAutomations } from './owedAutomations'
 import { OwedTvs } from './owedTvs'
 
-/** A computer with all that takes part in keeping an account, and nothing else. */
+/** All services of a host that take part in the sync with an account, and no others. */
 export function createComputer({
   accountServer,
   folder,
@@ -75,13 +75,13 @@ export function createComputer({
     session,
     scheduler,
     automations,
-    /** Automations from before this computer has spoken to the account. */
+    /** Stores automations as an earlier version did, before the first sync with the account. */
     keep: (schedules: Partial<Schedule>[], userId?: string) =>
       storage.atomicWrite('schedulerState', {
         deviceSchedules: userId ? [] : schedules,
         users: userId ? { [userId]: { schedules } } : {},
       }),
-    /** Nothing more can be stored until the returned function is called. */
+    /** Makes every write fail until the returned function is called. */
     fillDisk() {
       const { atomicWrite, atomicWriteAndHold } = storage
       storage.atomicWrite = storage.atomicWriteAndHold = async () => false
