@@ -67,7 +67,7 @@ test.each([
   ['that was given up before anything was stored', 'The TV is full.', 'The TV is full.'],
 ])('a run %s can be tried again', async (_, reason, message) => {
   const { hear, refuse } = open()
-  await hear(ended('interrupted', { uploadedCount: 5 }))
+  await hear(ended('failed', { uploadedCount: 5 }))
   await resume()
   told.length = 0
   if (reason) await hear(ended('aborted', { lastError: reason }))

@@ -38,7 +38,13 @@ export function SyncCard() {
     case 'interrupted':
       return (
         <Card sync={sync}>
-          <Button small icon={<RotateCw />} busy={isResuming} onClick={() => resume(sync)}>
+          <Button
+            small
+            icon={<RotateCw />}
+            busy={isResuming}
+            className={cardStyles.action}
+            onClick={() => resume(sync)}
+          >
             {isResuming ? 'Resuming...' : sync.failedCount ? 'Retry Failed' : 'Resume Sync'}
           </Button>
         </Card>

@@ -13,14 +13,15 @@ import type { ActiveSync } from '../../../collections/sync/collectionSync'
 export function useOutcomes(sync: ActiveSync | null) {
   const store = useStore()
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
-  const isFollowing = useRef(false)
+  const last = useRef<ActiveSync | null>(null)
   const [isResuming, setResuming] = useState(false)
 
   useEffect(() => {
-    const wasFollowing = isFollowing.current
-    isFollowing.current = sync?.state === 'syncing'
-    if (!sync || isFollowing.current) return
-    if (wasFollowing) announce(sync)
+    const before = last.current
+    last.current = sync
+    if (!sync || sync.state === 'syncing') return
+    // A run that couldn't be resumed comes back as it was, and its end has been told.
+    if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
 
