@@ -1,0 +1,93 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { eventually } from './eventually'
+import { guest, openOrvella } from './openOrvella'
+import { settleIn } from './settleIn'
+
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({
+    tvs: [
+      { name: 'Salon', person: 'allows', pieces: 2, confirmAfterMs: 2000 },
+      { name: 'Hallway', person: 'allows', pieces: 2, kind: 'frame-2022', hangs: 'portrait' },
+      { name: 'Studio', person: 'allows', pieces: 2, kind: 'frame-2022', confirmAfterMs: 1000 },
+    ],
+  })
+  const { origin } = orvella.account
+  const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
+  orvella.account.person(guest.email).collections.push(walls!)
+  await settleIn(orvella)
+})
+afterAll(() => orvella.end())
+
+const ask = (name: string, ...args: unknown[]) =>
+  orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
+const go = (name: string) => orvella.page.getByRole('link', { name, exact: true }).click()
+const inDialog = (name: string | RegExp) =>
+  orvella.page.getByRole('dialog').getByRole('button', { name }).last().click()
+const tiles = () => orvella.page.locator('.main-content [data-id]')
+const galleries = () => orvella.home.tvs.map(({ gallery }) => gallery)
+const sentTo = (tv: number) => galleries()[tv]!.pieces.filter(({ work }) => !work)
+
+/** Hangs another picture each time, until the answer is called. That tells how many there were. */
+async function keepAutomationRunning(): Promise<() => Promise<number>> {
+  const { tv } = (await ask('settings.get')) as { tv: { selectedTVs: { deviceKey: string }[] } }
+  const localPath = join(orvella.folder, 'morning.jpg')
+  const artwork = { kind: 'local', localPath, title: 'Morning' }
+  const { id } = (await ask('scheduler.create', {
+    name: 'Good morning',
+    targetType: 'specific-tv',
+    targetDeviceKey: tv.selectedTVs[2]!.deviceKey,
+    action: { type: 'display-specific-artwork', params: { collectionId: 'c', artwork } },
+  })) as { id: string }
+  let isOver = false
+  const run = async () => {
+    let runs = 0
+    for (; !isOver; runs++) {
+      const background = { r: (runs * 7) % 256, g: runs % 256, b: 90 }
+      await sharp({ create: { width: 400, height: 300, channels: 3, background } }).toFile(localPath)
+      expect(await ask('scheduler.runNow', id)).toMatchObject({ ok: true })
+    }
+    return runs
+  }
+  const ended = run()
+  return () => ((isOver = true), ended)
+}
+
+it('while a sync and an automation send to two TVs, what is sent to the third one hangs there alone, and upright', async () => {
+  const { page, home } = orvella
+  await go('On Our Walls')
+  await page.getByRole('button', { name: 'Sync Full Collection' }).click()
+  await inDialog(/^Add to TV/)
+  const endAutomation = await keepAutomationRunning()
+  await eventually(() => expect([sentTo(0).length, sentTo(2).length]).not.toContain(0))
+
+  await go('Popular')
+  await tiles().nth(3).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Send to…' }).click()
+  await inDialog(/^Hallway/)
+  await inDialog('Upload to TV')
+  await page.getByRole('button', { name: 'Show on TV' }).click()
+  await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
+
+  await go('On Our Walls')
+  // The picture from before, and one that is in the catalogue only.
+  await tiles().nth(0).click()
+  await tiles()
+    .nth(1)
+    .click({ modifiers: ['ControlOrMeta'] })
+  await page.getByText('2 Selected').click()
+  await page.getByRole('menuitem', { name: 'Send to…' }).click()
+  await inDialog(/^Hallway/)
+  await eventually(() => expect(sentTo(1)).toHaveLength(2))
+
+  home.tvs[0]!.behaviour.confirmAfterMs = 0
+  await eventually(async () => expect(await ask('collections.getActiveTvSyncs')).toEqual([]))
+  expect(sentTo(0)).toHaveLength(12)
+  expect(sentTo(2)).toHaveLength(await endAutomation())
+  for (const piece of sentTo(1)) expect(piece).toMatchObject({ width: 2160, height: 3840 })
+  expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
+})
