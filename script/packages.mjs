@@ -8,8 +8,10 @@ const list = 'package-lock.json'
 const installedList = 'node_modules/.installed-from'
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)))
-if (parseInt(process.versions.node) < 20)
-  fail('Orvella needs Node.js 20 or newer. Install it, then start again.')
+const [major, minor] = process.versions.node.split('.').map(Number)
+// The versions that `engines` in package.json names.
+if (major < 24 && !(major === 20 && minor >= 19) && !(major === 22 && minor >= 13))
+  fail('Orvella needs Node.js 20.19, 22.13, or 24 and newer. Install one of them, then start again.')
 const isComplete = existsSync(installedList)
 if (!isComplete || !readFileSync(list).equals(readFileSync(installedList))) {
   // Packages that are complete stay in use meanwhile.
