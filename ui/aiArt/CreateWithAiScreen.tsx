@@ -38,7 +38,7 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-    // Each painting lowers the allowance, also one whose answer was lost or came after its screen had been closed.
+    // Reads the allowance again whenever a painting ends: it counts also when its answer was lost or its screen closed.
   }, [isSignedIn, attempt, isPainting])
   const tryAgain = () => {
     setFailure(null)
@@ -47,7 +47,7 @@ export function CreateWithAiScreen() {
 
   return (
     <>
-      {/* Read again, the options may fail while a painting is on its way: the studio stays. */}
+      {/* The studio stays open when reading the options again fails, because a painting may be in progress. */}
       {options ? (
         <AiStudio
           options={options}

@@ -24,7 +24,7 @@ export interface AiExample {
   detailUrl?: string | null
 }
 
-/** Of one month, as the server counts. */
+/** The user's allowance of paintings for the current month. */
 export interface AiUsage {
   remaining: number
   limit: number
@@ -43,7 +43,7 @@ interface PaintingAnswer {
   width: number
   height: number
   usage?: AiUsage | null
-  /** Missing when the painting was made, but isn't kept. */
+  /** Missing when the server made the painting but didn't store it. */
   saved?: { id: string } | null
 }
 
@@ -53,7 +53,7 @@ interface PaintingPage {
 }
 
 const optionsTimeoutMs = 15_000
-/** A painting takes a minute, now and then several. */
+/** A painting usually takes a minute, sometimes several. */
 const paintingTimeoutMs = 240_000
 
 export const aiArtApi = {

@@ -16,13 +16,12 @@ export interface PaintingRow {
   createdAt?: string | null
 }
 
-/** An artwork like any other, which still knows how it was made. */
+/** A painting as an artwork that grids and sends accept, with the facts about how it was made. */
 export type PaintingArtwork = Artwork & PaintingRow
 
 export const titleOfPainting = ({ prompt, mode }: Pick<PaintingRow, 'prompt' | 'mode'>): string =>
   prompt || (mode === 'photo' ? 'Your photo, painted' : 'AI painting')
 
-/** For the grid, and for whatever can be done with a painting. */
 export function paintingRowToArtwork(row: PaintingRow): PaintingArtwork {
   const { url, thumbUrl, width, height, prompt, styleLabel } = row
   const title = titleOfPainting(row)

@@ -9,7 +9,7 @@ import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
 import { useSendAsItIs } from '../send/sending/useSendAsItIs'
 import type { WindowTv } from '../window/savedTvs'
 
-/** What can be done with a painting. The screen mounts `modals`. */
+/** Sends, collects and downloads paintings. The screen must render `modals`. */
 export function useAiArtActions() {
   const sendAsItIs = useSendAsItIs()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)

@@ -15,7 +15,7 @@ const Offer = () => (useAiArtAvailable() ? 'offered' : 'not offered')
 const refusal = new RequestFailure('Not found', 'GET', '/', 404)
 const offline = new RequestFailure('Offline', 'GET', '/')
 
-test('a window that opens before the network is there asks again once it is online', async () => {
+test('a window that opened without a network asks the server again once it is online', async () => {
   const ask = vi.spyOn(aiArtApi, 'getOptions').mockRejectedValueOnce(offline)
   openTestWindow(<Offer />)
   await act(async () => {})
@@ -25,7 +25,7 @@ test('a window that opens before the network is there asks again once it is onli
   await waitFor(() => screen.getByText('offered'))
 })
 
-test('an offer stays while it is asked for again, and goes when the server refuses', async () => {
+test('AI art stays available while the server is asked again, and disappears when it refuses', async () => {
   const ask = vi.spyOn(aiArtApi, 'getOptions').mockResolvedValueOnce({} as AiOptions)
   const { store } = openTestWindow(<Offer />)
   await waitFor(() => screen.getByText('offered'))

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { aiArtApi } from './aiArtApi'
 
-/** Asks first. `onDeleted` gets the id once the painting has gone. */
+/** Asks for confirmation, then deletes the painting and calls `onDeleted` with its id. */
 export function useDeletePainting(onDeleted: (id: string) => void) {
   const [target, setTarget] = useState<string | null>(null)
 

@@ -8,13 +8,13 @@ import { paintingRowToArtwork, type PaintingArtwork } from './paintings'
 interface Loaded {
   paintings: PaintingArtwork[]
   total: number
-  /** Set by a page without anything new. */
+  /** True once a page contained nothing new. */
   hasEnded: boolean
 }
 
 const nothing: Loaded = { paintings: [], total: 0, hasEnded: false }
 
-/** The user's paintings, page by page. `onFirstPage` gets each first page. */
+/** Loads the user's paintings page by page. `onFirstPage` is called each time the first page has loaded. */
 export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void) {
   const userId = useStoreState((state) => state.auth.user?.id)
   const [loaded, setLoaded] = useState(nothing)
@@ -60,7 +60,7 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
       const page = await aiArtApi.listPaintings({ limit: 50, offset: loaded.paintings.length })
       if (own === attempt.current) {
         setLoaded((before) => {
-          // A painting that was finished meanwhile has moved the others on.
+          // Paintings finished in the meantime shift the pages, so a page may repeat paintings that are already loaded.
           const paintings = appendUniqueById(before.paintings, page.paintings.map(paintingRowToArtwork))
           const hasEnded = paintings.length === before.paintings.length
           return { paintings, total: page.total ?? 0, hasEnded }

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
 import { useStoreState } from '../window/store/appStore'
 
-/** Leads to the sign-in, and from there back here. */
+/** Sends a signed-out user to the sign-in screen, which returns to `returnTo` afterwards. */
 export function useSignInFirst(returnTo: string): void {
   const { isAuthenticated, hasResolvedSession } = useStoreState((state) => state.auth)
   const navigate = useNavigate()

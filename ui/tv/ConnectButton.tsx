@@ -10,7 +10,7 @@ interface ConnectButtonProps extends Pick<
   availability: TvAvailability
 }
 
-/** Connects a TV, or says how far that is. */
+/** A button that connects a TV. While connecting, it shows the progress instead. */
 export function ConnectButton({ availability, small, ...connect }: ConnectButtonProps) {
   if (availability === 'connecting') {
     return (

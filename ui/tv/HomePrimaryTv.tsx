@@ -11,7 +11,7 @@ import { TvScreenRoute } from './library/TvScreen'
 import { usePrimaryTv } from './usePrimaryTv'
 import styles from './HomePrimaryTv.module.css'
 
-/** Opens the art of the primary TV, or helps to choose one. */
+/** Shows the art of the primary TV. Without a primary TV, lets the user choose or add one. */
 export function HomePrimaryTv() {
   const { isLoaded, selectedTVs: tvs } = useStoreState((state) => state.tvManagement)
   const { primaryIp, savingIp, savePrimary } = usePrimaryTv()

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import styles from './PictureBadge.module.css'
 
-/** A word in the corner of a picture. */
+/** A short label in the corner of a picture. */
 export const PictureBadge = ({ children }: { children: ReactNode }) => (
   <span className={styles.badge}>{children}</span>
 )

@@ -11,10 +11,12 @@ import styles from './TvAuthPrompt.module.css'
 
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
-/** A TV that knows Orvella allows it within this time, and nobody has to do anything. */
+/** A TV that already knows Orvella allows the connection within this time, so the user needs no prompt. */
 const patienceMs = 700
 
-/** Says what a TV wants while it pairs, over every screen. Its buttons only hide it; the pairing goes on. */
+/**
+ * Tells the user, on every screen, what a TV needs while it pairs. Its buttons only hide the prompt; pairing continues.
+ */
 export function TvAuthPrompt() {
   const [prompt, setPrompt] = useState<ShownPrompt | null>(null)
   const shown = useLingering(prompt, 200)

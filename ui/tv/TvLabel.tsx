@@ -8,14 +8,14 @@ import styles from './TvLabel.module.css'
 interface TvLabelProps {
   name: string
   orientation: Orientation | null | undefined
-  /** Left out for a TV that isn't saved any more. */
+  /** Undefined for a TV that isn't saved any more. */
   live: TvLiveState | undefined
-  /** What else there is to say, where there is room for it. */
+  /** Further texts. Those that don't fit are hidden. */
   notes: readonly (string | undefined)[]
   isFaint?: boolean
 }
 
-/** Hangs above a drawn TV: its icon in the colour of its connection, and its name. */
+/** The label above a drawn TV: its name, and an icon in the colour of its connection state. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
   <span className={styles.label} {...tooltipWhenCut([name, ...notes].filter(Boolean).join(' · '))}>
     <span className={styles.tv}>

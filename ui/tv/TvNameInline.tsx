@@ -8,11 +8,11 @@ import title from '../parts/Title.module.css'
 interface TvNameInlineProps {
   tv: WindowTv | undefined
   displayName: string
-  /** A new time opens the name for editing. */
+  /** A timestamp. Each new value opens the name for editing. */
   startEditing?: number
 }
 
-/** A TV's name as a title, which a click turns into a field. */
+/** A TV's name as a heading. A click turns it into a text field. */
 export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProps) {
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const [isEditing, setEditing] = useRenaming(startEditing)

@@ -4,13 +4,13 @@ import type { HostTvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 
 /**
- * The TV that was last open in the window, and its connection. It decides what the window shows first, never where a
- * picture or a change goes: that TV is an argument.
+ * The TV that was last open in the window, with the state of its connection. It only decides what the window shows
+ * first. Code that sends a picture or changes a TV gets that TV as an argument instead.
  */
 export interface ConnectedTv {
   state: TvConnectionState
   ip: string | null
-  /** The host keeps a TV's syncs under this key. */
+  /** The key under which the host stores this TV's syncs. */
   tvKey: HostTvKey | null
   /** False until the host has answered for the first time. */
   isKnown: boolean
@@ -31,7 +31,7 @@ export function useConnectedTv(): ConnectedTv {
       .getStatus()
       .catch(() => notHeardYet)
       .then(({ state, ip, tvKey }) => {
-        // An event that came before this answer is newer.
+        // An event that arrived before this answer is newer, so the answer is ignored.
         if (isWanted) setConnected({ state, ip, tvKey, isKnown: true })
       })
     return () => {
@@ -45,7 +45,7 @@ export function useConnectedTv(): ConnectedTv {
 
 export type TvAvailability = 'ready' | 'connecting' | 'awaiting' | 'none'
 
-/** How far the connection has come, in the words of the screens. */
+/** Reduces the connection states to the four that screens tell apart. */
 export function availabilityOf(state: TvConnectionState | undefined): TvAvailability {
   if (state === 'authorized') return 'ready'
   if (state === 'awaiting_authorization') return 'awaiting'

@@ -1,11 +1,11 @@
 import { withWorkUnderWay } from '../window/workUnderWay'
-import { useWatched, Watched } from './watched'
+import { useObservable, Observable } from './observable'
 
-const works = new Watched(0)
+const works = new Observable(0)
 
 /**
- * Wraps work that sends pictures to a TV or changes what it shows. The page stays until the work has ended, and open TV
- * screens look for new pieces then, also after a failure.
+ * Wraps work that sends pictures to a TV or changes what it shows. Until the work ends, closing the window only hides
+ * it. Afterwards, open TV screens look for new pieces, also if the work has failed.
  */
 export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
@@ -18,5 +18,5 @@ export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T>
 
 export const isConnectionInUse = () => works.get() > 0
 
-/** As `isConnectionInUse`, for components. */
-export const useConnectionInUse = () => useWatched(works) > 0
+/** `isConnectionInUse` as a hook. */
+export const useConnectionInUse = () => useObservable(works) > 0

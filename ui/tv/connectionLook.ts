@@ -13,6 +13,6 @@ const looks: Partial<Record<TvConnectionState, ConnectionLook>> = {
   awaiting_authorization: { tone: 'pending', label: 'Allow on TV' },
 }
 
-/** A TV that isn't saved any more has no connection to speak of. */
+/** A TV that isn't saved any more has no connection, so it gets no label such as "Offline". */
 export const connectionLook = (isSaved: boolean, state: TvConnectionState | undefined): ConnectionLook =>
   isSaved ? ((state && looks[state]) ?? offline) : { tone: 'off' }

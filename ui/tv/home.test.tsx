@@ -49,7 +49,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('a primary TV that could not be saved is none', async () => {
+test('the choice of a primary TV is undone when it can not be saved', async () => {
   const { store } = show(<HomePrimaryTv />, tvs, {
     updateTvPreferences: () => {
       throw new Error('The disk is full')
@@ -69,7 +69,7 @@ test('without TVs, Home offers to add one', () => {
   expect(screen.getByRole('dialog', { name: 'Add TV' })).toBeTruthy()
 })
 
-test('a name is saved once, trimmed, and only when it is another', async () => {
+test("a TV's new name is trimmed, and saved only if it differs from the old one", async () => {
   const { callsTo } = show(<TvNameInline tv={tvs[0]} displayName="Hallway" />, tvs)
   const rename = async (text: string, key: string) => {
     fireEvent.click(screen.getByRole('button', { name: 'Hallway' }))
@@ -94,7 +94,7 @@ const asks = prompt('token_waiting_for_approval', { waiting: true, status: 'wait
 const refused = prompt('authorization_rejected', { waiting: false, status: 'error' })
 const done = prompt('authorization_complete', { waiting: false, status: 'complete' })
 
-test('a TV that allows at once shows no card, and one that refuses shows only that', () => {
+test('no prompt appears for a TV that allows access at once, and a refusal is shown', () => {
   const { fire } = show(<TvAuthPrompt />, [])
   const tell = (event: TvAuthorizationPrompt) => act(() => fire('tvConnection.onAuthorizationPrompt', event))
   const wait = (ms: number) => act(() => void vi.advanceTimersByTime(ms))

@@ -41,7 +41,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('however many watch, a TV is asked once for its piece', async () => {
+test('a TV is asked once for its current piece, however many components show it', async () => {
   const { callsTo, fire } = pool([
     { tvKey: 'a', state: 'authorized', orientation: null },
     { tvKey: 'b', state: 'connecting', orientation: null },
@@ -65,7 +65,7 @@ test('however many watch, a TV is asked once for its piece', async () => {
   expect(Object.keys(sidebar.result.current)).toEqual(['b'])
 })
 
-test('nobody asks for a piece that nobody shows', async () => {
+test('no TV is asked for its current piece while no component shows it', async () => {
   const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
   renderHook(() => useTvLiveStates({ withArt: false }))
   await settle()
@@ -75,7 +75,7 @@ test('nobody asks for a piece that nobody shows', async () => {
   expect(callsTo('walls.getCurrentArt')).toHaveLength(1)
 })
 
-test('a thumbnail that is missing is asked for three times more', async () => {
+test('a missing thumbnail is requested three more times', async () => {
   const { callsTo } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }], {
     getCurrentArt: () => art(null),
   })
@@ -101,7 +101,7 @@ function renderWithTvs(hook: () => void, tvs: WindowTv[]) {
   }
 }
 
-test('the pool gets the saved TVs, and again when one has moved', async () => {
+test('the pool gets the saved TVs at the start and when an address has changed', async () => {
   const { callsTo } = pool([])
   const twice = { ip: '10.0.0.1', deviceKey: 'a' }
   const { change } = renderWithTvs(useTvPoolConnections, [twice, { ...twice, ip: '10.0.0.2' }, { ip: '' }])
@@ -116,7 +116,7 @@ test('the pool gets the saved TVs, and again when one has moved', async () => {
   expect(sent()[1]).toEqual([['a', '10.0.0.9']])
 })
 
-test('a TV that tells how it hangs is saved once', async () => {
+test('the orientation that a TV reports is saved once', async () => {
   const tv: PooledTvStatus = { tvKey: 'a', state: 'authorized', orientation: 'portrait' }
   const { callsTo, fire } = pool([tv])
   const { saved } = renderWithTvs(useTvReportedOrientation, [{ ip: '10.0.0.1', deviceKey: 'a' }])

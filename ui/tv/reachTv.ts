@@ -3,10 +3,10 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { couldNotConnectMessage } from './sendTarget'
 
-/** A connected TV answers faster, and a text would only flicker. */
+/** A connected TV answers within this time, and a "Connecting…" text would only flicker. */
 const QUICK_MS = 300
 
-/** The TV can't be reached, so nothing has happened there. */
+/** The TV couldn't be reached, so nothing has changed on it. */
 export class TvOutOfReach extends Error {
   override readonly name = 'TvOutOfReach'
 
@@ -16,13 +16,13 @@ export class TvOutOfReach extends Error {
 }
 
 interface ReachOptions {
-  /** Called when connecting takes a moment. */
+  /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
 }
 
 /**
- * Connects a TV for work on it, also one that sleeps or asks its viewer first. Rejects with `TvOutOfReach`; the host has
- * told the user by then that a TV doesn't answer.
+ * Connects a TV before work on it, even if it is asleep or must first ask its owner for permission. Rejects with
+ * `TvOutOfReach`; the host has then already told the user that the TV doesn't answer.
  */
 export async function reachTv(tv: WindowTv, { onConnecting }: ReachOptions = {}): Promise<void> {
   const timer = onConnecting && window.setTimeout(onConnecting, QUICK_MS)
@@ -36,8 +36,8 @@ export async function reachTv(tv: WindowTv, { onConnecting }: ReachOptions = {})
   }
 }
 
-/** Waits for a request that changes a TV. Rejects with `TvOutOfReach` when nothing of it has reached the TV. */
-export async function orOutOfReach<T>(tv: WindowTv, request: Promise<T>): Promise<T> {
+/** Awaits a request to a TV. Rejects with `TvOutOfReach` if the request never reached the TV. */
+export async function rethrowOutOfReach<T>(tv: WindowTv, request: Promise<T>): Promise<T> {
   try {
     return await request
   } catch (error) {

@@ -2,7 +2,7 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { WindowTv } from '../window/savedTvs'
 import { normalizeOrientation } from './tvOrientation'
 
-/** The TV that an import begins with: the one that pictures were last sent to, else the connected one, else the first. */
+/** The TV that is preselected for an import: the last one that got pictures, else the connected one, else the first. */
 export function suggestTv(
   tvs: readonly WindowTv[],
   { lastIp, connectedIp }: { lastIp: string | null; connectedIp: string | null },
@@ -14,7 +14,7 @@ export function suggestTv(
 export const couldNotConnectMessage = (tv: WindowTv): string =>
   `Couldn't connect to ${tv.customName || tv.name || tv.deviceName || 'your TV'}`
 
-/** How the picture must be shaped for the TV. */
+/** The orientation that pictures for this TV need. */
 export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
   normalizeOrientation(tv?.orientation) ?? fallback
 

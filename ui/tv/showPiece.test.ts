@@ -19,7 +19,7 @@ function host(answers: { reach?: () => void; selectImage?: () => null } = {}) {
   return fake
 }
 
-test('a TV is connected before it shows a piece, and one that is off is out of reach', async () => {
+test('a TV is connected before it shows a piece, and a TV that is off is reported as out of reach', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   const asleep = host()
   await showPieceOn(tv, piece)
@@ -31,7 +31,7 @@ test('a TV is connected before it shows a piece, and one that is off is out of r
   expect(off.callsTo('tvArt.selectImage')).toEqual([])
 })
 
-test('a refusal by the TV is no lost connection', async () => {
+test('a refusal by the TV is not reported as a lost connection', async () => {
   host({ selectImage: failing(NOT_CONNECTED_CODE) })
   await expect(showPieceOn(tv, piece)).rejects.toThrow("Couldn't connect to Salon")
   host({ selectImage: failing() })

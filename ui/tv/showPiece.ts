@@ -3,16 +3,16 @@ import { PIECE_GONE } from '../../shared/pieceGone'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { toUserMessage } from '../window/toUserMessage'
-import { orOutOfReach, reachTv } from './reachTv'
+import { rethrowOutOfReach, reachTv } from './reachTv'
 
 interface PieceName {
   contentId: string
   categoryId: string | null
-  /** The date under which the TV lists the piece, where it gives one. */
+  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
   version?: string | null
 }
 
-/** Has a connected TV show a piece. */
+/** Tells a connected TV to show a piece. */
 export const showPiece = (
   tv: WindowTv,
   { contentId, categoryId, version }: PieceName,
@@ -21,11 +21,11 @@ export const showPiece = (
     ? hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
     : hostBridge.tvArt.selectImage(tv, contentId, categoryId)
 
-/** As `showPiece`, also on a TV that has to be connected first. Call it inside of `withConnectionInUse`. */
+/** Connects the TV if necessary, then shows a piece. Call it inside `withConnectionInUse`. */
 export async function showPieceOn(tv: WindowTv, piece: PieceName): Promise<void> {
   await reachTv(tv)
-  await orOutOfReach(tv, showPiece(tv, piece))
+  await rethrowOutOfReach(tv, showPiece(tv, piece))
 }
 
-/** The TV has given the piece's id to another one. */
+/** True if the piece is no longer on the TV. Its id may belong to another piece by now. */
 export const isPieceGone = (error: unknown): boolean => toUserMessage(error) === PIECE_GONE

@@ -13,12 +13,12 @@ const wall = (...panels: [key: string, x: number, y?: number][]): Wall => ({
 })
 const keys = (list: WindowTv[]) => list.map(({ deviceKey }) => deviceKey).join('')
 
-test('the primary TV comes first, and a TV of a wall stands below it as it hangs', () => {
+test('the primary TV comes first, and the TVs of a wall are listed in the order in which they hang', () => {
   const { loose, walls } = groupTvs(tvs, [wall(['c', 150, 4], ['a', 0], ['gone', 300])], 'ip d')
   expect([keys(loose), keys(walls[0]!.tvs)]).toEqual(['db', 'ac'])
 })
 
-test('a wall of two rows is read row by row', () => {
+test('a wall with two rows of TVs is listed row by row', () => {
   const hung = wall(['a', 150, 90], ['b', 0, 95], ['c', 150, -3], ['d', 0])
   expect(keys(groupTvs(tvs, [hung], null).walls[0]!.tvs)).toBe('dcba')
 })

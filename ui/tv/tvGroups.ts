@@ -3,12 +3,14 @@ import { panelsInWallOrder } from '../../shared/wallGeometry'
 import { tvKeyOf, type WindowTv } from '../window/savedTvs'
 
 interface TvGroups {
-  /** TVs that hang alone. */
+  /** TVs that belong to no wall. */
   loose: WindowTv[]
   walls: { wall: Wall; tvs: WindowTv[] }[]
 }
 
-/** The primary TV comes first, and each TV of a wall stands below it, as it hangs. */
+/**
+ * Groups TVs by wall. TVs without a wall start with the primary one, the others are in the order in which they hang.
+ */
 export function groupTvs(
   saved: readonly WindowTv[],
   walls: readonly Wall[],

@@ -3,7 +3,7 @@ import { applyReportedOrientation, orientationSettingOf, setOrientationOverride 
 
 const tv = { ip: '10.0.0.1' }
 
-test('a report changes the shape of the art, unless the user has chosen one', () => {
+test('a reported orientation applies to the art, unless the user has chosen one', () => {
   expect(applyReportedOrientation(tv, 'portrait')).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
@@ -16,7 +16,7 @@ test('a report changes the shape of the art, unless the user has chosen one', ()
   expect(applyReportedOrientation(tv, 'upside down')).toBeNull()
 })
 
-test('a choice keeps what the TV has reported, and "auto" goes back to it', () => {
+test('a chosen orientation keeps the reported one, and "auto" returns to it', () => {
   const chosen = setOrientationOverride({ ...tv, orientation: 'portrait' }, 'landscape')
   expect(chosen).toEqual({
     ...tv,

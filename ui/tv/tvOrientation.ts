@@ -1,13 +1,13 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { WindowTv } from '../window/savedTvs'
 
-/** How the user wants art for a TV to be shaped; "auto" leaves it to what the TV reports. */
+/** The orientation of art for a TV. "auto" uses the one that the TV reports. */
 export type OrientationSetting = Orientation | 'auto'
 
 export const normalizeOrientation = (value: unknown): Orientation | null =>
   value === 'landscape' || value === 'portrait' ? value : null
 
-/** Older records have only one orientation. Unless the user chose it, the TV reported it. */
+/** Older records have only `orientation`. It came from the TV, unless the user has chosen an orientation. */
 export function reportedOrientationOf(tv: WindowTv): Orientation | null {
   return (
     normalizeOrientation(tv.reportedOrientation) ??
@@ -18,7 +18,7 @@ export function reportedOrientationOf(tv: WindowTv): Orientation | null {
 export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
   normalizeOrientation(tv.orientationOverride) ?? 'auto'
 
-/** The record with what its TV has just reported, or null when that is nothing new. */
+/** The record with a newly reported orientation. Null if nothing changes. */
 export function applyReportedOrientation(
   tv: WindowTv | null | undefined,
   reported: unknown,

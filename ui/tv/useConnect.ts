@@ -4,10 +4,7 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './connectedTv'
 
-/**
- * Makes a TV the connected one. Connecting may take the host several attempts; between them, the TV still counts as
- * connecting.
- */
+/** Makes a TV the connected one. The host may need several attempts; the TV counts as connecting between them too. */
 export function useConnect(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [isConnecting, setConnecting] = useState(false)
   const connect = useCallback(

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 
-/** The TV that Home opens. A choice shows at once, and is taken back when the host can't keep it. */
+/** The TV that Home opens. A new choice shows at once, and is undone if the host can't save it. */
 export function usePrimaryTv() {
   const primaryIp = useStoreState((state) => state.primaryTvIp.value)
   const setPrimaryIp = useStoreActions((actions) => actions.primaryTvIp.set)

@@ -4,7 +4,7 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../window/store/appStore'
 
-/** Asks first. A screen without its TV has nothing to show, so Home comes instead where one is open. */
+/** Removes a TV after the user has confirmed. If the TV's own screen is open, Home replaces it. */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {
   const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)
   const navigate = useNavigate()
@@ -21,7 +21,7 @@ export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => tru
       })
       if (!isSure) return
       await remove(tv)
-      // Going back leads past it.
+      // Replaces the history entry, so that "Back" doesn't return to the removed TV.
       if (hasScreenOpen(tv)) await navigate('/', { replace: true })
     } catch (error) {
       console.error('Failed to remove TV:', error)

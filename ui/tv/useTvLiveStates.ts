@@ -5,27 +5,26 @@ import { hostBridge } from '../bridge'
 import { tvKeyOf, type WindowTv } from '../window/savedTvs'
 import { availabilityOf, type TvAvailability } from './connectedTv'
 
-/** What is known of a TV in the connection pool; each member once it has been heard. */
+/** What is known of a TV in the connection pool. Fields are missing until the host has reported them. */
 export interface TvLiveState extends Partial<PooledTvArt> {
   state?: TvConnectionState
 }
 
-/** By pool key. */
 export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
 
-/** Until the host has told for the first time; afterwards even an empty pool is another object. */
+/** The value until the host's first answer. Compared by identity: an empty pool is later another object. */
 const notHeardYet: TvLiveStates = {}
 
 const moreAttempts = 3
 const retryAfterMs = 2500
 
 /**
- * Follows the pool while anybody watches, once for all who do: a TV is asked for its piece only once for each
- * change, and only while somebody wants to see it.
+ * Follows the connection pool on behalf of all components. A TV is asked for its current piece once per change, and only
+ * while a component shows it.
  */
 class PoolWatch {
   all = notHeardYet
-  /** Only the connection states; the same object until one of them changes. */
+  /** Only the connection states. The object is replaced only when one of them changes. */
   statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
   private readonly requests = new Map<PoolTvKey, { timer?: number }>()
@@ -65,7 +64,7 @@ class PoolWatch {
         if (stops !== this.stops) return
         this.all = { ...this.all }
         this.statesOnly = { ...this.statesOnly }
-        // What an event has told is newer than this answer.
+        // States from events are newer than this answer.
         for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.merge(tvKey, { state })
         this.tell()
         this.readArtOfConnected()
@@ -130,13 +129,13 @@ const pool = new PoolWatch()
 const readAll = () => pool.all
 const readStates = () => pool.statesOnly
 
-/** How every TV in the pool is doing and, unless `withArt` is false, what it shows. */
+/** The state of every TV in the pool by its pool key and, unless `withArt` is false, the piece that it shows. */
 export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   const watch = useCallback((listener: () => void) => pool.watch(listener, withArt), [withArt])
   return useSyncExternalStore(watch, withArt ? readAll : readStates)
 }
 
-/** How far the connection of one TV has come. Null until the host has answered for the first time. */
+/** The state of the connection to one TV. Null until the host has answered for the first time. */
 export function useTvAvailability(tv: WindowTv): TvAvailability | null {
   const states = useTvLiveStates({ withArt: false })
   return states === notHeardYet ? null : availabilityOf(states[tvKeyOf(tv) ?? '']?.state)

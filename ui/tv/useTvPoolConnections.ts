@@ -13,7 +13,7 @@ function poolTargets(tvs: readonly WindowTv[]): PoolTarget[] {
   return [...byKey.values()]
 }
 
-/** The host keeps exactly the saved TVs connected. */
+/** Makes the host connect to exactly the saved TVs. */
 export function useTvPoolConnections(): void {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const targets = useMemo(() => poolTargets(tvs), [tvs])
@@ -22,7 +22,7 @@ export function useTvPoolConnections(): void {
     latest.current = targets
   })
 
-  // A new name is no reason to go through all connections.
+  // The host needs to know about new TVs and addresses, but not about new names.
   const signature = targets
     .map(({ tvKey, tv }) => `${tvKey}@${tv.ip}`)
     .sort()

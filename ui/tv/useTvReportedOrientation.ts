@@ -5,7 +5,7 @@ import { tvKeyOf } from '../window/savedTvs'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { applyReportedOrientation } from './tvOrientation'
 
-/** Saved TVs know how they hang, as soon as they have told. */
+/** Saves the orientation that TVs report. */
 export function useTvReportedOrientation(): void {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)

@@ -19,11 +19,11 @@ interface PhotoFramingProps {
   photo: FramedPhoto
   orientation: Orientation
   onFraming(change: (framing: Framing) => Framing): void
-  /** Buttons that lie on the photo. */
+  /** Buttons drawn on top of the photo. */
   children?: ReactNode
 }
 
-/** Sharp enough for the slot on any screen; a whole photo would take seconds to draw. */
+/** Large enough for a sharp preview; drawing the whole photo would take seconds. */
 const COPY_WIDTH_PX = 1600
 export const slotCopyOf = (photo: LocalPhoto): string => localCopyUrl(photo.localPath, COPY_WIDTH_PX)
 
@@ -40,7 +40,7 @@ const keyZooms: Record<string, number> = {
   '-': 1 / FRAMING_ZOOM_STEP,
 }
 
-/** The user's photo in the TV's shape: what lies in the slot is painted. */
+/** Lets the user pan and zoom their photo behind a slot in the TV's shape. The part in the slot gets painted. */
 export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
   const slot = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)
@@ -102,7 +102,7 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
       >
         <img src={slotCopyOf(photo)} alt="Your photo" draggable={false} style={cropPlacement(rect, photo)} />
       </div>
-      {/* Beside the slot, not in it: it takes the pointer for itself when it is pressed. */}
+      {/* Outside the slot, because the slot captures the pointer when it is pressed and the buttons would get no click. */}
       <div className={styles.over}>{children}</div>
     </Stage>
   )

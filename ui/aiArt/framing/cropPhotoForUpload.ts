@@ -4,7 +4,7 @@ import { DEFAULT_FRAMING, type Framing } from '../../send/framing/framing'
 import { computeUploadCrop, shapeOf } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 
-/** A photo as the account server gets it. */
+/** A photo in the form in which the account server gets it. */
 export interface PreparedPhoto {
   preview: string
   base64: string
@@ -14,8 +14,8 @@ export const couldNotRead = "Couldn't read that photo"
 const LONGEST_SIDE_PX = 1536
 
 /**
- * Cuts the framed part out, or takes the whole photo without an orientation. The host does it: it opens what a phone or
- * a scanner writes, and the new picture tells neither place nor camera.
+ * Cuts out the framed part, or takes the whole photo if `orientation` is null. The host does the work, because it opens
+ * formats that browsers don't (such as HEIC), and the copy has no metadata about place or camera.
  */
 export async function cropPhotoForUpload(
   { localPath, width, height }: LocalPhoto,

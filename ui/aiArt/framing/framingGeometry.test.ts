@@ -29,7 +29,7 @@ test.each([
 
 const photo = { width: 4000, height: 3000 }
 
-test('the photo follows the pointer, as far as it reaches', () => {
+test("panning moves the photo with the pointer and stops at the photo's edge", () => {
   const near = zoomFramingAt(photo, wide, DEFAULT_FRAMING, 2)
   const before = framingRect(4000, 3000, wide, near)!
   const moved = framingRect(4000, 3000, wide, panFraming(photo, wide, near, 0.1, -0.1))!
@@ -38,7 +38,7 @@ test('the photo follows the pointer, as far as it reaches', () => {
   expect(framingRect(4000, 3000, wide, panFraming(photo, wide, near, 9, 9))).toMatchObject({ x: 0, y: 0 })
 })
 
-test('what lies under the pointer stays there while the photo is zoomed, between 1 and 6', () => {
+test('zooming keeps the point under the pointer in place and stays between 1 and 6', () => {
   const point = { x: 0.25, y: 0.7 }
   const under = (framing: typeof DEFAULT_FRAMING) => {
     const { x, y, width, height } = framingRect(4000, 3000, wide, framing)!

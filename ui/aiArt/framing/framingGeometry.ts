@@ -8,7 +8,7 @@ import {
 } from '../../send/framing/framing'
 import type { Point } from '../../send/framing/useWheelZoom'
 
-/** Width by height of what the TV shows. */
+/** The TV's aspect ratio, width divided by height. */
 export const shapeOf = (orientation: Orientation): number => (orientation === 'portrait' ? 9 / 16 : 16 / 9)
 
 /** Moves the photo with the pointer: `dx` and `dy` are fractions of its slot. */
@@ -24,7 +24,7 @@ export function panFraming(photo: Size, shape: number, framing: Framing, dx: num
 
 const centre: Point = { x: 0.5, y: 0.5 }
 
-/** Zooms so that what lies at a place of the slot stays there, as far as the photo reaches. */
+/** Zooms around a point of the slot: that point of the photo stays in place, unless the photo's edge prevents it. */
 export function zoomFramingAt(
   photo: Size,
   shape: number,
@@ -53,7 +53,7 @@ interface UploadCrop {
   height: number
 }
 
-/** What is cut out of the photo, in its own pixels, and the size in which it is sent. */
+/** The part to cut out, in pixels of the photo, and the size to which it is reduced for the upload. */
 export function computeUploadCrop(
   width: number,
   height: number,

@@ -2,15 +2,15 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
 
-/** A photo of the user's own, which stays where it is. */
+/** A photo on this computer. The file itself is only read. */
 export interface LocalPhoto {
   localPath: string
-  /** Upright. */
+  /** Width and height after the photo's own rotation was applied. */
   width: number
   height: number
 }
 
-/** Null when none was picked or it can't be opened. */
+/** Null when the user picked no photo, or it can't be opened. */
 export async function pickLocalImage(path?: string | null): Promise<LocalPhoto | null> {
   try {
     const localPath = path || (await hostBridge.file.selectImage())

@@ -6,11 +6,11 @@ import styles from './AiPendingStage.module.css'
 
 const usualSeconds = 70
 
-/** A painting on its way: calm, since it takes a minute. */
+/** Shows that a painting is being made: subject, progress and seconds. */
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
   const place = useRef<HTMLDivElement>(null)
-  // The dialog that has just closed can't give the focus back to "Generate", which is disabled by now.
+  // The recap dialog can't return the focus to "Generate", because that button is disabled while a painting is made.
   useEffect(() => {
     if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
   }, [])
@@ -35,7 +35,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   )
 }
 
-// Only what shows the seconds is drawn anew with them.
+// A component of its own, so that only the badge is rendered again every second.
 const Badge = ({ startedAt }: { startedAt: number }) => (
   <span className={styles.badge}>Painting… {useSecondsSince(startedAt)}s</span>
 )

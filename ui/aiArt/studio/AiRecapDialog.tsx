@@ -13,10 +13,10 @@ interface AiRecapDialogProps {
   onCancel(): void
 }
 
-/** The second click of a double click on "Generate" is no answer yet. */
+/** Clicks within this time are ignored: they may be the second half of a double click on "Generate". */
 const doubleClickMs = 350
 
-/** Shows once more what a painting will be made of: each one counts. */
+/** Asks for confirmation before an order, because each painting counts against the month's allowance. */
 export function AiRecapDialog({ recap, onPaint, onCancel }: AiRecapDialogProps) {
   const openedAt = useRef(0)
   const isOpen = recap !== null
@@ -45,7 +45,7 @@ export function AiRecapDialog({ recap, onPaint, onCancel }: AiRecapDialogProps) 
   )
 }
 
-/** Whoever holds Enter down in a field before doesn't order a painting with it. */
+/** Keeps an Enter or Space key that was already held down when the dialog opened from confirming the order. */
 function ignoreHeldKeys(event: KeyboardEvent) {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }

@@ -38,7 +38,7 @@ export function AiResultStage({
     isSaved ? 'Saved to AI Art' : 'Not kept in AI Art: add it to a collection',
   ]
   const place = useRef<HTMLDivElement>(null)
-  // Whoever has waited for it goes on from here by keyboard. Whoever is at something else stays there.
+  // Takes the focus for the keyboard, unless the user has moved it elsewhere while the painting was made.
   useEffect(() => {
     if (document.activeElement === document.body) place.current?.focus({ preventScroll: true })
   }, [])

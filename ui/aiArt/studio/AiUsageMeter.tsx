@@ -1,6 +1,6 @@
 import styles from './AiUsageMeter.module.css'
 
-/** What is left of the month's paintings once this one is made. */
+/** How many of the month's paintings remain after the one that is about to be ordered. */
 export function AiUsageMeter({ remaining, limit }: { remaining: number; limit: number }) {
   const share = (count: number) => `${limit > 0 ? (100 * count) / limit : 0}%`
   return (

@@ -36,7 +36,7 @@ const orientations = [
 
 const longestText = 1000
 
-/** Words, style and shape of the next painting, and the button that asks for it. */
+/** The controls for the next painting: description, style, orientation and the "Generate" button. */
 export function Composer({ studio, options, usage, descriptionRef }: ComposerProps) {
   const { mode, words, setWords, inspiration, pending, error, ask } = studio
   const chip = useRef<HTMLButtonElement>(null)

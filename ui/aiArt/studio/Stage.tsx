@@ -4,17 +4,17 @@ import { shapeOf } from '../framing/framingGeometry'
 import styles from './Stage.module.css'
 
 interface StageProps {
-  /** The picture's place, which can take the focus. */
+  /** The picture's frame. It can be focused by code. */
   ref?: Ref<HTMLDivElement>
   orientation: Orientation
-  /** What there is to say and to do; it has the same height for every picture. */
+  /** Text and buttons below the picture. Its height is fixed, so that the picture doesn't move. */
   foot?: ReactNode
   children: ReactNode
 }
 
 /**
- * A picture as large as the window allows, in the TV's shape. Photo, wait and painting stand in the same place, so that
- * one becomes the other.
+ * A picture in the TV's shape, as large as the window allows. The user's photo, the progress view and the finished
+ * painting all use this component, so they appear in the same place.
  */
 export const Stage = ({ ref, orientation, foot, children }: StageProps) => (
   <div className={styles.stage}>

@@ -5,12 +5,12 @@ import { StyleGrid } from './StyleGrid'
 import styles from './StylePicker.module.css'
 
 interface StylePickerProps extends ComponentProps<typeof StyleGrid> {
-  /** The button that opens and closes it. */
+  /** The button that opens and closes this panel. */
   chip: RefObject<HTMLButtonElement | null>
   onClose(): void
 }
 
-/** Lies over the studio until a style is chosen or something else is touched. */
+/** A panel over the studio. It closes when the user chooses a style, clicks elsewhere or presses Escape. */
 export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerProps) {
   const panel = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)
@@ -25,7 +25,7 @@ export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerPro
     first?.scrollIntoView?.({ block: 'nearest' })
 
     const onPress = ({ target }: PointerEvent) => {
-      // The chip answers for itself; closed here, it would open again.
+      // A click on the chip toggles the panel. If the panel closed here already, the chip would open it again.
       if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
       close.current()
     }

@@ -4,7 +4,7 @@ import type { AiExample } from '../aiArtApi'
 
 const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
 
-/** How a style looks. Several examples may fit: the server puts the better ones last. */
+/** The sample picture of a style. If several fit, the last one is used: the server lists better ones later. */
 export function coverOf(examples: readonly AiExample[], style: string, mode: PaintingMode): string | null {
   if (mode === 'photo') {
     return examples.findLast((one) => isDog(one) && one.style === style)?.thumbUrl ?? null
@@ -16,8 +16,8 @@ export function coverOf(examples: readonly AiExample[], style: string, mode: Pai
   return cover?.detailUrl || cover?.thumbUrl || null
 }
 
-/** What a photo becomes in a style, beside the user's own in the question before painting. */
-export const outcomeOf = (
+/** The sample painting that the recap dialog shows beside the user's own photo. */
+export const sampleResultOf = (
   examples: readonly AiExample[],
   style: string,
   mode: PaintingMode,
@@ -26,8 +26,8 @@ export const outcomeOf = (
     ? (examples.find((one) => isDog(one) && one.style === style)?.thumbUrl ?? null)
     : coverOf(examples, style, mode)
 
-/** Stands in for a painting of which there are only words. */
-export const standInOf = (
+/** The blurred picture that is shown while a painting is made from words alone. */
+export const placeholderFor = (
   examples: readonly AiExample[],
   style: string,
   orientation: Orientation,
@@ -35,7 +35,7 @@ export const standInOf = (
   examples.find((one) => one.kind === 'text' && one.style === style && one.orientation === orientation)
     ?.thumbUrl ?? null
 
-/** A few scenes, each in a style of its own. */
+/** Up to three examples of ideas, with different scenes and styles. */
 export function pickIdeaExamples(examples: readonly AiExample[]): AiExample[] {
   const picked: AiExample[] = []
   for (const example of examples) {

@@ -2,10 +2,10 @@ import { RequestFailure } from '../../window/requestFailure'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AiUsage } from '../aiArtApi'
 
-/** Something between here and the server gave up waiting. The server itself may have gone on. */
+/** Statuses without an answer from the server itself, which may still be making the painting. */
 const unanswered: readonly (number | null)[] = [null, 502, 503, 504]
 
-/** Whoever reads "Try again" pays twice, if the painting was made after all. */
+/** Suggests "Try again" only when no painting can have been made, because each painting is paid for. */
 export function paintingFailureText(error: unknown): string {
   if (error instanceof RequestFailure) {
     if (error.isTimeout)
@@ -15,7 +15,7 @@ export function paintingFailureText(error: unknown): string {
   return toUserMessage(error, "The painting couldn't be made. Try again.")
 }
 
-/** A refusal, too, tells how many are left. */
+/** The allowance that the server sends along when it refuses an order. */
 export function usageOfFailure(error: unknown): AiUsage | null {
   const body = error instanceof RequestFailure ? error.body : null
   const usage: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, 'usage') : null

@@ -14,7 +14,7 @@ function subscribe(listener: () => void) {
   return () => void listeners.delete(listener)
 }
 
-/** A painting goes on, and is paid for, when its screen is left. No other one may be ordered until its answer comes. */
+/** Marks a painting as in progress until its answer comes, even if its screen is closed. Only one may run at a time. */
 export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<T> {
   set(true)
   try {

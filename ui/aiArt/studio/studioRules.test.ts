@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { RequestFailure } from '../../window/requestFailure'
 import type { AiExample } from '../aiArtApi'
-import { coverOf, outcomeOf, pickIdeaExamples } from './examples'
+import { coverOf, sampleResultOf, pickIdeaExamples } from './examples'
 import { formatPaintingAge } from './paintingAge'
 import { paintingFailureText, usageOfFailure } from './paintingFailure'
 
@@ -23,9 +23,9 @@ test.each([
     new RequestFailure('Request failed with status code 500', 'POST', '/', 500),
     "The painting couldn't be made. Try again.",
   ],
-])('what is said after %s', (_, error, text) => expect(paintingFailureText(error)).toBe(text))
+])('the message after %s', (_, error, text) => expect(paintingFailureText(error)).toBe(text))
 
-test('a refusal tells how many are left', () => {
+test('the remaining allowance is read from a refusal', () => {
   const usage = { remaining: 0, limit: 40 }
   expect(usageOfFailure(failure(429, { error: 'None left', usage }))).toEqual(usage)
   expect(usageOfFailure(failure(502, '<html>'))).toBeNull()
@@ -52,10 +52,10 @@ const examples = [
   example('8', 'oil', dog),
 ]
 
-test('covers are the last examples that fit, ideas and outcomes the first', () => {
+test('a style is shown by its last fitting example, ideas and sample results by the first', () => {
   expect(coverOf(examples, 'oil', 'describe')).toBe('large 5')
   expect(coverOf(examples, 'oil', 'photo')).toBe('8')
-  expect(outcomeOf(examples, 'oil', 'photo')).toBe('7')
+  expect(sampleResultOf(examples, 'oil', 'photo')).toBe('7')
   expect(coverOf(examples, 'chalk', 'describe')).toBeNull()
   expect(pickIdeaExamples(examples).map(({ key }) => key)).toEqual(['1', '3'])
 })
@@ -65,7 +65,7 @@ test.each([
   [60 * 5, '5 minutes ago'],
   [3600 * 3, '3 hours ago'],
   [86400, 'yesterday'],
-])('a painting made %i seconds ago', (seconds, text) => {
+])('the age of a painting made %i seconds ago', (seconds, text) => {
   const now = Date.now()
   expect(formatPaintingAge(new Date(now - seconds * 1000).toISOString(), now)).toBe(text)
 })

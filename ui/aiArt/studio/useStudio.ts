@@ -12,11 +12,11 @@ import { slotCopyOf, type FramedPhoto } from '../framing/PhotoFraming'
 import { shapeOf } from '../framing/framingGeometry'
 import { pickLocalImage } from '../framing/pickLocalImage'
 import type { PaintingRow } from '../paintings'
-import { outcomeOf, standInOf } from './examples'
+import { sampleResultOf, placeholderFor } from './examples'
 import { paintingFailureText, usageOfFailure } from './paintingFailure'
 import { isPaintingUnderWay, usePaintingUnderWay, withPaintingUnderWay } from './paintingUnderWay'
 
-/** One of the server's styles, for ideas of which the user hasn't chosen any. */
+/** The id of the style that is preselected for "Paint an idea". */
 const defaultIdeaStyle = 'impressionist'
 const nudgeMs = 900
 const slowMs = 600
@@ -34,13 +34,13 @@ export interface AiPainting extends PaintingRow {
   mode: PaintingMode
   orientation: Orientation
   style: string
-  /** False when the server has made it, but doesn't keep it. */
+  /** False when the server made the painting but didn't store it. */
   isSaved: boolean
-  /** What stood in its place until it was there. */
+  /** The blurred picture to show until the painting itself has loaded. */
   previewUrl: string | null
 }
 
-/** All that is painted, as it was when the user asked: they go on clicking while their photo is cut. */
+/** The order as it was when the user clicked "Generate". Later changes in the studio don't affect it. */
 export interface AiRecap {
   mode: PaintingMode
   prepared: PreparedPhoto | null
@@ -54,7 +54,7 @@ export interface AiRecap {
 
 type ByMode<T> = Record<PaintingMode, T>
 
-/** What the user has put together in the studio, and what comes of it. */
+/** The state of the "Create with AI" screen: the user's choices, the painting in progress and the results. */
 export function useStudio(
   { styles, examples }: AiOptions,
   usage: AiUsage | null,
@@ -85,7 +85,7 @@ export function useStudio(
     isOpen.current = true
     return () => void (isOpen.current = false)
   }, [])
-  /** Set at once, unlike what is drawn: two clicks are one request. */
+  /** A ref, because state changes only with the next render, and a double click would ask twice. */
   const isAsking = useRef(false)
   const isPainting = usePaintingUnderWay()
 
@@ -123,12 +123,12 @@ export function useStudio(
       mode,
       words: words[mode].trim(),
       style,
-      styleThumb: outcomeOf(examples, style.id, mode),
+      styleThumb: sampleResultOf(examples, style.id, mode),
       orientation,
       usage,
       inspiration: mode === 'describe' ? inspiration : null,
     }
-    // Most photos are cut before anybody wonders; something that turns would only slow that down.
+    // Shows the spinner after a delay; most crops finish earlier, and it would only flicker.
     const slow = setTimeout(() => setPreparing(true), slowMs)
     try {
       const prepared =
@@ -156,7 +156,7 @@ export function useStudio(
     if (mode === 'photo' && !prepared) return
     setError(null)
     setPickerOpen(false)
-    const previewUrl = prepared?.preview ?? standInOf(examples, style.id, orientation)
+    const previewUrl = prepared?.preview ?? placeholderFor(examples, style.id, orientation)
     setPending({
       mode,
       startedAt: Date.now(),
@@ -202,7 +202,7 @@ export function useStudio(
   const choosePhoto = async () => {
     const picked = await pickLocalImage()
     if (!picked || !isOpen.current) return
-    // It is in the slot as soon as the place for it is drawn.
+    // Loads the copy for the slot first, so that the photo is visible as soon as the slot appears.
     if (!(await measurePicture(slotCopyOf(picked)))) return setError(couldNotRead)
     setError(null)
     setPhoto({ ...picked, framing: DEFAULT_FRAMING })

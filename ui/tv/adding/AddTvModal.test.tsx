@@ -44,7 +44,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('a TV is found, named and marked, and the next one can follow', async () => {
+test('a found TV can be named and saved, and the list then marks it as added', async () => {
   let finish = (_tvs: DiscoveredTv[]) => {}
   const { fire, store } = open({ startScan: () => new Promise((resolve) => (finish = resolve)) })
   press('Scan Network')
@@ -81,7 +81,7 @@ test.each([
     },
     /^Couldn't check this TV for Art Mode/,
   ],
-])('a TV that proves no Art Mode stays outside', async (checkArtMode, sentence) => {
+])('a TV without confirmed Art Mode can not be added', async (checkArtMode, sentence) => {
   open({ startScan: () => [found('10.0.0.2', 'Kitchen', false)], checkArtMode })
   press('Scan Network')
   await screen.findByText('Kitchen')
@@ -90,7 +90,7 @@ test.each([
   expect(screen.queryByLabelText('TV Name')).toBeNull()
 })
 
-test('an address may be typed with commas, and one without a TV stays in the field', async () => {
+test('commas in a typed address become dots, and an address without a TV stays in the field', async () => {
   const { callsTo } = open({ discoverByIP: () => null }, [found('10.0.0.1', 'Hallway')])
   lookUp('192.168.1.256')
   expect(screen.getByText(/^"256" is invalid/)).toBeTruthy()
@@ -108,7 +108,7 @@ test('an address may be typed with commas, and one without a TV stays in the fie
   expect(callsTo('tvDiscovery.discoverByIP')).toHaveLength(1)
 })
 
-test('what was looked up for a closed dialog is not named in the next one', async () => {
+test('the next dialog ignores a lookup that was started in the previous one', async () => {
   let answer = (_tv: DiscoveredTv | null) => {}
   const { show } = open({ discoverByIP: () => new Promise((resolve) => (answer = resolve)) })
   lookUp('10.0.0.9')

@@ -15,11 +15,11 @@ import styles from './AddTvModal.module.css'
 
 interface AddTvModalProps {
   isOpen: boolean
-  /** The dialog never closes by itself, so that several TVs can be added. */
+  /** Called only when the user closes the dialog. It stays open after a TV was added, so that another can follow. */
   onClose(): void
 }
 
-/** Finds TVs on the network or by their address, and gives them a name. */
+/** Finds TVs on the network or by their address, and saves them under a name. */
 export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
   const [wasOpen, setWasOpen] = useState(isOpen)
   const [opening, setOpening] = useState(0)
@@ -27,7 +27,7 @@ export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
     setWasOpen(isOpen)
     if (isOpen) setOpening(opening + 1)
   }
-  // Each time anew: nothing that comes late reaches the next one.
+  // A new key for each opening discards the previous state, and with it answers that arrive late.
   return <AddTv key={opening} isOpen={isOpen} onClose={onClose} />
 }
 

@@ -10,7 +10,7 @@ interface Listener {
 const listeners = new Set<Listener>()
 let source: HostBridge | null = null
 
-/** The host's news of a scan can't be unsubscribed, so the page listens once and passes them on. */
+/** The host's scan events can't be unsubscribed, so the page subscribes once and passes them on to its listeners. */
 export function followDiscovery(listener: Listener): () => void {
   if (source !== hostBridge) {
     source = hostBridge

@@ -18,7 +18,7 @@ test.each([
   expect(isValidIpAddress(text)).toBe(false)
 })
 
-test('a whole address needs no hint', () => {
+test('a complete address gets no hint', () => {
   expect(ipAddressHint('192.168.1.0')).toBeNull()
   expect(isValidIpAddress('192.168.1.0')).toBe(true)
   expect(isValidIpAddress('+92.168.1.0')).toBe(false)

@@ -3,10 +3,10 @@ export function isValidIpAddress(text: string): boolean {
   return parts.length === 4 && parts.every((part) => isNumber(part) && Number(part) <= 255)
 }
 
-/** Written as its number is, so without leading zeros, signs and blanks. */
+/** True for 0 and for numbers without leading zeros, signs or spaces. */
 const isNumber = (part: string) => /^(0|[1-9]\d*)$/.test(part)
 
-/** Says what a half-typed address still lacks; null when there is nothing to say. */
+/** What is missing or wrong in an address that is being typed. Null if there is nothing to correct. */
 export function ipAddressHint(text: string): string | null {
   if (!text) return null
   if (!text.includes('.')) return 'IP addresses use dots between numbers (e.g., 192.168.1.100)'

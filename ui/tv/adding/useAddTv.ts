@@ -5,27 +5,27 @@ import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {
-  /** The first TVs of a new user: nothing about them is doubted, and the typed address stays. */
+  /** True for a new user's first TVs: skips the Art Mode check and keeps the typed address. */
   isFirst?: boolean
 }
 
-/** From a TV that was found, or an address that was typed, to a saved TV with a name. */
+/** Takes a TV from a scan or looks up a typed address, checks it for Art Mode, and saves it under a name. */
 export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const [typedAddress, setTypedAddress] = useState('')
   const [name, setName] = useState('')
   const [error, setError] = useState('')
-  /** Waits for its name. */
+  /** The TV that is waiting for a name. */
   const [candidate, setCandidate] = useState<DiscoveredTv | null>(null)
-  /** Is asked whether it has Art Mode. */
+  /** The TV that is being checked for Art Mode. */
   const [checking, setChecking] = useState<DiscoveredTv | null>(null)
   const [isConnecting, setConnecting] = useState(false)
 
   const address = typedAddress.trim()
   const savedAt = (ip: string) => savedTvs.find((tv) => tv.ip === ip)
 
-  /** A Frame has Art Mode. Another TV has to prove it. */
+  /** Frame TVs have Art Mode. Any other TV is asked whether it has it. */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)

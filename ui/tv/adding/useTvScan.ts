@@ -7,11 +7,11 @@ const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
   isFollowing?: boolean
-  /** Also takes the list that the scan answers at its end, not only the news on the way. */
+  /** Also adds the TVs in the scan's final result, not only those that were announced while it ran. */
   takesAnswer?: boolean
 }
 
-/** A scan of the home network, with its TVs as they are found. */
+/** Scans the home network and lists the TVs as they are found. */
 export function useTvScan({ isFollowing = true, takesAnswer = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])

@@ -10,7 +10,7 @@ import styles from './TvDetailScreen.module.css'
 
 interface RenameTvDialogProps {
   tv: WindowTv
-  /** What the TV is called now; null while the dialog is closed. */
+  /** The TV's current name. The dialog is open unless this is null. */
   name: string | null
   onClose(): void
 }

@@ -11,7 +11,7 @@ const hall = { ip: '10.0.0.2', deviceKey: 'hall', name: 'Hall' }
 
 afterEach(cleanup)
 
-test('the screen of one TV offers to connect it while another is the connected one', async () => {
+test('the details of a TV offer to connect it while another TV is the connected one', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   let refuse = (_error: Error) => {}
   const { fire, callsTo } = openTestWindow(

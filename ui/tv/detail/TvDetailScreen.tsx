@@ -35,12 +35,12 @@ import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTv } from '../usePrimaryTv'
 import { useConnect } from '../useConnect'
 import { useRemoveTv } from '../useRemoveTv'
-import { useSteadyTv } from '../useSteadyTv'
+import { useStableTv } from '../useStableTv'
 import { RenameTvDialog } from './RenameTvDialog'
 import { namesOf, useCurrentPiece } from './useCurrentPiece'
 import styles from './TvDetailScreen.module.css'
 
-/** One saved TV: what it shows, its settings, and what is known of it. */
+/** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {
   const tvIp = useParams().tvIp
   const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
@@ -64,7 +64,7 @@ export function TvDetailScreen() {
 }
 
 function TvDetails({ saved }: { saved: WindowTv }) {
-  const tv = useSteadyTv(saved)
+  const tv = useStableTv(saved)
   const name = tvDisplayName(saved)
   const connected = useConnectedTv()
   const { availability, connect } = useConnect(
@@ -203,7 +203,7 @@ function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
   )
 }
 
-/** Records of other versions may carry more than this one writes. */
+/** Records that other versions of Orvella saved may have these additional fields. */
 type Described = WindowTv & { discovered?: string | number; deviceInfo?: { version?: string } | null }
 
 function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: ReactNode }) {

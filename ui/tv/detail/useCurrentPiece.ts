@@ -5,7 +5,7 @@ import type { WindowTv } from '../../window/savedTvs'
 
 type CurrentPiece = Partial<LabelledTvArtItem>
 
-/** What a TV shows at the moment when it becomes ready. */
+/** The piece that a TV showed when it last became ready, with its thumbnail. */
 export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   const [piece, setPiece] = useState<CurrentPiece | null>(null)
   const [preview, setPreview] = useState<string | null>(null)
@@ -38,7 +38,7 @@ export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   return { piece, preview, isLoading }
 }
 
-/** The best name that the TV has for it, and what else it is called. */
+/** The heading and the second line for the piece on the TV. */
 export function namesOf(piece: CurrentPiece | null): { title: string; subtitle: string } {
   const name = piece?.title || piece?.file_name
   return {

@@ -9,7 +9,7 @@ interface ColorChipProps {
   color: (typeof FALLBACK_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
-  /** Nothing in the library has it. */
+  /** True if no piece in the library has this colour. */
   isDimmed?: boolean
   onChoose(): void
 }

@@ -12,7 +12,7 @@ import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
-/** Narrows the library down to what somebody looks for. */
+/** Lets the user filter the art on the TV by mat, colour and photo filter. */
 export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
   const { library, state, settings, scoped, filterOptions, counts } = art
   const { filters, scope } = state
@@ -136,7 +136,7 @@ function ChipGroup({ label, children }: { label: string; children: ReactNode }) 
 
 interface ChipProps {
   label: string
-  /** Where the label alone doesn't say enough. */
+  /** The accessible name, for labels that are unclear on their own. */
   name?: string
   count?: number
   isActive: boolean

@@ -32,7 +32,7 @@ interface Choices {
   filterId: string | null
 }
 
-/** What the selected pieces have in common, to start from. */
+/** The mat and photo filter that the selected pieces share, as the initial choices. */
 function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choices {
   return {
     matteType: matte.parsed?.typeId ?? null,
@@ -41,7 +41,7 @@ function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choic
   }
 }
 
-/** The selected pieces, their mat and filter, and what can be done with them. */
+/** Shows the selected pieces, changes their mat and photo filter, and offers to show or delete them. */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const { library, state, inspectorState } = art
   const [choices, setChoices] = useState(() => choicesOf(inspectorState))

@@ -10,12 +10,11 @@ import styles from './TvArtInspector.module.css'
 interface TvArtInspectorProps {
   art: OpenTvArtLibrary
   status: TvStatus
-  /** The TV hangs upright. */
   portrait: boolean
   isPrimary: boolean
 }
 
-/** Beside the grid: the TV itself, or what is selected. In a narrow window it lies over the grid. */
+/** The panel beside the grid. It is about the selected pieces, or about the TV if none is selected. */
 export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
   return (

@@ -16,7 +16,7 @@ interface TvStatusPanelProps {
   portrait: boolean
 }
 
-/** What the TV is doing. */
+/** Shows the current piece, and the TV's Art Mode, slideshow and colour tone. */
 export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   const { library, state, currentId } = art
   const thumbnail = useThumbnail(library.thumbnails, currentId ?? undefined)
@@ -61,7 +61,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/** Automations run on the primary TV unless they say otherwise, so they are listed there. */
+/** Automations without a TV of their own run on the primary TV, so only the primary TV lists them. */
 export function AutomationsPanel({
   schedules,
   isPrimary,

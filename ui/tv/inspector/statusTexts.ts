@@ -4,7 +4,7 @@ import { colorToneSwatch, formatSlideshowInterval } from '../settings/settingOpt
 import { getArtModeStatusLabel } from './artModeStatusLabel'
 import type { TvStatus } from './useTvStatusFeed'
 
-/** A TV that shows a piece and tells its settings is in Art Mode, even when it doesn't answer that question. */
+/** A TV that shows a piece and reports its settings is in Art Mode, even if it doesn't report an Art Mode status. */
 export function artModeText({ artmodeStatus, artmodeSettings }: TvStatus, hasCurrentArt: boolean): string {
   const label = getArtModeStatusLabel(artmodeStatus)
   return label === 'Unknown' && hasCurrentArt && artmodeSettings ? 'On' : label

@@ -6,15 +6,15 @@ import type { WindowTv } from '../../window/savedTvs'
 import { settingsByName } from '../settings/artmodeSettings'
 
 const askEveryMs = 30_000
-/** A dialog sends its last values while it leaves. */
+/** The settings dialog sends its last values while it closes, so the TV is asked only after this time. */
 const afterSettingsMs = 500
 
-/** What a TV tells about itself while its screen is open. */
+/** What a TV reports about itself while its screen is open. */
 export interface TvStatus {
   artmodeStatus: ArtmodeStatus | null
   artmodeSettings: ReturnType<typeof settingsByName>
   slideshowStatus: SlideshowStatus | null
-  /** Of this computer and its account, while this TV is the primary one. */
+  /** The automations of this computer and account. Empty unless this TV is the primary one. */
   schedules: readonly Schedule[]
 }
 

@@ -6,9 +6,9 @@ import type { LibraryItem } from './artTypes'
 
 export interface MenuPlace {
   items: readonly LibraryItem[]
-  /** The point of a right click, or the "More" button of a tile. */
+  /** Where the menu opens: the point of a right click, or a tile's "More" button. */
   anchor: { x: number; y: number } | { current: HTMLElement }
-  /** The piece whose button that is. */
+  /** The content id of the tile whose "More" button opened the menu. Null after a right click. */
   openedByButtonOf: string | null
 }
 
@@ -24,7 +24,7 @@ interface ArtMenuProps {
 
 const nowhere = { x: 0, y: 0 }
 
-/** What can be done with the piece under the pointer, or with all that are selected. */
+/** The context menu of a piece, or of all selected pieces. */
 export function ArtMenu({
   place,
   currentId,

@@ -17,18 +17,18 @@ import { screenAspect } from '../mat/matGeometry'
 import { matteIdOf } from './artItems'
 import type { LibraryItem, SettingsMap } from './artTypes'
 import { TV_GRID_GAP } from './gridColumns'
-import { gridHeight, layOutGrid, rowHeight, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
+import { gridHeight, layOutGrid, rowHeight, rowsWithin, tilesTouching, scrollTopInLayout } from './gridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
 import type { TvArtThumbnails } from './tvArtThumbnails'
 import { tileKeyAttribute } from './useTvGridColumns'
 import styles from './TvArtGrid.module.css'
 
 interface TvArtGridProps {
-  /** What scrolls. */
+  /** The element that scrolls. */
   scroller: RefObject<HTMLElement | null>
   items: readonly LibraryItem[]
   thumbnails: TvArtThumbnails
-  /** For pieces whose mat the art list doesn't tell. */
+  /** The source for mats that are missing in the art list. */
   librarySettings: SettingsMap
   inspectorSettings: SettingsMap
   selection: ReturnType<typeof useImageSelection<LibraryItem>>
@@ -36,16 +36,16 @@ interface TvArtGridProps {
   columns: number
   portrait: boolean
   currentId: string | null
-  /** The piece whose menu was opened by its button. */
+  /** The content id of the piece whose "More" button opened the menu. */
   menuOf: string | null
   busyId: string | null
   onMenu(item: LibraryItem, anchor: { x: number; y: number } | HTMLElement): void
 }
 
-/** Drawn beyond what can be seen. */
+/** Rows within this distance (in pixels) of the visible area are rendered too. */
 const margin = 200
 
-/** The pieces on the TV. Only those in or near sight exist, and the whole grid is one stop of the Tab key. */
+/** The pieces on the TV. Renders only tiles in or near view. The Tab key stops once, arrow keys move between tiles. */
 export function TvArtGrid({
   scroller,
   items,
@@ -69,7 +69,7 @@ export function TvArtGrid({
   )
   const rows = useRowsInSight(scroller, layout)
   const [focused, setFocused] = useState(0)
-  /** The tile that gets the focus as soon as it is drawn. */
+  /** The tile to focus as soon as it is rendered. */
   const nextFocus = useRef<string | null>(null)
   useLayoutEffect(() => {
     const tile = nextFocus.current && tileOf(grid.current, nextFocus.current)
@@ -200,15 +200,15 @@ function nextPlace(
 }
 
 /**
- * Follows the scrolling and draws anew only when other rows come near. When the grid gets other columns or tiles
- * of another size, what was in sight stays there.
+ * The rows to render. Re-renders only when scrolling requires other rows. When the number of columns or the size of the
+ * tiles changes, the view stays at the same pictures.
  */
 function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnType<typeof layOutGrid>) {
   const [, redraw] = useReducer((count: number) => count + 1, 0)
   const view = useRef({ top: 0, height: 0, layout, pinchedAt: 0 })
   const { current: seen } = view
   const isLaidOutAnew = seen.layout.columns !== layout.columns || seen.layout.tileHeight !== layout.tileHeight
-  const top = isLaidOutAnew ? topInLayout(seen.layout, layout, seen.top, seen.pinchedAt) : seen.top
+  const top = isLaidOutAnew ? scrollTopInLayout(seen.layout, layout, seen.top, seen.pinchedAt) : seen.top
   const rows = rowsWithin(layout, top - margin, top + seen.height + margin)
   const drawn = useRef(rows)
 
@@ -229,7 +229,8 @@ function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnT
       const next = rowsWithin(seen.layout, seen.top - margin, seen.top + seen.height + margin)
       if (next.first !== drawn.current.first || next.end !== drawn.current.end) redraw()
     }
-    // The pictures under two fingers stay under them.
+    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. The pictures under the pointer then keep their
+    // place.
     const onWheel = (event: WheelEvent) => {
       seen.pinchedAt = event.ctrlKey ? event.clientY - area.getBoundingClientRect().top : 0
     }

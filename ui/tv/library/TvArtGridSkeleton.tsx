@@ -4,7 +4,7 @@ import styles from './TvArtGridSkeleton.module.css'
 
 interface TvArtGridSkeletonProps {
   count?: number
-  /** As many as the grid will have, so that nothing moves when it comes. */
+  /** The same number as in the grid, so that nothing moves when the art appears. */
   columns?: number
   portrait?: boolean
 }

@@ -16,7 +16,7 @@ import { useThumbnail } from './useThumbnail'
 import styles from './TvArtTile.module.css'
 
 export interface TileActions {
-  /** Shift and Cmd or Ctrl select more than one. */
+  /** A click selects one piece. With Shift, Cmd or Ctrl, it selects several. */
   onChoose(item: LibraryItem, event: MouseEvent): void
   onContextMenu(item: LibraryItem, event: MouseEvent): void
   onMore(item: LibraryItem, button: HTMLElement): void
@@ -31,14 +31,14 @@ interface TvArtTileProps {
   portrait: boolean
   isCurrent: boolean
   isSelected: boolean
-  /** The grid is one stop on the way through the window: this tile. */
+  /** True for the one tile that the Tab key stops at. */
   isTabStop: boolean
   isMenuOpen: boolean
-  /** The TV is told to show it. */
+  /** True while the TV is being told to show this piece. */
   isBusy: boolean
 }
 
-/** One piece as it hangs on the TV, in its mat. */
+/** One piece on the TV, drawn in its mat. */
 export const TvArtTile = memo(function TvArtTile({
   item,
   thumbnails,
@@ -111,7 +111,7 @@ function TilePicture({
   )
 }
 
-/** Takes the place of a picture that isn't there yet, or never comes. */
+/** Shown instead of a picture that hasn't loaded yet or can't be loaded. */
 export function PicturePlaceholder({ portrait }: { portrait: boolean }) {
   return (
     <span className={styles.placeholder} style={{ aspectRatio: screenAspect(portrait) }}>

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** The salon's TV is on the screen, and both can be used. */
+/** Opens the screen of the salon's TV. Both TVs are connected. */
 async function open() {
   const opened = openTestWindow(<TvScreenRoute tvIpOverride={salon.ip} />, {
     bridge: {
@@ -46,7 +46,7 @@ async function open() {
   return { ...opened, lists }
 }
 
-test('when a router exchanges the addresses of two TVs, nothing of the other one stays on the screen', async () => {
+test('when a router swaps the addresses of two TVs, the screen keeps nothing of the other TV', async () => {
   const { store, lists, callsTo } = await open()
   expect(lists()).toEqual(['salon'])
   const exchanged = [
@@ -63,7 +63,7 @@ test('when a router exchanges the addresses of two TVs, nothing of the other one
   ])
 })
 
-test('the art is read anew after a sync to this TV, and not after one to another', async () => {
+test('the art is reloaded after a sync to this TV, but not after a sync to another TV', async () => {
   const { store, lists } = await open()
   const { setActive } = store.getActions().collectionSync
   for (const tvKey of ['hall', 'salon']) {

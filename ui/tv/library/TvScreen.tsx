@@ -13,7 +13,7 @@ import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
 import { TvNameInline } from '../TvNameInline'
-import { useSteadyTv } from '../useSteadyTv'
+import { useStableTv } from '../useStableTv'
 import { ArtMenu, type MenuPlace } from './ArtMenu'
 import type { LibraryItem } from './artTypes'
 import { TvArtGrid } from './TvArtGrid'
@@ -25,8 +25,8 @@ import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
 
 /**
- * Another TV gets another screen, so that nothing of one is left when the next one opens. Routers exchange the
- * addresses of two TVs now and then, so the address alone doesn't tell.
+ * Gives each TV a screen of its own, so that no state of one TV is left when another opens. The key contains more than
+ * the address, because routers sometimes swap the addresses of two TVs.
  */
 export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string | null }) {
   const params = useParams()
@@ -35,9 +35,9 @@ export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string |
   return <TvScreen key={`${tvIp} ${tvKeyOf(saved)}`} {...{ tvIp, saved }} />
 }
 
-/** One TV with all of its art. */
+/** The screen with all art on one TV. */
 function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }) {
-  const tv = useSteadyTv(saved ?? { ip: tvIp })
+  const tv = useStableTv(saved ?? { ip: tvIp })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isPrimary = useStoreState((state) => state.primaryTvIp.value === tvIp)
@@ -99,7 +99,7 @@ function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }
   )
 }
 
-/** The TV's art, also while it loads. */
+/** The place of the art. It takes over the focus from a removed element, such as the "Connect" button. */
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
   useInheritedFocus(place)
   return (
@@ -117,7 +117,6 @@ interface LibraryProps {
   portrait: boolean
 }
 
-/** The grid, with the menu of its tiles. */
 function Library({ art, content, width, columns, portrait }: LibraryProps) {
   const { library, state, settings, selection, visible, selected, currentId } = art
   const [menu, setMenu] = useState<MenuPlace | null>(null)
@@ -170,8 +169,8 @@ function Library({ art, content, width, columns, portrait }: LibraryProps) {
 }
 
 /**
- * A click beside the art lets go of what is selected. Menus, dialogs and the questions that are drawn over the page
- * are no other place: whoever says "Cancel" there goes on with the same pieces.
+ * Clears the selection when the user clicks outside the art. Menus, dialogs and questions that the host draws over the
+ * page don't count as outside: after "Cancel", the same pieces are still selected.
  */
 function useClickElsewhere(isActive: boolean, onClick: () => void) {
   useEffect(() => {

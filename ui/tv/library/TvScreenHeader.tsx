@@ -9,7 +9,7 @@ import { useRemoveTv } from '../useRemoveTv'
 import type { TvConnection } from './useTvConnection'
 import styles from './TvScreen.module.css'
 
-/** Green is a TV that can be used, and nothing else. */
+/** A TV icon. It is green only if the TV can be used. */
 export function ConnectionIcon({ availability }: { availability: TvAvailability }) {
   const condition =
     availability === 'ready' ? 'connected' : availability === 'none' ? 'disconnected' : 'connecting'
@@ -26,7 +26,7 @@ interface HeaderActionsProps {
   onSettings(): void
 }
 
-/** What can be done with the TV itself. */
+/** The header's buttons for the TV itself: connect, primary TV, settings and remove. */
 export function HeaderActions({
   tv,
   isSaved,

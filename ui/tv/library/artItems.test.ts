@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { isFullFrameArtItem, moveCurrentArtFirst, withMatteForIds } from './artItems'
 
-test('only a piece as large as the panel takes a mat', () => {
+test('only pieces as large as the TV panel support mats', () => {
   expect(isFullFrameArtItem({ width: '3840', height: 2160 })).toBe(true)
   expect(isFullFrameArtItem({ width: 2160, height: 3840 })).toBe(true)
   expect(isFullFrameArtItem({ width: 3840, height: 3840 })).toBe(false)
   expect(isFullFrameArtItem({})).toBe(false)
 })
 
-test('a changed mat is noted, also for a piece that nobody has asked about', () => {
+test('a changed mat is stored, also for a piece whose settings were unknown', () => {
   const before = new Map([['a', { contentId: 'a', filterId: 'Ink' }]])
   expect([...withMatteForIds(before, ['a', 'b'], 'modern').values()]).toEqual([
     { contentId: 'a', filterId: 'Ink', matteId: 'modern' },

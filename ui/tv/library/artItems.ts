@@ -3,13 +3,13 @@ import type { ArtItemSettingsEntry, SettingsMap, TvArtLibraryFilters } from './a
 
 type Listed = Pick<TvArtItem, 'content_id' | 'category_id'>
 
-/** Pieces that somebody sent to the TV. Only these can be deleted. */
+/** Pieces that a user sent to the TV, as opposed to Samsung's art store. Only these can be deleted. */
 export const isOwnPhoto = ({ content_id: id, category_id: category }: Listed) =>
   !isStoreArt({ content_id: id }) && (/^MY[_-]/.test(id) || (category ?? '').startsWith('MY-C'))
 
 export const isStoreArt = ({ content_id: id }: Listed) => id.startsWith('SAM-')
 
-/** Only a piece that fills the panel takes a mat. */
+/** True for pieces as large as the TV panel. Only these support mats. */
 export function isFullFrameArtItem({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
   const [w, h] = [width, height].map((side) => parseInt(String(side ?? 0), 10))
   return (w === 3840 && h === 2160) || (w === 2160 && h === 3840)
@@ -36,7 +36,6 @@ export function withMatteForIds(
   return changed
 }
 
-/** The piece on the TV's screen leads the library. */
 export function moveCurrentArtFirst<T extends Pick<TvArtItem, 'content_id'>>(
   items: readonly T[],
   currentId: string | null = null,

@@ -1,12 +1,12 @@
 import type { ArtItemSettings, LabelledTvArtItem } from '../../../shared/bridge/tv'
 
-/** A piece on the TV, as the library's screen keeps it: `id` is what a selection knows it by. */
+/** A piece in a TV's library. `id` repeats the content id, because selections identify their items by `id`. */
 export type LibraryItem = LabelledTvArtItem & { id: string }
 
-/** What is known of a piece's mat and photo filter. */
+/** The mat and photo filter of a piece, as far as they are known. */
 export type ArtItemSettingsEntry = Pick<ArtItemSettings, 'contentId'> & Partial<ArtItemSettings>
 
-/** By content id. */
+/** Settings by content id. */
 export type SettingsMap = ReadonlyMap<string, ArtItemSettingsEntry>
 
 export interface ParsedMatteId {
@@ -27,7 +27,7 @@ export interface TvArtMetadataRow {
   value: string
 }
 
-/** "all" lets everything through. */
+/** The chosen filters. "all" means that a filter is off. */
 export interface TvArtLibraryFilters {
   matteState: 'all' | 'with_mat' | 'no_mat'
   matteType: string

@@ -37,7 +37,7 @@ test.each([
   expect(clampTvGridColumns(readTvGridColumns(orientation), orientation, width)).toBe(shown)
 })
 
-test('each orientation keeps its own count, and storage that fails keeps none', () => {
+test('each orientation stores its own column count, and a failing storage stores none', () => {
   saveTvGridColumns('landscape', 3)
   expect([readTvGridColumns('landscape'), readTvGridColumns('portrait')]).toEqual([3, null])
   const fail = () => {
@@ -49,13 +49,13 @@ test('each orientation keeps its own count, and storage that fails keeps none', 
   expect(readTvGridColumns('landscape')).toBeNull()
 })
 
-test('a step stays within what the width allows', () => {
+test('zooming changes the number of columns only within the limits for the width', () => {
   expect(stepTvGridColumns(3, 'in', 'landscape', 1000)).toBe(2)
   expect(stepTvGridColumns(2, 'in', 'landscape', 1000)).toBe(2)
   expect(stepTvGridColumns(4, 'out', 'landscape', 1000)).toBe(4)
 })
 
-test('without a choice the grid follows the window', () => {
+test('without a stored choice the number of columns depends on the window size', () => {
   const columns = (orientation: 'landscape' | 'portrait', paneWidth: number, windowWidth: number) =>
     defaultTvGridColumns(orientation, { gridWidth: 400, paneWidth, windowWidth })
   expect([700, 760, 1400].map((width) => columns('landscape', width, 2000))).toEqual([2, 3, 4])

@@ -11,7 +11,7 @@ const isNarrow = (width: number | null) => Boolean(width) && width! < TV_GRID_NA
 export const getTvGridMinColumns = (orientation: Orientation, narrow = false): number =>
   orientation === 'landscape' && narrow ? 1 : 2
 
-/** How many tiles of a sensible size stand side by side. */
+/** The largest number of columns in which tiles still have a useful size. */
 export function getTvGridMaxColumns(orientation: Orientation, width: number | null = null): number {
   const [least, most] = TV_GRID_COLUMN_RANGES[orientation]
   if (!width) return most
@@ -24,7 +24,9 @@ export function parseTvGridColumns(value: unknown, orientation: Orientation): nu
   return Number.isFinite(count) ? limit(count, 1, TV_GRID_COLUMN_RANGES[orientation][1]) : null
 }
 
-/** A count that suits the width; the stored one stays as it is, for when the window is wider again. */
+/**
+ * Limits a number of columns to what fits the width. The stored choice isn't changed, so it returns in a wider window.
+ */
 export function clampTvGridColumns(
   count: number | null,
   orientation: Orientation,
@@ -35,7 +37,7 @@ export function clampTvGridColumns(
   return limit(count, least, getTvGridMaxColumns(orientation, width))
 }
 
-/** "in" is one column fewer, which makes the thumbnails larger. */
+/** Zooming "in" means one column fewer, so the thumbnails get larger. */
 export function stepTvGridColumns(
   current: number,
   direction: 'in' | 'out',
@@ -61,11 +63,11 @@ export function saveTvGridColumns(orientation: Orientation, count: number): void
   try {
     localStorage.setItem(storageKey(orientation), String(count))
   } catch {
-    // The choice then lasts as long as the screen.
+    // If storing fails, the choice lasts only until the screen is closed.
   }
 }
 
-/** What the grid shows while nobody has chosen a number. The pane is all that lies beside the sidebar. */
+/** The number of columns if the user hasn't chosen one. The pane is the whole area beside the sidebar. */
 export function defaultTvGridColumns(
   orientation: Orientation,
   { gridWidth, paneWidth, windowWidth }: { gridWidth: number; paneWidth: number; windowWidth: number },

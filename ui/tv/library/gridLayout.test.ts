@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
-import { gridHeight, layOutGrid, rowsWithin, tilesTouching, topInLayout } from './gridLayout'
+import { gridHeight, layOutGrid, rowsWithin, tilesTouching, scrollTopInLayout } from './gridLayout'
 
-/** Three columns of 200 by 100, so a row takes 124. */
+/** Three columns of tiles, 200 × 100 each. With the gap of 24, a row is 124 high. */
 const layout = layOutGrid(648, 3, 2, 20)
 
-test('rows that reach into sight', () => {
+test('finds the rows that overlap the visible area', () => {
   expect(gridHeight(layout)).toBe(7 * 124 - 24)
   expect(rowsWithin(layout, 0, 300)).toEqual({ first: 0, end: 3 })
   expect(rowsWithin(layout, 101, 123)).toEqual({ first: 1, end: 1 })
   expect(rowsWithin(layout, 5000, 6000)).toEqual({ first: 7, end: 7 })
 })
 
-test('a drag touches tiles, not the gaps between them, and none behind the last', () => {
+test('a drag selects tiles, but not from the gaps between them or the empty space after the last', () => {
   const touch = (left: number, top: number, right: number, bottom: number) =>
     tilesTouching(layout, { left, top, right, bottom })
   expect(touch(210, 10, 230, 130)).toEqual([1, 4])
@@ -19,10 +19,10 @@ test('a drag touches tiles, not the gaps between them, and none behind the last'
   expect(touch(0, 744, 700, 900)).toEqual([18, 19])
 })
 
-test('the pictures at the top stay there in a grid of other columns', () => {
+test('the pictures at the top stay at the top when the number of columns changes', () => {
   const wider = layOutGrid(648, 2, 2, 20)
-  expect(topInLayout(layout, wider, 0)).toBe(0)
-  const top = topInLayout(layout, wider, 4 * 124)
+  expect(scrollTopInLayout(layout, wider, 0)).toBe(0)
+  const top = scrollTopInLayout(layout, wider, 4 * 124)
   expect(rowsWithin(wider, top, top).first * 2).toBe(12)
-  expect(topInLayout(wider, layout, top)).toBeCloseTo(4 * 124)
+  expect(scrollTopInLayout(wider, layout, top)).toBeCloseTo(4 * 124)
 })

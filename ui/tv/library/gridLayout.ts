@@ -1,7 +1,7 @@
 import type { Box } from '../../parts/grid/geometry'
 import { TV_GRID_GAP } from './gridColumns'
 
-/** Where every tile of the grid lies, drawn or not, in pixels from the grid's top left corner. */
+/** The measures from which the position of every tile follows, in pixels. Also covers tiles that aren't rendered. */
 interface GridLayout {
   count: number
   columns: number
@@ -11,7 +11,7 @@ interface GridLayout {
 
 export interface Range {
   first: number
-  /** The one behind the last. */
+  /** The index after the last row. */
   end: number
 }
 
@@ -25,7 +25,7 @@ const rowCount = ({ count, columns }: GridLayout) => Math.ceil(count / columns)
 export const gridHeight = (layout: GridLayout) =>
   Math.max(0, rowCount(layout) * rowHeight(layout) - TV_GRID_GAP)
 
-/** The rows that reach into a stretch of the grid. */
+/** The rows that overlap the part of the grid between `top` and `bottom`. */
 export function rowsWithin(layout: GridLayout, top: number, bottom: number): Range {
   const height = rowHeight(layout)
   const rows = rowCount(layout)
@@ -33,7 +33,7 @@ export function rowsWithin(layout: GridLayout, top: number, bottom: number): Ran
   return { first, end: Math.max(first, Math.min(rows, Math.floor(bottom / height) + 1)) }
 }
 
-/** The places in the list of all tiles that an area touches. */
+/** The indexes of all tiles that overlap an area. */
 export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: Box): number[] {
   const { columns, tileWidth, count } = layout
   const rows = rowsWithin(layout, top, bottom)
@@ -48,8 +48,10 @@ export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: 
   return places
 }
 
-/** How far to scroll so that the tile at a height of the view stays there in another layout. */
-export function topInLayout(before: GridLayout, after: GridLayout, top: number, height = 0): number {
+/**
+ * The scroll position that keeps a tile in place when the layout changes. `height` is that place, from the view's top.
+ */
+export function scrollTopInLayout(before: GridLayout, after: GridLayout, top: number, height = 0): number {
   if (top <= 0 && height === 0) return 0
   const row = (top + height) / rowHeight(before)
   const tile = Math.floor(row) * before.columns

@@ -22,11 +22,11 @@ test.each([
     { matteState: 'no_mat' },
   ],
   [{ matteState: 'no_mat' }, 'filterId', 'Ink', { matteState: 'no_mat', filterId: 'Ink' }],
-] as const)('%j, then %s is %s', (before, field, value, after) => {
+] as const)('changes the filters %j by setting %s to %s', (before, field, value, after) => {
   expect(changeLibraryFilter(filters(before), field, value)).toEqual(filters(after))
 })
 
-test('a choice goes with what it was made from', () => {
+test('filters are reset when their options are no longer offered', () => {
   const options = buildTvArtLibraryFilterOptions([{ content_id: 'a', matte_id: 'modern_navy' }])
   const chosen = filters({ matteState: 'with_mat', matteType: 'modern', matteColor: 'sage', filterId: 'Ink' })
   expect(withoutMissingChoices(chosen, options, ['Mono'])).toEqual(

@@ -8,7 +8,10 @@ export type LibraryScope = 'my_photos' | 'store'
 export const inScope = (items: readonly LibraryItem[], scope: LibraryScope): LibraryItem[] =>
   items.filter(scope === 'my_photos' ? isOwnPhoto : isStoreArt)
 
-/** The mat's type and colour say something only about pieces that have a mat. */
+/**
+ * Changes one filter. Choosing a mat type or colour also limits the list to pieces with a mat, and "no mat" resets
+ * both.
+ */
 export function changeLibraryFilter<Field extends keyof TvArtLibraryFilters>(
   filters: TvArtLibraryFilters,
   field: Field,
@@ -22,7 +25,7 @@ export function changeLibraryFilter<Field extends keyof TvArtLibraryFilters>(
   return next.matteState === 'with_mat' ? { ...next, matteState: 'all' } : next
 }
 
-/** Nobody can see or undo a choice that is no longer offered. */
+/** Resets filters whose option is no longer offered, because the user could neither see nor undo them. */
 export function withoutMissingChoices(
   filters: TvArtLibraryFilters,
   options: TvArtLibraryFilterOptions,

@@ -8,7 +8,7 @@ test.each([
   expect(matteColorToHex(color)).toBe(hex)
 })
 
-test('the colours of the TV come before the usual ones', () => {
+test("a colour from the TV's own list takes precedence over the built-in one", () => {
   expect(findMatteColor('polar')).toMatchObject({ R: 232 })
   expect(findMatteColor('polar', [{ color: 'polar', R: 1, G: 1, B: 1 }])).toMatchObject({ R: 1 })
   expect(findMatteColor('')).toBeNull()

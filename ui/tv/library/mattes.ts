@@ -1,6 +1,6 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
-/** The mats that every Frame has, in the form in which a TV lists its own. */
+/** The mats that every Frame has, in the format in which TVs list their own. */
 export const FALLBACK_MATTE_TYPES = [
   'none',
   'modernthin',
@@ -24,7 +24,7 @@ export const FALLBACK_MATTE_COLORS = (
     ['sand', 164, 145, 113],
     ['seafoam', 90, 104, 101],
     ['sage', 170, 176, 141],
-    ['burgandy', 98, 39, 46], // as the TV spells it
+    ['burgandy', 98, 39, 46], // the TV's own spelling
     ['navy', 39, 53, 74],
     ['apricot', 239, 188, 96],
     ['byzantine', 136, 86, 137],
@@ -35,7 +35,7 @@ export const FALLBACK_MATTE_COLORS = (
   ] as const
 ).map(([color, R, G, B]): MatteColor & { color: string } => ({ color, R, G, B }))
 
-/** For a mat that is chosen without a colour. */
+/** Used when the user chooses a mat but no colour. */
 export const DEFAULT_MATTE_COLOR_ID = 'polar'
 
 const matteColorId = (color: MatteColor): string | null =>

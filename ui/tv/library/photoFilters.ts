@@ -1,6 +1,6 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
 
-/** For a TV that doesn't tell which it has. */
+/** Used if a TV doesn't list its photo filters. */
 export const FALLBACK_PHOTO_FILTERS: PhotoFilter[] = [
   'None',
   'Ink',

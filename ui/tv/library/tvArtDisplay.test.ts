@@ -28,12 +28,12 @@ test.each([
   expect(getTvArtDisplayTitle(item)).toBe(title)
 })
 
-test('the source stands before the id', () => {
+test("the second line has the source before the TV's id", () => {
   expect(getTvArtDisplayMeta({ content_id: 'MY_F1', display_source: 'The Met' })).toBe('The Met - MY_F1')
   expect(getTvArtDisplayMeta({ content_id: 'MY_F1' })).toBe('MY_F1')
 })
 
-test('details are rows with a value, the title first', () => {
+test('the details start with the title and leave out empty values', () => {
   const display_metadata = { tags: ['sea', ' ', 4, 'dusk'], date_created: 1887, medium: '', genre: { a: 1 } }
   expect(
     getTvArtMetadataRows({ title: 'Sea', content_id: 'MY_F1', source: 'Met', display_metadata }),
@@ -66,11 +66,11 @@ test.each([
   ['a_b_navy', 'ab', 'navy', 'Ab', 'Navy'],
   ['_navy', '_navy', null, '_navy', 'None'],
   ['None', 'None', null, 'None', 'None'],
-])('the mat %s', (id, typeId, colorId, typeLabel, colorLabel) => {
+])('the mat id %s is split into type and colour', (id, typeId, colorId, typeLabel, colorLabel) => {
   expect(parseMatteId(id)).toMatchObject({ typeId, colorId, typeLabel, colorLabel })
 })
 
-test('values are uniform, mixed or none', () => {
+test('values are reported as uniform, mixed or empty', () => {
   expect(getUniformValue([])).toEqual({ kind: 'empty', value: null })
   expect(getUniformValue([null, undefined])).toEqual({ kind: 'uniform', value: null })
   expect(getUniformValue([1, '1'])).toEqual({ kind: 'uniform', value: '1' })
@@ -93,7 +93,7 @@ describe('a selection', () => {
     isDeletable: false,
   }
 
-  test('is described by the pieces that are known', () => {
+  test('is described by those pieces whose settings are known', () => {
     expect(
       buildTvArtInspectorState([piece('a'), piece('b'), piece('c')], settings(one, other)),
     ).toMatchObject({
@@ -109,7 +109,7 @@ describe('a selection', () => {
     })
   })
 
-  test('has no filter to change while one of them can not be read', () => {
+  test('has no photo filter to change while the filter of one piece can not be read', () => {
     const unreadable = { ...other, filterError: 'Busy' }
     expect(buildTvArtInspectorState([piece('a'), piece('b')], settings(one, unreadable)).filter).toEqual({
       state: 'unavailable',
@@ -137,7 +137,7 @@ describe('the library', () => {
     { contentId: 'd', filterId: 'Ink', filterError: 'Busy' },
   )
 
-  test('counts what it can be filtered by', () => {
+  test('counts the pieces for each filter option', () => {
     expect(buildTvArtLibraryFilterOptions(items, known)).toEqual({
       withMatCount: 3,
       noMatCount: 2,

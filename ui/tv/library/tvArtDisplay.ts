@@ -10,7 +10,7 @@ import type {
   UniformValue,
 } from './artTypes'
 
-/** A piece as the TV or the host describes it; any member may be missing or odd. */
+/** A piece as described by the TV or the host. Fields may be missing or have unexpected types. */
 type Described = Readonly<Record<string, unknown>>
 
 const label = (value: unknown) => (typeof value === 'string' ? value.trim() : '') || null
@@ -21,7 +21,7 @@ const contentIdOf = (item: Described) => label(item.content_id) ?? label(item.co
 const keyOf = (item: Described) => label(item.content_id) ?? label(item.id) ?? ''
 const matteOf = (item: Described) => splitMatteId(label(item.matte_id) ?? item.portrait_matte_id)
 
-/** An id that a TV made up. It says nothing to a person. */
+/** True for ids that a TV has generated. They mean nothing to users. */
 export function isSamsungGeneratedArtId(value: unknown): boolean {
   return /^(MY[_-]|SAM-)/i.test(label(value) ?? '')
 }
@@ -57,7 +57,7 @@ const metadataRows = [
   ['Tags', 'tags'],
 ] as const
 
-/** Everything that is known of a piece, the title first. */
+/** The known facts about a piece as labelled rows. The title comes first. */
 export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
   const known = item.display_metadata
   const metadata = (typeof known === 'object' && !Array.isArray(known) ? known : null) as Described | null
@@ -78,7 +78,7 @@ function readable(value: unknown): string | null {
   return Number.isFinite(value) ? String(value) : label(value)
 }
 
-/** "modernthin" reads "Modern Thin". */
+/** Turns "modernthin" into "Modern Thin". */
 export function formatMatteLabel(id: string | null | undefined): string {
   return (id ?? '')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
@@ -91,7 +91,7 @@ export function formatMatteLabel(id: string | null | undefined): string {
     .trim()
 }
 
-/** A mat's type and, behind the last underscore, its colour. */
+/** Splits an id such as "modern_navy" into the mat's type and, after the last underscore, its colour. */
 function splitMatteId(value: unknown): Pick<ParsedMatteId, 'matteId' | 'typeId' | 'colorId'> {
   const matteId = label(value) ?? 'none'
   const pieces = matteId.split('_').filter(Boolean)
@@ -117,7 +117,7 @@ export function getUniformValue(values?: readonly unknown[] | null): UniformValu
     : { kind: 'mixed', value: null }
 }
 
-/** What the selected pieces have in common, and what can be done with them. */
+/** What the selected pieces have in common, and which changes they allow. */
 export function buildTvArtInspectorState(
   selected?: readonly LibraryItem[] | null,
   settings?: SettingsMap | null,
@@ -154,7 +154,7 @@ export function buildTvArtInspectorState(
   }
 }
 
-/** What the pieces can be filtered by, with how many there are of each. */
+/** The options for each filter, with the number of matching pieces. */
 export function buildTvArtLibraryFilterOptions(
   items?: readonly Described[] | null,
   settings?: SettingsMap | null,

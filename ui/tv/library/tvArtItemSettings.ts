@@ -1,16 +1,16 @@
 import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { Watched } from '../watched'
+import { Observable } from '../observable'
 import { isFullFrameArtItem, isOwnPhoto, matteIdOf, withMatteForIds } from './artItems'
 import type { ArtItemSettingsEntry, LibraryItem, SettingsMap } from './artTypes'
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
 interface ItemSettingsState {
-  /** Of the pieces in scope, for filters and their counts. */
+  /** For all pieces in the current scope ("My Photos" or store). Used by the filters and their counts. */
   library: SettingsMap
   libraryStatus: 'idle' | 'loading' | 'success' | 'error'
-  /** Of the selected pieces. */
+  /** For the selected pieces. */
   inspector: SettingsMap
   photoFilters: readonly PhotoFilter[]
   photoFiltersStatus: 'idle' | 'loading' | 'success'
@@ -20,7 +20,7 @@ const none: SettingsMap = new Map()
 const byId = (entries: readonly ArtItemSettingsEntry[]): SettingsMap =>
   new Map(entries.map((entry) => [entry.contentId, entry]))
 
-/** What the art list itself tells of a piece. */
+/** The settings that can be derived from the art list, without another request. */
 const listedSettings = (item: LibraryItem): ArtItemSettings => ({
   contentId: item.content_id,
   matteId: matteIdOf(item),
@@ -31,9 +31,9 @@ const listedSettings = (item: LibraryItem): ArtItemSettings => ({
   filterError: null,
 })
 
-/** The mats and photo filters of one TV's pieces. The TV is asked about a piece once, and again when it is selected. */
+/** The mats and photo filters of one TV's pieces. Each piece is requested once, and again when it is selected. */
 export class TvArtItemSettings {
-  readonly state = new Watched<ItemSettingsState>({
+  readonly state = new Observable<ItemSettingsState>({
     library: none,
     libraryStatus: 'idle',
     inspector: none,
@@ -41,7 +41,7 @@ export class TvArtItemSettings {
     photoFiltersStatus: 'idle',
   })
   private cache = new Map<string, ArtItemSettingsEntry>()
-  /** The TV has told all that it tells of their filters. */
+  /** Content ids of pieces whose settings are complete, so that they aren't requested again for the library. */
   private asked = new Set<string>()
   private libraryPass = 0
   private inspectorRead = 0
@@ -140,7 +140,7 @@ export class TvArtItemSettings {
     this.update({ inspector })
   }
 
-  /** The first answer serves for as long as the screen lives. */
+  /** Requests the list of photo filters once and then reuses it. */
   private loadPhotoFilters(): Promise<void> {
     this.photoFiltersRead ??= this.readPhotoFilters()
     return this.photoFiltersRead
@@ -153,7 +153,7 @@ export class TvArtItemSettings {
     this.update({ photoFilters, photoFiltersStatus: 'success' })
   }
 
-  /** Of one piece alone the TV tells more than its list does. */
+  /** Requests the photo filter of a single piece. The TV reports it in more detail than for several pieces. */
   private async readFilterDetails(read: number, contentId: string): Promise<void> {
     try {
       const { items } = await hostBridge.tvArt.getArtItemSettings(this.tv, [contentId], {

@@ -64,14 +64,14 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('a piece that the TV lists twice is there once', async () => {
+test('a piece that the TV lists twice appears once', async () => {
   const { state, ids } = await open()
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4'])
   expect(state()).toMatchObject({ isLoading: false, currentArt: { content_id: 'MY_F4' } })
   expect(state().artList[0]!.title).toBe('Sea')
 })
 
-test('a list that was asked for before the TV went away is dropped', async () => {
+test('a list that was requested before the TV disconnected is ignored', async () => {
   let answer = (_list: LabelledTvArtItem[]) => {}
   const { library, state, ids } = await open({
     tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
@@ -89,7 +89,7 @@ test('a list that was asked for before the TV went away is dropped', async () =>
   expect(ids()).toHaveLength(4)
 })
 
-test('only what has left the TV leaves the screen', async () => {
+test('only pieces that the TV has deleted disappear from the screen', async () => {
   const { library, state, ids, listed, clearSelection, callsTo } = await open({
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
@@ -106,14 +106,14 @@ test('only what has left the TV leaves the screen', async () => {
 })
 
 test.each<[string, () => DeletedArt]>([
-  ['keeps them all', () => ({ deleted: [], failed: ['MY_F1'] })],
+  ['deletes nothing', () => ({ deleted: [], failed: ['MY_F1'] })],
   [
-    'has gone',
+    'is not connected',
     () => {
       throw new Error('Not connected to TV')
     },
   ],
-])('nothing changes when the TV %s', async (_, deleteArtList) => {
+])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
   const { library, ids, listed, clearSelection } = await open({ tvArt: { deleteArtList } })
   await library.delete(listed('MY_F1'))
   expect(ids()).toHaveLength(4)
@@ -125,7 +125,7 @@ test.each([
   ['modern', 'navy', 'modern_navy'],
   ['modern', null, 'modern'],
   ['none', 'navy', 'none'],
-])('the mat %s in %s is %s to the TV', async (type, color, matteId) => {
+])('the mat %s in the colour %s is sent to the TV as %s', async (type, color, matteId) => {
   const { library, state, listed, callsTo } = await open({
     tvArt: {
       applyMatteBulk: () => ({
@@ -142,7 +142,7 @@ test.each([
   expect(said()).toEqual({ success: ['Updated the mat on 1 item.'], error: ['Too small.'] })
 })
 
-test('a change that reached no piece is no success', async () => {
+test('a change that no piece accepted reports only an error', async () => {
   const { library, listed } = await open({
     tvArt: {
       applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '' }] }),
@@ -156,7 +156,7 @@ test('a change that reached no piece is no success', async () => {
 test.each([
   ['MY-C0002', 'MY-C0002'],
   ['MY-C0008', null],
-])('a piece of the category %s is shown by %s', async (category_id, sent) => {
+])('a piece of the category %s is shown by a request with the category %s', async (category_id, sent) => {
   const { library, state, callsTo } = await open()
   await library.show({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
   expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', sent]])
@@ -164,7 +164,7 @@ test.each([
   expect(said().success).toEqual(['Artwork selected on the TV.'])
 })
 
-test('pieces are named with their dates; one that is another by now is left alone, and the list read anew', async () => {
+test('requests contain the dates of the pieces; a piece that was replaced stays untouched, and the list is reloaded', async () => {
   const date = '2026:01:02 03:04:05'
   const gone = 'That piece is no longer on the TV.'
   const dated = [piece('MY_F1', { image_date: date }), piece('MY_F4')]
@@ -194,7 +194,8 @@ test('pieces are named with their dates; one that is another by now is left alon
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
 
-  // A new piece under a selected one's id isn't what was selected.
+  // If another piece has taken over the id of a selected one, the selection is cleared: the user didn't choose that
+  // piece.
   await settle()
   clearSelection.mockClear()
   await library.load()
@@ -204,7 +205,7 @@ test('pieces are named with their dates; one that is another by now is left alon
   expect(clearSelection).toHaveBeenCalledOnce()
 })
 
-test('the badge follows what this TV says, and no other', async () => {
+test('the current piece changes with the reports of this TV, not of another', async () => {
   const { state, fire } = await open()
   const show = (ip: string, content_id: string) =>
     fire('tvArt.onCurrentArtChange', {
@@ -218,7 +219,7 @@ test('the badge follows what this TV says, and no other', async () => {
   expect(state().currentArt?.content_id).toBe('MY_F1')
 })
 
-test('a photo that was sent since the list was read joins it when the TV shows it', async () => {
+test('a photo that was sent after the list was read is added when the TV shows it', async () => {
   const sent = piece('MY_F9', { title: 'New', image_date: '2026:01:02 03:04:05' })
   let onTv = art[4]!
   const { ids, state, fire, callsTo } = await open({ tvArt: { getCurrentArt: () => onTv as never } })
@@ -229,7 +230,7 @@ test('a photo that was sent since the list was read joins it when the TV shows i
       currentArt: { content_id, category_id: 'MY-C0002' },
     })
 
-  // The TV still tells of the piece before.
+  // The TV still reports the previous piece.
   show('MY_F8')
   await settle()
   expect(state().currentArt?.content_id).toBe('MY_F8')
@@ -243,22 +244,22 @@ test('a photo that was sent since the list was read joins it when the TV shows i
   expect(callsTo('tvArt.getArtList')).toHaveLength(1)
 })
 
-test('what the window has sent joins the list, which never leaves the screen', async () => {
+test('pictures that the window has sent are added without reloading the list', async () => {
   let onTv = art
   const { library, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
   onTv = [piece('MY_F8'), ...art, piece('MY_F9')]
-  const finding = library.findSent()
+  const finding = library.addSentPieces()
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
-  // The TV has gone, and says so late.
+  // Nothing is added any more once the TV can't be used.
   library.setUsable(false)
   onTv = [piece('MY_F7')]
-  await library.findSent()
+  await library.addSentPieces()
   expect(ids()).toHaveLength(6)
 })
 
-test('the TV is asked about each piece once, when nobody selects', async () => {
+test('the settings of each piece are requested once, and only while nothing is selected', async () => {
   const { library, listed, callsTo } = await open()
   const asked = () => callsTo('tvArt.getArtItemSettings').map(([, ids]) => ids)
   await settle(249)

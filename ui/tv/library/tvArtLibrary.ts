@@ -10,7 +10,7 @@ import { PIECE_GONE } from '../../../shared/pieceGone'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { isPieceGone, showPiece } from '../showPiece'
-import { Watched } from '../watched'
+import { Observable } from '../observable'
 import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
 import type { LibraryItem, TvArtLibraryFilters } from './artTypes'
 import { inScope, type LibraryScope } from './libraryFilters'
@@ -22,7 +22,6 @@ type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string,
 
 interface TvArtLibraryState {
   artList: readonly LibraryItem[]
-  /** The piece that the TV shows. */
   currentArt: CurrentArt | null
   scope: LibraryScope
   filters: TvArtLibraryFilters
@@ -30,22 +29,22 @@ interface TvArtLibraryState {
   isDeleting: boolean
   isApplyingMatte: boolean
   isApplyingFilter: boolean
-  /** The piece that the TV is being told to show. */
+  /** The content id of the piece that the TV is being told to show. */
   showing: string | null
 }
 
 const settleMs = 250
-/** Other categories are the TV's own business: it refuses to show a piece by them. */
+/** The TV refuses to show a piece if the request names any other category. */
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
 const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
 
-/** The art on one TV, and what a person does with it. A screen for another TV makes another library. */
+/** The art on one TV, and what the user can do with it. Each TV's screen creates its own instance. */
 export class TvArtLibrary {
   readonly thumbnails: TvArtThumbnails
   readonly itemSettings: TvArtItemSettings
-  readonly state = new Watched<TvArtLibraryState>({
+  readonly state = new Observable<TvArtLibraryState>({
     artList: [],
     currentArt: null,
     scope: 'my_photos',
@@ -57,7 +56,7 @@ export class TvArtLibrary {
     showing: null,
   })
   private isUsable = false
-  /** As they were when they were selected. */
+  /** The selected pieces, with the details that they had when they were selected. */
   private selection: readonly LibraryItem[] = []
   private settleTimer: number | undefined
   private listRead = 0
@@ -71,7 +70,7 @@ export class TvArtLibrary {
     this.itemSettings = new TvArtItemSettings(tv)
   }
 
-  /** Follows the piece on the TV until the answered function is called. */
+  /** Starts following the TV's current piece. Returns a function that stops it. */
   open(): () => void {
     const stopListening = hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change))
     return () => {
@@ -81,7 +80,7 @@ export class TvArtLibrary {
     }
   }
 
-  /** What was read from a TV may have changed by the time that it can be reached again. */
+  /** Reloads the art when the TV becomes usable again, because it may have changed in the meantime. */
   setUsable(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
@@ -94,13 +93,13 @@ export class TvArtLibrary {
     this.update({ currentArt: null, isLoading: false })
   }
 
-  /** Orvella itself has changed what hangs there. */
+  /** Called after Orvella has changed the art on this TV. */
   reload(): void {
     if (this.isUsable) void this.load()
   }
 
-  /** The window has sent pictures. Those that went to this TV join the others, which stay as they are. */
-  async findSent(): Promise<void> {
+  /** Adds pictures that the window has just sent to this TV. Pieces that are already listed stay as they are. */
+  async addSentPieces(): Promise<void> {
     if (!this.isUsable || this.state.get().isLoading) return
     const read = this.listRead
     const listed = await hostBridge.tvArt.getArtList(this.tv).catch(() => [])
@@ -165,7 +164,7 @@ export class TvArtLibrary {
     this.update({ showing: null })
   }
 
-  /** Asks first. What is no photo of one's own stays. */
+  /** Deletes pieces after the user has confirmed. Art from Samsung's store can't be deleted and is skipped. */
   async delete(pieces: readonly LibraryItem[]): Promise<void> {
     const own = pieces.filter(isOwnPhoto)
     const contentIds = own.map((item) => item.content_id)
@@ -222,7 +221,7 @@ export class TvArtLibrary {
   }
 
   private get selected(): LibraryItem[] {
-    return asListed(this.selection, this.state.get().artList)
+    return withLatestDetails(this.selection, this.state.get().artList)
   }
 
   private async changeSelected(
@@ -266,7 +265,9 @@ export class TvArtLibrary {
     })
   }
 
-  /** The TV has given a piece's id to another one, which a person must see before they go on. */
+  /**
+   * The piece's id belongs to another piece now. Reloads the list, so that the user sees that piece before they go on.
+   */
   private pieceGone(): void {
     toast.error(PIECE_GONE)
     this.clearSelection()
@@ -314,7 +315,9 @@ export class TvArtLibrary {
     return this.state.get().artList.some((item) => item.content_id === content_id)
   }
 
-  /** Sent since the list was read. The TV describes it, so that it joins the others. */
+  /**
+   * Adds a piece that was sent after the list was read. The event has only its id, so the TV is asked for the details.
+   */
   private async showNewPiece(told: CurrentArt): Promise<void> {
     const read = ++this.currentArtRead
     const answer = await hostBridge.tvArt.getCurrentArt(this.tv).catch(() => null)
@@ -332,13 +335,13 @@ export class TvArtLibrary {
     this.scopeChanged()
   }
 
-  /** An answer that is still on its way is older. */
+  /** Raises the counter, so that answers still on their way are ignored: they are older. */
   private setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
   }
 
-  /** The TV is asked about the pieces in scope when all is quiet, and never while somebody selects. */
+  /** Requests the settings of the listed pieces after a short pause, but never while pieces are selected. */
   private scopeChanged(): void {
     window.clearTimeout(this.settleTimer)
     if (this.selection.length > 0 || !this.isUsable) {
@@ -356,7 +359,7 @@ export class TvArtLibrary {
   }
 }
 
-/** The last argument that names pieces with the dates that were read of them; none where the TV gives none. */
+/** The optional last argument of requests: the pieces' dates by content id. Left out if the TV lists no dates. */
 function datesOf(pieces: readonly LibraryItem[]): [versions?: PieceVersions] {
   const dated = pieces.filter(({ image_date }) => image_date)
   return dated.length > 0
@@ -364,14 +367,17 @@ function datesOf(pieces: readonly LibraryItem[]): [versions?: PieceVersions] {
     : []
 }
 
-/** Selected pieces with what has been changed since. One that has left the TV is what it was. */
-export function asListed(selected: readonly LibraryItem[], artList: readonly LibraryItem[]): LibraryItem[] {
+/** The selected pieces with their latest details. A piece that is no longer on the TV keeps the details it had. */
+export function withLatestDetails(
+  selected: readonly LibraryItem[],
+  artList: readonly LibraryItem[],
+): LibraryItem[] {
   if (selected.length === 0) return []
   const listed = new Map(artList.map((item) => [item.content_id, item]))
   return selected.map((item) => listed.get(item.content_id) ?? item)
 }
 
-/** A TV lists a piece once under each of its categories. */
+/** A TV lists a piece once for each of its categories, so duplicates are removed. */
 function withoutRepetitions(listed: readonly LabelledTvArtItem[]): LibraryItem[] {
   const byId = new Map<string, LibraryItem>()
   for (const item of listed) {

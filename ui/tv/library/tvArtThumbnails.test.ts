@@ -10,7 +10,7 @@ const ids = (count: number) => Array.from({ length: count }, (_, i) => `MY_F${i}
 const listed = (count: number) =>
   ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as LibraryItem)
 
-/** A host whose answers come when the test says so. */
+/** A host whose thumbnail requests wait until the test answers them. */
 function open(cached: Record<string, string> = {}) {
   const waiting: { id: string; answer(picture: string | null): void }[] = []
   let mostCacheReads = 0
@@ -51,7 +51,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('ten are fetched at a time, in the order of the tiles, each with its date', async () => {
+test('ten thumbnails are fetched at a time, in the order of the tiles, each with the date of its piece', async () => {
   const { thumbnails, asked, answer, callsTo } = open()
   thumbnails.setList(listed(25))
   ids(25).forEach((id) => thumbnails.request(id))
@@ -68,7 +68,7 @@ test('ten are fetched at a time, in the order of the tiles, each with its date',
   expect(watcher).toHaveBeenCalledOnce()
 })
 
-test('the piece on the TV, known before the list, waits for its date', async () => {
+test('the thumbnail of the current piece is fetched only when the list has told the date of the piece', async () => {
   const { thumbnails, callsTo } = open()
   thumbnails.reset()
   thumbnails.request('MY_F0')
@@ -79,7 +79,7 @@ test('the piece on the TV, known before the list, waits for its date', async () 
   expect(callsTo('tvArt.getThumbnail')).toEqual([[tv, 'MY_F0', { version: 'date of MY_F0' }]])
 })
 
-test('a thumbnail that the TV refuses is asked for three times, with pauses', async () => {
+test('a thumbnail that the TV refuses is requested three times, with pauses', async () => {
   const { thumbnails, asked, answer } = open()
   thumbnails.request('a')
   await vi.advanceTimersByTimeAsync(0)
@@ -104,7 +104,7 @@ test('a thumbnail that the TV refuses is asked for three times, with pauses', as
   expect(asked()).toHaveLength(4)
 })
 
-test('what comes after a reset changes nothing', async () => {
+test('answers to requests from before a reset are ignored', async () => {
   const { thumbnails, asked, answer } = open()
   ids(10).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
@@ -114,7 +114,7 @@ test('what comes after a reset changes nothing', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
 
-  // The first request of each id is that of the old round.
+  // The first request for each id was sent before the reset.
   await answer('MY_F0', 'old picture')
   await answer('MY_F1', null)
   expect(thumbnails.get('MY_F0')).toBeUndefined()
@@ -125,7 +125,7 @@ test('what comes after a reset changes nothing', async () => {
   expect(asked()).toHaveLength(21)
 })
 
-test('a deleted piece gets no picture any more, and makes room for others', async () => {
+test('a deleted piece gets no thumbnail any more, and another request takes its place', async () => {
   const { thumbnails, asked, answer, callsTo } = open()
   ids(11).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
@@ -137,14 +137,14 @@ test('a deleted piece gets no picture any more, and makes room for others', asyn
   expect(thumbnails.get('MY_F4')).toBeUndefined()
   expect(asked()).toHaveLength(11)
 
-  // The TV has given its id to a photo that was sent since.
+  // The TV has reused the id of a deleted piece for a new photo.
   thumbnails.add({ ...listed(5)[4]!, image_date: 'new' })
   thumbnails.request('MY_F4')
   await answer('MY_F0', 'picture')
   expect(callsTo('tvArt.getThumbnail')[11]).toEqual([tv, 'MY_F4', { version: 'new' }])
 })
 
-test('what the host has kept is there in one go, and the TV is not asked for it', async () => {
+test('cached thumbnails appear all at once, and the TV is not asked for them', async () => {
   const items = listed(100)
   const cached = Object.fromEntries(items.slice(0, 90).map(({ id }) => [id, `picture ${id}`]))
   const { thumbnails, asked, mostCacheReads } = open(cached)
@@ -161,7 +161,7 @@ test('what the host has kept is there in one go, and the TV is not asked for it'
   expect(asked()).toEqual(['MY_F95'])
 })
 
-test('a reading of the cache that another list has overtaken is dropped', async () => {
+test('thumbnails that were read from the cache for an older list are ignored', async () => {
   const items = listed(3)
   const { thumbnails } = open({ MY_F0: 'of the other TV' })
   const reading = thumbnails.readCached(items)

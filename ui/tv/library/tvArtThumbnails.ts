@@ -3,27 +3,29 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
-/** Enough to keep the host busy. With more, the pictures in sight would wait behind those that nobody sees. */
+/** Enough to keep the host busy. With more, thumbnails in view would wait behind invisible ones. */
 const cacheReadsAtOnce = 4
 const mostAttempts = 3
 const retryAfterMs = 2000
 
-/** What has been asked since the art list was last read. Nothing outlives its round. */
+/**
+ * The requests since the art list was last read. Each new list starts a new round; answers to older rounds are ignored.
+ */
 class Round {
-  /** First come, first served. */
+  /** Content ids in the order in which they were requested. */
   readonly queue = new Set<string>()
   readonly inFlight = new Set<string>()
   readonly attempts = new Map<string, number>()
   readonly retries = new Map<string, number>()
   readonly givenUp = new Set<string>()
-  /** Without its date, a piece may get the picture of an earlier one with the same id. */
+  /** TVs reuse ids, so a request without the piece's date might return the picture of a deleted piece. */
   areDatesKnown = false
   isRunning = false
 }
 
 /**
- * The thumbnails of one TV: those that the host keeps in one go, the others from the TV as their tiles are drawn.
- * Each tile watches its own picture.
+ * The thumbnails of one TV. Cached ones are read from the host all together, the others from the TV when their tiles are
+ * rendered. Each tile subscribes to its own thumbnail.
  */
 export class TvArtThumbnails {
   private readonly pictures = new Map<string, string>()
@@ -44,7 +46,7 @@ export class TvArtThumbnails {
     }
   }
 
-  /** A deleted piece's id goes to the next one, so all pictures are those of the list that is read now. */
+  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. */
   reset(): void {
     this.stop()
     const known = [...this.pictures.keys()]
@@ -52,26 +54,26 @@ export class TvArtThumbnails {
     this.tell(known)
   }
 
-  /** Whatever still comes is dropped, and nothing more is asked. */
+  /** Drops all waiting requests, and ignores answers that still arrive. */
   stop(): void {
     for (const timer of this.round.retries.values()) window.clearTimeout(timer)
     this.round = new Round()
   }
 
-  /** From now on pictures are fetched. */
+  /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this. */
   setList(items: readonly LibraryItem[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true
     this.pump(this.round)
   }
 
-  /** A piece that was sent since. It may have the id of one that was deleted. */
+  /** Adds a piece that was sent after the list was read. It may have the id of a deleted piece. */
   add({ content_id: contentId, image_date: version = null }: LibraryItem): void {
     this.versions.set(contentId, version)
     this.round.givenUp.delete(contentId)
   }
 
-  /** Looks into the host's cache for every piece, and shows what is there at once. */
+  /** Reads the cached thumbnails of all pieces from the host and shows them together. */
   async readCached(items: readonly LibraryItem[]): Promise<void> {
     const { round } = this
     const found = new Map<string, string>()
@@ -106,12 +108,12 @@ export class TvArtThumbnails {
     this.run(round)
   }
 
-  /** Its tile is out of sight again: those that can be seen go first. */
+  /** Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. */
   release(contentId: string): void {
     this.round.queue.delete(contentId)
   }
 
-  /** After these pieces were deleted. */
+  /** Drops the thumbnails and open requests of deleted pieces. */
   forget(contentIds: readonly string[]): void {
     const { round } = this
     for (const contentId of contentIds) {
@@ -124,7 +126,7 @@ export class TvArtThumbnails {
     this.pump(round)
   }
 
-  /** Starts a moment later, so that the tiles of one screen are asked for together. */
+  /** Waits until all tiles of the screen have requested their thumbnails, so that they are fetched in order. */
   private run(round: Round): void {
     if (round.isRunning) return
     round.isRunning = true

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useSyncExternalStore } from 'react'
 import type { TvArtThumbnails } from './tvArtThumbnails'
 
-/** A piece's picture. Showing it is what asks the TV for it. */
+/** The thumbnail of a piece. Requests it from the TV if it isn't known yet. */
 export function useThumbnail(thumbnails: TvArtThumbnails, contentId: string | undefined): string | undefined {
   const watch = useCallback(
     (watcher: () => void) => (contentId ? thumbnails.watch(contentId, watcher) : () => {}),

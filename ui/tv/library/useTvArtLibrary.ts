@@ -4,7 +4,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { useConnectedTv } from '../connectedTv'
 import { useConnectionInUse } from '../connectionInUse'
-import { useWatched } from '../watched'
+import { useObservable } from '../observable'
 import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
 import type { LibraryItem } from './artTypes'
 import { inScope, withoutMissingChoices } from './libraryFilters'
@@ -13,25 +13,25 @@ import {
   buildTvArtLibraryFilterOptions,
   filterTvArtLibraryItems,
 } from './tvArtDisplay'
-import { asListed, TvArtLibrary } from './tvArtLibrary'
+import { withLatestDetails, TvArtLibrary } from './tvArtLibrary'
 import type { TvConnection } from './useTvConnection'
 
-/** The library of one TV for as long as its screen is open, and what follows from its state. */
+/** The art library of one TV while its screen is open, with the values derived from its state. */
 export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<LibraryItem>()
   const { selectedImages, resetSelection } = selection
   const [library] = useState(() => new TvArtLibrary(tv, resetSelection))
-  const state = useWatched(library.state)
-  const settings = useWatched(library.itemSettings.state)
+  const state = useObservable(library.state)
+  const settings = useObservable(library.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
 
   useEffect(() => library.open(), [library])
-  // Before anything is painted: the list of the last time may be out of date.
+  // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
     if (isKnown) library.setUsable(isUsable)
   }, [library, isKnown, isUsable])
 
-  // The connected TV is the one on this screen. A sync to another TV changes nothing here.
+  // Opening a screen makes its TV the connected one, so this is the TV on screen. Syncs to other TVs don't matter here.
   const { tvKey } = useConnectedTv()
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
@@ -42,7 +42,7 @@ export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnectio
 
   const isSending = useConnectionInUse()
   useEffect(() => {
-    if (isSending) return () => void library.findSent()
+    if (isSending) return () => void library.addSentPieces()
   }, [library, isSending])
 
   const scoped = useMemo(() => inScope(artList, scope), [artList, scope])
@@ -61,7 +61,10 @@ export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnectio
   )
 
   useEffect(() => library.setSelected(Object.values(selectedImages)), [library, selectedImages])
-  const selected = useMemo(() => asListed(Object.values(selectedImages), artList), [selectedImages, artList])
+  const selected = useMemo(
+    () => withLatestDetails(Object.values(selectedImages), artList),
+    [selectedImages, artList],
+  )
   const inspectorState = useMemo(
     () => buildTvArtInspectorState(selected, settings.inspector),
     [selected, settings.inspector],

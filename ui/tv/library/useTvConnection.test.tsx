@@ -6,13 +6,13 @@ import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { useSteadyTv } from '../useSteadyTv'
+import { useStableTv } from '../useStableTv'
 import { useTvConnection } from './useTvConnection'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
 
-/** A screen of the salon's TV. The hall's one can be used all the time. */
+/** Opens the screen of the salon's TV. The hall's TV is connected all the time. */
 async function open({ isSaved = true } = {}) {
   const waiting: { resolve(result: TvConnectResult): void; reject(error: Error): void }[] = []
   const fake = createFakeBridge({
@@ -25,7 +25,7 @@ async function open({ isSaved = true } = {}) {
     },
   })
   installBridge(fake.bridge)
-  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useSteadyTv(tv), isSaved), {
+  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useStableTv(tv), isSaved), {
     initialProps: { tv: salon },
   })
   await act(async () => {})
@@ -43,7 +43,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('an open screen makes its TV the connected one, once', async () => {
+test('opening a screen makes its TV the connected one with a single request', async () => {
   const { connection, show, tell, callsTo } = await open()
   const connects = () => callsTo('tvConnection.connect')
   expect(connects()).toEqual([[salon, null, { byItself: true }]])
@@ -60,7 +60,7 @@ test('an open screen makes its TV the connected one, once', async () => {
   expect(connection().isUsable).toBe(true)
 })
 
-test('a TV that is off counts as connecting between the attempts, and then a person may try again', async () => {
+test('a TV that is off counts as connecting between the attempts, and afterwards the user can try again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const { connection, tell, fail, callsTo } = await open()
   tell('connecting')
@@ -77,7 +77,7 @@ test('a TV that is off counts as connecting between the attempts, and then a per
   expect(callsTo('tvConnection.connect')[1]).toEqual([salon, null, undefined])
 })
 
-test('a TV that was removed is not connected', async () => {
+test('a TV that is not saved any more is not connected', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { connection, callsTo } = await open({ isSaved: false })
   await connection().connect()

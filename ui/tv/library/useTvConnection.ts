@@ -6,7 +6,7 @@ import { useTvAvailability } from '../useTvLiveStates'
 
 export type TvConnection = ReturnType<typeof useTvConnection>
 
-/** The connection of the TV on an open screen. Opening the screen makes it the connected TV, also while it is off. */
+/** The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. */
 export function useTvConnection(tv: WindowTv, isSaved: boolean) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnect(tv, known ?? 'none', '[TvArtLibrary]')
@@ -17,7 +17,7 @@ export function useTvConnection(tv: WindowTv, isSaved: boolean) {
 
   return {
     availability,
-    /** Before that nobody can say whether the TV can be used. */
+    /** False until the host has reported the state of the connection. */
     isKnown: known !== null,
     isUsable: availability === 'ready',
     async connect() {

@@ -15,10 +15,10 @@ import {
   TV_GRID_NARROW_WIDTH,
 } from './gridColumns'
 
-/** On every tile's button, so that a tile is known again in its new place. */
+/** Identifies each tile, so that a change of columns can animate it from its old to its new place. */
 export const tileKeyAttribute = 'data-content-id'
 
-/** How many columns the grid in `area` has, and the thumbnail sizes that a person may choose. */
+/** The number of columns in the grid, and the controls with which the user changes it. */
 export function useTvGridColumns(
   area: RefObject<HTMLElement | null>,
   orientation: Orientation,

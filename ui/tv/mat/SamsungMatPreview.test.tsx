@@ -9,7 +9,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Pictures of 3000 by 2000, each loaded when the test says so. */
+/** Replaces images by fakes of 3000 × 2000 pixels that load when the test says so. */
 function stubPictures() {
   const loads: (() => void)[] = []
   vi.stubGlobal(
@@ -25,14 +25,15 @@ function stubPictures() {
   return loads
 }
 
-test('one look at a picture tells its size to all mats that show it', async () => {
+test('a picture is measured once for all mats that show it', async () => {
   const loads = stubPictures()
   const { container } = render(
     FALLBACK_MATTE_TYPES.map(({ matte_type: type }) => (
       <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
-  // One for each opening, but none in the three squares: they show parts of a picture whose size they need.
+  // One image for each opening, except for the mat with three squares: those show parts of the picture and need its
+  // size.
   expect(container.querySelectorAll('img')).toHaveLength(12)
   await act(async () => loads.forEach((load) => load()))
   expect(loads).toHaveLength(1)
@@ -44,7 +45,7 @@ test.each([
   [' #27354A ', 'rgb(39, 53, 74)'],
   ['navy', 'rgb(232, 230, 231)'],
   [{ R: 300, G: '12', B: 'x' }, 'rgb(255, 12, 128)'],
-])('a mat in %j', (matteColor, color) => {
+])('the colour %j of a mat is drawn as %s', (matteColor, color) => {
   stubPictures()
   const { container } = render(<SamsungMatPreview matteColor={matteColor} showBezel={false} />)
   expect(container.querySelector<HTMLElement>('[style*=aspect-ratio]')!.style.backgroundColor).toBe(color)

@@ -9,7 +9,7 @@ import styles from './SamsungMatPreview.module.css'
 
 interface SamsungMatPreviewProps {
   matteType?: string
-  /** "#rrggbb", or a colour as the TV lists it. */
+  /** "#rrggbb", or a colour from the TV's own list. */
   matteColor?: string | MatteColor | null
   artworkSrc?: string
   alt?: string
@@ -34,7 +34,7 @@ const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
   height: `${height}%`,
 })
 
-/** A picture as the TV shows it in one of its own mats. */
+/** A picture as the TV shows it in one of its built-in mats. */
 export function SamsungMatPreview({
   matteType = 'modern',
   matteColor = null,

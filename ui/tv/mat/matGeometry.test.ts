@@ -11,12 +11,12 @@ function placed(type: string, width: number, height: number, portrait = false) {
   return geometry.slots.map((slot) => rounded(pictureInSlot(slot, area, { width, height }, aspect)))
 }
 
-test('a picture covers its opening, with what is too much outside', () => {
+test('a picture covers its opening, and the parts outside are cut off', () => {
   expect(placed('modern', 4000, 3000)).toEqual([[0, -16.67, 100, 133.33]])
   expect(placed('panoramic', 3840, 2160)).toEqual([[0, -100, 100, 300]])
 })
 
-test('the openings of a triptych show one picture, with the mat over what lies between them', () => {
+test('the openings of a triptych show one picture, and the mat covers the parts between them', () => {
   expect(placed('triptych', 3840, 2160)).toEqual([
     [0, 0, 355.56, 100],
     [-127.78, 0, 355.56, 100],
@@ -24,7 +24,7 @@ test('the openings of a triptych show one picture, with the mat over what lies b
   ])
 })
 
-test('three squares show three parts of the picture, side by side or one above the other', () => {
+test('the mat with three squares shows three parts of the picture, side by side or above each other', () => {
   expect(placed('squares', 3000, 2000)).toEqual([
     [0, 0, 150, 100],
     [-25, 0, 150, 100],
@@ -45,7 +45,7 @@ test('three squares show three parts of the picture, side by side or one above t
   expect([width, height].map((value) => value.toFixed(2))).toEqual(['28.44', '16.00'])
 })
 
-test('before its size is known, a picture fills its area, and squares stay empty', () => {
+test('until its size is known, a picture fills the whole area, and squares stay empty', () => {
   const draw = (type: string) => {
     const geometry = getMatGeometry(type)
     const area = pictureArea(geometry, null, screenAspect(false))
@@ -55,7 +55,7 @@ test('before its size is known, a picture fills its area, and squares stay empty
   expect(draw('squares')).toBeNull()
 })
 
-test('a mat that nobody knows looks like the usual one', () => {
+test('an unknown mat looks like the default one', () => {
   expect(getMatGeometry(7)).toBe(getMatGeometry('modern'))
   expect(getMatGeometry('constructor', true)).toBe(getMatGeometry('modern', true))
   expect(getMatGeometry('none').matVisible).toBe(false)

@@ -1,6 +1,6 @@
 /**
- * Where the mats of a TV have their openings. All in percent of its screen: x and widths of its width, y and
- * heights of its height.
+ * The openings of a TV's mats. All values are percentages of the screen: x and width of its width, y and height of its
+ * height.
  */
 export interface Rect {
   x: number
@@ -10,11 +10,11 @@ export interface Rect {
 }
 
 export interface Slot extends Rect {
-  /** Stands out from the mat instead of being cut into it. */
+  /** The picture seems to lie on the mat, instead of behind an opening in it. */
   raised?: boolean
-  /** Width by height in real proportions; the height follows from it. */
+  /** Real width divided by real height. The slot's height follows from it. */
   aspectRatio?: number
-  /** Shows a crop of its own, around the focus point, instead of its part of the common picture. */
+  /** Shows a crop of its own around the focus point, instead of its part of the shared picture. */
   independentCrop?: boolean
   focusX?: number
   focusY?: number
@@ -99,7 +99,9 @@ export function getMatGeometry(type: unknown, isPortrait = false): MatGeometry {
   return (typeof type === 'string' && Object.hasOwn(table, type) && table[type]) || table.modern!
 }
 
-/** The box of the common picture: it covers the mat's picture area and reaches over it on one axis. */
+/**
+ * The area of the shared picture. It covers `artworkRect`, and is larger on one axis unless the proportions are equal.
+ */
 export function pictureArea({ artworkRect }: MatGeometry, picture: PictureSize | null, aspect: number): Rect {
   const { x, y, width, height } = artworkRect
   if (!picture?.width || !picture.height || !width || !height) return artworkRect
@@ -116,7 +118,7 @@ export function slotSize({ width, height, aspectRatio }: Slot, aspect: number): 
   return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
 }
 
-/** Where the picture lies in an opening, in percent of the opening; null while nothing can be drawn. */
+/** The position of the picture within an opening, in percent of that opening. Null if nothing can be drawn yet. */
 export function pictureInSlot(
   slot: Slot,
   area: Rect,

@@ -2,11 +2,11 @@ import { useEffect, useState } from 'react'
 import { measurePicture } from '../../parts/measurePicture'
 import type { PictureSize } from './matGeometry'
 
-/** Addresses of thumbnails are whole pictures, so only the latest stay. */
+/** Limits the cache, because the address of a thumbnail is a data URL that contains the whole picture. */
 const remembered = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 
-/** Each picture is looked at once, however many places show it. */
+/** Measures each picture once, however many components show it. */
 function sizeOf(src: string): PictureSize | Promise<PictureSize> {
   const known = sizes.get(src)
   if (known) return known
@@ -22,7 +22,7 @@ function remember(src: string, size: Promise<PictureSize>) {
   if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
 }
 
-/** A picture's natural size; until it is known that of the picture before it, at first null. */
+/** The natural size of a picture. Until it is known, returns the size of the previous picture, or null. */
 export function usePictureSize(src: string | null | undefined): PictureSize | null {
   const [latest, setLatest] = useState<PictureSize | null>(null)
 

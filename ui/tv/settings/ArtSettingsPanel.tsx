@@ -17,14 +17,14 @@ import styles from './ArtSettingsPanel.module.css'
 
 interface ArtSettingsPanelProps {
   tv: WindowTv
-  /** Null while it isn't known. */
+  /** Null until it is known. */
   availability: TvAvailability | null
-  /** Said while the TV isn't connected; null where a button beside the panel says it. */
+  /** The text while the TV isn't connected. Null if something beside the panel already says so. */
   idleNote?: string | null
   logTag?: string
 }
 
-/** What a TV does while it shows art. */
+/** The settings of a TV's Art Mode: display, motion sensor and slideshow. */
 export function ArtSettingsPanel({
   tv,
   availability,
@@ -33,7 +33,7 @@ export function ArtSettingsPanel({
 }: ArtSettingsPanelProps) {
   switch (availability) {
     case 'ready':
-      // Another TV gets another panel, so that a slider's value goes to the TV for which it was moved.
+      // A new panel for each TV, so that a slider's delayed value goes to the TV for which it was moved.
       return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
     case 'awaiting':
       return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
@@ -127,7 +127,7 @@ interface ChoiceProps {
   onChange(value: string): void
 }
 
-/** More choices than fit beside their label. */
+/** A setting with too many options to fit beside its label. */
 function Choice({ label, ...segments }: ChoiceProps) {
   return (
     <div className={styles.choice}>

@@ -4,7 +4,7 @@ import styles from './ArtSettingsPlaceholder.module.css'
 
 const Line = ({ width }: { width: string }) => <span className={styles.line} style={{ width }} />
 
-/** The place of the art settings before they are known, with the reason why they aren't. */
+/** Shown until the art settings are known, with the reason why they aren't. */
 export function ArtSettingsPlaceholder({ note = null }: { note?: string | null }) {
   return (
     <div className={panel.cards}>

@@ -16,7 +16,7 @@ const TV_ORIENTATION_OPTIONS: { label: string; value: OrientationSetting }[] = [
   { label: 'Portrait', value: 'portrait' },
 ]
 
-/** How art for a TV is shaped: as the TV says that it hangs, or as the user knows better. */
+/** Chooses the orientation of art for a TV: the one that the TV reports, or a fixed one. */
 export function TvOrientationSetting({ tv }: { tv: WindowTv }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => isSameTv(one, tv)))
   const appOrientation = useStoreState((state) => state.orientationMode.value)

@@ -2,7 +2,7 @@ import type { SlideshowStatus } from '../../../shared/bridge/tv'
 
 type Settings = Readonly<Record<string, unknown>>
 
-/** A TV's settings by name, whether it answers with a list of them, the text of one, or the settings themselves. */
+/** A TV's settings by name. TVs answer with a list of settings, with that list as JSON text, or with plain fields. */
 export function settingsByName(answer: unknown): Settings | null {
   if (typeof answer !== 'object' || answer === null) return null
   const settings = answer as Settings
@@ -24,7 +24,7 @@ function parsed(data: unknown): unknown {
   }
 }
 
-/** Minutes for each picture; null while no slideshow runs. */
+/** Minutes per picture. Null while no slideshow is running. */
 export function slideshowMinutes({ value, duration }: SlideshowStatus): number | null {
   const minutes = parseInt(value || duration || '', 10)
   return minutes > 0 ? minutes : null

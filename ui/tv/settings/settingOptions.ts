@@ -1,4 +1,4 @@
-/** Values as a TV takes them, with the words that people read. */
+/** The values that a TV accepts, with their labels for the user. */
 
 export const MOTION_SENSITIVITY_OPTIONS = [
   { label: 'Low', value: '1' },
@@ -6,7 +6,7 @@ export const MOTION_SENSITIVITY_OPTIONS = [
   { label: 'High', value: '3' },
 ]
 
-/** Minutes without movement. */
+/** Minutes without movement until the TV turns off. */
 export const MOTION_TIMER_OPTIONS = [
   { label: 'Off', value: '0' },
   { label: '5min', value: '5' },
@@ -17,7 +17,7 @@ export const MOTION_TIMER_OPTIONS = [
   { label: '4hr', value: '240' },
 ]
 
-/** Minutes for each picture. */
+/** Minutes per picture. */
 export const SLIDESHOW_INTERVAL_OPTIONS = [
   { label: '3min', value: '3' },
   { label: '15min', value: '15' },
@@ -38,7 +38,7 @@ const cool = [107, 155, 204]
 const neutral = [224, 224, 224]
 const warm = [212, 169, 87]
 
-/** The colour of a tone from -5 to 5; null for what isn't a number. */
+/** The colour for a tone from -5 (cool) to 5 (warm). Null if the value isn't a number. */
 export function colorToneSwatch(value: unknown): string | null {
   const number = Number(value)
   if (!Number.isFinite(number)) return null

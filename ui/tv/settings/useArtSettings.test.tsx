@@ -83,7 +83,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('one answer that fails leaves the other', async () => {
+test('if one of the two requests fails, the answer to the other is still shown', async () => {
   const fail = () => {
     throw new Error('Busy')
   }
@@ -112,7 +112,7 @@ test('a dragged slider sends its last value, also when the panel closes', async 
   ])
 })
 
-test('a value that still waits goes to the TV for which it was moved, whatever the panel shows by then', async () => {
+test('a delayed slider value goes to the TV for which it was moved, even if the panel shows another TV', async () => {
   const levels: Record<string, string> = { [salon.ip]: '7', [hall.ip]: '2' }
   const { callsTo } = host({
     getArtmodeSettings: ({ ip }) => ({ data: [{ item: 'brightness', value: levels[ip] }] }),
@@ -134,7 +134,7 @@ test('a value that still waits goes to the TV for which it was moved, whatever t
   ])
 })
 
-test('a refused change goes back to what was there', async () => {
+test('a setting that the TV refuses returns to its previous value', async () => {
   const { panel } = await open({
     setMotionSensitivity: () => {
       throw new Error('No')
@@ -147,7 +147,7 @@ test('a refused change goes back to what was there', async () => {
   expect(failed).toHaveBeenCalledWith('Failed to set motion sensitivity')
 })
 
-test('the slideshow is one request with interval and order', async () => {
+test('interval and order of the slideshow are sent in one request', async () => {
   const { panel, callsTo } = await open()
   act(() => panel().setSlideshowOn(true))
   act(() => panel().setShuffle(false))

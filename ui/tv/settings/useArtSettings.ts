@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
 
-/** Minutes and levels are texts, as the TV has them. */
+/** Minutes and levels are strings, as in the TV's own answers. */
 interface ArtSettingsValues {
   brightness: number
   colorTone: number
@@ -32,7 +32,7 @@ const untold: ArtSettingsValues = {
 
 const sliderPauseMs = 500
 
-/** What a TV's answer tells of its settings. */
+/** The settings that a TV's answer contains. */
 export function readArtmodeSettings(answer: unknown): Partial<ArtSettingsValues> {
   const settings = settingsByName(answer) ?? {}
   const has = (name: string) => settings[name] != null
@@ -66,7 +66,7 @@ export function readSlideshow(status: SlideshowStatus | null): Partial<ArtSettin
 
 const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
-/** The art settings of one connected TV. A panel for another TV has to be another one. */
+/** The art settings of one connected TV. The component must be mounted anew for another TV. */
 export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(untold)
   const [isLoading, setLoading] = useState(true)
@@ -103,7 +103,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     }
   }, [tv, logTag])
 
-  // A value that still waits is the last word, also when the panel closes.
+  // Sends the values that are still waiting when the panel closes.
   useEffect(() => {
     const waiting = sliders.current
     return () => {
@@ -117,7 +117,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
 
   const show = (change: Partial<ArtSettingsValues>) => setValues((current) => ({ ...current, ...change }))
 
-  /** Sent when the slider has rested. What it shows stays, also when the TV refuses. */
+  /** Sends a slider's value once the slider has rested. The value stays on screen, even if the TV refuses it. */
   const slide = (change: Partial<ArtSettingsValues>, request: () => Promise<unknown>, failure: string) => {
     show(change)
     const [name] = Object.keys(change) as [string]

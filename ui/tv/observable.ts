@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react'
 
-/** A value that lives outside of the components which show it. */
-export class Watched<T> {
+/** A value outside of React's state that components can subscribe to. */
+export class Observable<T> {
   private readonly listeners = new Set<() => void>()
 
   constructor(private value: T) {}
@@ -20,5 +20,5 @@ export class Watched<T> {
   }
 }
 
-export const useWatched = <T>(watched: Pick<Watched<T>, 'get' | 'watch'>): T =>
+export const useObservable = <T>(watched: Pick<Observable<T>, 'get' | 'watch'>): T =>
   useSyncExternalStore(watched.watch, watched.get)
