@@ -20,7 +20,7 @@ import {
   isRemoteTvStateEmpty,
   isSameAccountTv,
   keepLocalOnlyFields,
-  layTvChanges,
+  applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   type RemoteTvState,
@@ -142,7 +142,7 @@ export class AccountState {
       ? { state: buildRemoteTvStatePayload(local), added: local.selectedTVs.length, removed: 0 }
       : mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
     const next = before
-      ? buildRemoteTvStatePayload(layTvChanges(before, local, mapRemoteTvStateToLocalPreferences(state)))
+      ? buildRemoteTvStatePayload(applyTvChanges(before, local, mapRemoteTvStateToLocalPreferences(state)))
       : state
     const answer = added || removed || before ? await account.replaceTvs(next) : remote
     await this.takeTvs(userId, answer, local)
@@ -160,7 +160,7 @@ export class AccountState {
     owed.settle(userId, remote.tvs, local)
     const { state } = mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
     const answered = this.completed(mapRemoteTvStateToLocalPreferences(state))
-    const next = this.completed(layTvChanges(asked, local, answered))
+    const next = this.completed(applyTvChanges(asked, local, answered))
     owed.setBefore(userId, isDeepStrictEqual(next, answered) ? null : answered)
     await this.applyLocalTvPreferences(userId, next)
   }

@@ -3,7 +3,7 @@ import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import {
   isSameAccountTv,
   keepLocalOnlyFields,
-  layTvChanges,
+  applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   type RemoteTv,
@@ -108,13 +108,13 @@ describe('The user’s changes applied to another list', () => {
     ['added', local([...before.selectedTVs, tv('n', '4')], '1'), ['y', 'x', 'z', 'n'], '3'],
     ['another primary TV', local(before.selectedTVs, '2'), ['y', 'x', 'z'], '2'],
   ])('%s', (_, after, keys, primary) => {
-    const { selectedTVs, primaryTvIp } = layTvChanges(before, after, over)
+    const { selectedTVs, primaryTvIp } = applyTvChanges(before, after, over)
     expect([selectedTVs.map(({ deviceKey }) => deviceKey), primaryTvIp]).toEqual([keys, primary])
   })
 
   test('renamed', () => {
     const after = local([tv('x', '1', { customName: 'Hall' }), tv('y', '2')], '1')
-    expect(layTvChanges(before, after, over).selectedTVs[1]).toMatchObject({
+    expect(applyTvChanges(before, after, over).selectedTVs[1]).toMatchObject({
       deviceKey: 'x',
       customName: 'Hall',
     })

@@ -114,7 +114,7 @@ export function keepLocalOnlyFields(
 }
 
 /** Applies the user's changes between `before` and `after` to the list `over`. */
-export function layTvChanges(
+export function applyTvChanges(
   before: TvPreferences,
   after: TvPreferences,
   over: TvPreferencesDraft,

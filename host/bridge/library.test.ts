@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { setTimeout as pause } from 'node:timers/promises'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CollectionSummary, FolderImage } from '../../shared/bridge/library'
-import { guest, leaveLibrary } from '../library/testLibrary'
+import { guest, writeLibrary } from '../library/testLibrary'
 import { startOrvella } from '../main'
 import { testFolder } from '../storage/testFolder'
 import { scriptedHostOptions } from '../testHost'
@@ -25,7 +25,7 @@ test('Without its folder grant the library is asked for once, and again when the
     onOpenDialog: () => chosen,
   })
   const saveFolder = join(desktop.paths.pictures, 'Art')
-  await leaveLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
+  await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
   await settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
   await library.configureLibrary(settings.current().library)
   expect(desktop.callsTo('showOpenDialog')).toHaveLength(0)
@@ -78,7 +78,7 @@ test('The next start opens the library where it was, and no sync reads as runnin
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const root = testFolder()
   const saveFolder = testFolder()
-  await leaveLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
+  await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
   const { ask, library } = createAnsweringHost({ root })
   await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
   await library.updateTvSyncStatus('trip', '192.168.77.21', { state: 'syncing' })
@@ -97,7 +97,7 @@ test('A save folder is looked into before it is chosen', async () => {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   expect(await ask('library.inspectFolder', folder)).toEqual(nothing)
   expect(await ask('library.inspectFolder', ' ')).toEqual(nothing)
-  await leaveLibrary(folder, { a: { photos: [] }, b: { photos: [] } })
+  await writeLibrary(folder, { a: { photos: [] }, b: { photos: [] } })
   expect(await ask('library.inspectFolder', folder)).toEqual({
     exists: true,
     hasLibrary: true,

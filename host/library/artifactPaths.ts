@@ -2,11 +2,11 @@ import { join, relative } from 'node:path'
 import type { LocalArtifact } from '../../shared/bridge/library'
 import { isPathInside } from '../storage/isPathInside'
 
-/** The address under which the window's records keep a file of this computer. */
+/** The `local-file://` address by which the window's records refer to a file on this computer. */
 export const getLocalFileUrl = (path: string | null | undefined): string | null =>
   path ? `local-file://${encodeURIComponent(path)}` : null
 
-/** Also of a path that was written on another system. */
+/** Understands Windows and Unix paths, because another system may have written them. */
 const fileNameOf = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 
@@ -17,7 +17,7 @@ const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: st
   localUrl: getLocalFileUrl(localPath) ?? '',
 })
 
-/** For files that went from one folder to another. An entry that names none of them is the same object. */
+/** Updates paths after files were moved between two folders. Entries without such a path stay the same objects. */
 export function rewriteArtifactPaths(
   artifacts: readonly LocalArtifact[],
   from: string,
@@ -35,22 +35,22 @@ export function rewriteArtifactPaths(
 export interface OwnFiles {
   collectionDir: string
   artifactsDir: string
-  /** The names in `artifactsDir`. */
+  /** The names of the files in `artifactsDir`. */
   names: ReadonlySet<string>
-  /** Where this computer itself has put each file. */
+  /** The path of each file in this computer's own store, by asset id. */
   recordedPaths: ReadonlyMap<string, string>
 }
 
-/** Whether an entry names files of the collection's folder alone. */
+/** Whether all paths of an entry lead into the collection's folder. */
 export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact, collectionDir: string) =>
   isPathInside(collectionDir, localPath) &&
   (thumbnailPath === localPath || isPathInside(collectionDir, thumbnailPath)) &&
   localUrl === getLocalFileUrl(localPath)
 
 /**
- * The file that a collection's entry stands for. A copied library still names the files of the first one, and a
- * foreign one may name any file of this computer. So a path that leads out of the collection's folder means the
- * file of that name inside; only where this computer itself has put a file, it may lie elsewhere.
+ * Corrects the path of an entry in a manifest. A copied library still names the files of the original one, and a
+ * library from somebody else could name any file of this computer. So a path outside the collection's folder is replaced
+ * by the file of that name inside it. It only stays if there is no such file and this computer's store has the same path.
  */
 export function toOwnFile(artifact: LocalArtifact, own: OwnFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

@@ -44,11 +44,11 @@ export interface Inputs extends Fitting {
   onArtifactCreated?(artifact: LocalArtifact): void
 }
 
-/** Makes the files of the library, and the entries that describe them. */
+/** Makes the library's picture files and the entries (artifacts) that describe them. */
 export class Artifacts {
   constructor(private readonly context: ArtifactsContext) {}
 
-  /** One picture at a time. The first that fails ends it; what was made by then, the caller knows. */
+  /** Makes one file at a time and stops at the first failure. `onArtifactCreated` reports each finished file. */
   async createArtifactsFromInputs(inputs: Inputs): Promise<LocalArtifact[]> {
     const { collectionId, remoteImages = [], localInputs = [], startingOrder = 0, ...fitting } = inputs
     const made: LocalArtifact[] = []
@@ -88,7 +88,7 @@ export class Artifacts {
     return made
   }
 
-  /** A photo of this computer, unchanged. Its own file stays where it is. */
+  /** Copies a photo of this computer into the collection, unchanged. */
   async importManagedLocalFile(localPath: string, source: Source): Promise<LocalArtifact> {
     const artifactsDir = this.context.folder.getArtifactsDir(source.collectionId)
     const managedPath = join(artifactsDir, this.newName(localPath))
@@ -96,16 +96,16 @@ export class Artifacts {
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
-  /** A photo of this computer, fitted to the panel. */
+  /** Makes a file from a photo of this computer, fitted to a TV's panel. */
   async prepareManagedLocalFile(localPath: string, source: Source, fitting: Fitting): Promise<LocalArtifact> {
     const managedPath = await this.makeForPanel({ localPath }, source, fitting)
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
-  /** A picture of a catalogue, or a collage of several, made as its recipe says. */
+  /** Makes a file from a catalogue picture or a collage, by its recipe. */
   async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
     const { sourceImage } = source
-    // An earlier file of the same picture, on whatever computer, doesn't count.
+    // The path of an earlier file is ignored: it may belong to another computer.
     const managedPath = await this.makeForPanel({ ...sourceImage, localPath: null }, source, fitting)
     const collage = { processingMode: 'collage', trackAsDistinctVariant: true } as const
     return this.buildArtifactMetadata(managedPath, 'remote', {
@@ -173,7 +173,7 @@ export class Artifacts {
     return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
   }
 
-  /** The collection's folders are mostly there. */
+  /** Copies a photo, and creates the collection's folders only if they are missing. */
   private async copyIn(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
     const { folder } = this.context
     const bring = () => folder.withAccess(() => copyFile(localPath, copy), localPath)
@@ -185,7 +185,7 @@ export class Artifacts {
     await this.orDelete(copy, bring().catch(bringIntoNewFolders))
   }
 
-  /** A file whose next step has failed is of no use to anybody. */
+  /** Deletes the file at `path` if the work on it fails. */
   private async orDelete<T>(path: string, work: Promise<T>): Promise<T> {
     try {
       return await work

@@ -11,7 +11,10 @@ const DEFAULT_COLLECTION_NAME = 'Collection'
 const DEFAULT_COLLECTION_EMOJI = '🖼️'
 const DEFAULT_COLLECTION_COLOR = '#4E637D'
 
-/** A collection as older versions, other computers and interrupted writes leave it. */
+/**
+ * A stored collection before it is checked. Older versions or other computers may have written it, so any field can be
+ * wrong.
+ */
 export type LooseState = DeepReadonly<Partial<Record<keyof CollectionState, unknown>>> | null
 
 export const createDefaultCollectionState = (collectionId: string): CollectionState => ({
@@ -55,7 +58,7 @@ export function normalizeCollectionState(stored: LooseState, collectionId: strin
 
 const listOf = <T>(value: T[]): T[] => (Array.isArray(value) ? value.filter(isObject) : [])
 
-/** What the file "manifest.json" of a collection's folder says, in this order. */
+/** The content of a collection's `manifest.json`, with its fields in this order. */
 export const toManifest = (state: CollectionState, now: string) => ({
   version: 1,
   collectionId: state.collectionId,
@@ -77,7 +80,7 @@ export const toManifest = (state: CollectionState, now: string) => ({
   localArtifacts: state.localArtifacts,
 })
 
-/** The folder's name is the id, whatever the file says: folders are copied and renamed. */
+/** Takes the id from the folder's name and not from the file, because users copy and rename folders. */
 export function fromManifest(manifest: unknown, collectionId: string): CollectionState {
   if (!isObject(manifest)) throw new Error('The manifest is no record')
   const { version: _version, ...stored } = manifest
@@ -87,7 +90,7 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
   )
 }
 
-/** The manifest is the newer of the two, but only the store knows what a conversion has still to make. */
+/** The manifest is newer than the store, but only the store lists the pictures that a conversion still has to make. */
 export const mergeManifest = (runtime: CollectionState, manifest: CollectionState): CollectionState => ({
   ...runtime,
   ...manifest,
@@ -95,7 +98,7 @@ export const mergeManifest = (runtime: CollectionState, manifest: CollectionStat
   pendingLocalInputs: runtime.pendingLocalInputs,
 })
 
-/** An account collection without files here is the account's alone. */
+/** False for an account's collection without files on this computer: it needs no folder here. */
 export const shouldPersistCollectionManifest = (state: CollectionState): boolean =>
   state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
 
@@ -121,11 +124,11 @@ export const buildCollectionSummary = (state: CollectionState, now: number): Col
 
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-/** The application's own collections first, then by name. */
+/** Sorts system collections first, then by name. */
 export const compareSummaries = (one: CollectionSummary, other: CollectionSummary): number =>
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
-/** What the Downloads collection lacks; null when it is as it should be. */
+/** The fields that the Downloads collection has to get, or null when it has them all. */
 export function completeDownloads(state: CollectionState, now: string): Partial<CollectionState> | null {
   const complete: Partial<CollectionState> = {
     name: state.name || 'Downloads',
@@ -157,13 +160,16 @@ const META_FIELDS = [
   'isLocalOnly',
 ] as const
 
-/** What the window left out stays as it is; in particular no flag turns false. */
+/** Contains only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
 export const compactCollectionMeta = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),
   )
 
-/** A list of files with what follows from it: a guest's collection without any is an empty one, and complete. */
+/**
+ * The changes to a collection that gets a new list of files. An empty list also clears the error of a failed
+ * conversion.
+ */
 export const withArtifacts = (
   state: CollectionState,
   localArtifacts: LocalArtifact[],

@@ -5,7 +5,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, guest, leaveLibrary, startLibrary, takePhoto } from './testLibrary'
+import { contentOf, guest, writeLibrary, startLibrary, takePhoto } from './testLibrary'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -27,8 +27,8 @@ async function withHolidays() {
   return { ...computer, saveFolder }
 }
 
-describe('A library explains itself', () => {
-  test('without the store: collections, order and pictures are back', async () => {
+describe('A library’s folder is enough to read it', () => {
+  test('when the store is lost: collections, order and pictures are the same', async () => {
     const { library, desktop, root, saveFolder } = await withHolidays()
     const before = await library.getCollectionSummaries()
     expect(before.map(({ name }) => name)).toEqual(['Downloads', 'Holidays'])
@@ -40,7 +40,7 @@ describe('A library explains itself', () => {
     expect(contentsOf(after[1]!.localArtifacts)).toEqual(await Promise.all([3, 1, 2].map(takePhoto)))
   })
 
-  test('copied by hand it shows its own pictures, and leaves those of the first alone', async () => {
+  test('when the user has copied it: the copy shows and deletes its own files, not the original ones', async () => {
     const { library, saveFolder } = await withHolidays()
     const copy = testFolder()
     cpSync(saveFolder, copy, { recursive: true })
@@ -59,11 +59,11 @@ describe('A library explains itself', () => {
     expect(contentOf(saveFolder)).toEqual(first)
   })
 
-  test('written on Windows it is read here; a file outside of it is neither shown nor deleted', async () => {
+  test('when Windows has written it; a listed file outside the library is neither shown nor deleted', async () => {
     const saveFolder = testFolder()
     const { library, photos } = await startLibrary({ saveFolder })
     const [secret] = await photos(9)
-    await leaveLibrary(saveFolder, {
+    await writeLibrary(saveFolder, {
       trip: { photos: [1, 2], writtenAt: 'D:\\Art\\Collections\\trip' },
       trap: { photos: [] },
     })
@@ -90,9 +90,9 @@ describe('A library explains itself', () => {
 })
 
 describe('The list of collections', () => {
-  test('has the application’s own first, then names without regard to case and accents', async () => {
+  test('starts with system collections, then sorts by name, ignoring case and accents', async () => {
     const saveFolder = testFolder()
-    await leaveLibrary(saveFolder, {
+    await writeLibrary(saveFolder, {
       a: { name: 'Zoo', photos: [] },
       b: { name: 'école', photos: [] },
       c: { name: 'Dune', photos: [] },
@@ -111,10 +111,10 @@ describe('The list of collections', () => {
     expect(listed[3]!.updatedAt).toBeTypeOf('number')
   })
 
-  test('holds texts, whatever a manifest has for them', async () => {
+  test('contains only strings as texts, even if a manifest has other types', async () => {
     const saveFolder = testFolder()
     const odd = { name: 2024, emoji: { a: 1 }, description: ['b'], color: null } as never
-    await leaveLibrary(saveFolder, { a: { ...(odd as object), photos: [] } })
+    await writeLibrary(saveFolder, { a: { ...(odd as object), photos: [] } })
     const { library } = await startLibrary({ saveFolder })
     expect((await library.getCollectionSummaries())[1]).toMatchObject({
       name: '2024',
@@ -138,7 +138,7 @@ describe('The list of collections', () => {
   })
 })
 
-test('A damaged manifest is set aside, not written over', async () => {
+test('a damaged manifest is renamed, not overwritten', async () => {
   const { library, saveFolder } = await withHolidays()
   const folder = join(saveFolder, 'Collections', 'local-1')
   const half = readFileSync(join(folder, 'manifest.json'), 'utf8').slice(0, 900)
@@ -154,9 +154,9 @@ test('A damaged manifest is set aside, not written over', async () => {
   })
 })
 
-describe('An id', () => {
+describe('A collection id', () => {
   test.each(['', '.', '..', 'a/b', 'a\\b', 'a\0b', '__proto__', null, {}])(
-    'like %j names nothing: reading answers the defaults, everything else is refused',
+    'like %j is invalid: reading returns the defaults, everything else throws',
     async (id) => {
       const { library, saveFolder, pictures: imageProcessor } = await withHolidays()
       const before = contentOf(saveFolder)
@@ -191,7 +191,7 @@ describe('An id', () => {
   })
 })
 
-test('Metadata that is given is stored, and nothing else', async () => {
+test('a metadata update changes only the given fields', async () => {
   const { library } = await withHolidays()
   const { updatedAt } = await library.getCollectionState('local-1')
   expect(await library.updateCollectionMetadata('local-1', {})).toMatchObject({ updatedAt })
@@ -205,7 +205,7 @@ test('Metadata that is given is stored, and nothing else', async () => {
   })
 })
 
-test('A photo out of a mail, which has no other place, stays for as long as a collage is made of it', async () => {
+test('a photo in the temporary folder isn’t deleted while a collage uses it', async () => {
   const { library, files, desktop, storage, pictures: imageProcessor, photos } = await withHolidays()
   const [used, unused] = await Promise.all(
     [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await takePhoto(number))),

@@ -23,7 +23,7 @@ import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
 
-/** What changes, seen from the state at that moment; null leaves everything as it is. */
+/** The fields to change, or a function that returns them for the current state, or null for no change. */
 export type CollectionPatch =
   Partial<CollectionState> | ((current: CollectionState) => Partial<CollectionState> | null)
 
@@ -41,13 +41,13 @@ export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
-/** What this computer knows of each collection: the manifest in its folder, and the store's record behind it. */
+/** The state of each collection, combined from the manifest in its folder and this computer's store. */
 export class Collections {
   defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 
   constructor(private readonly context: CollectionsContext) {}
 
-  /** An id that nobody knows has the defaults. */
+  /** Returns the defaults for an unknown id. */
   async getCollectionState(collectionId: string): Promise<CollectionState> {
     return (await this.read(collectionId)).state
   }
@@ -60,8 +60,8 @@ export class Collections {
   }
 
   /**
-   * The files from which this computer's collages were made. Those of photos that came out of a mail lie among the
-   * temporary ones, and there is no other copy to edit the collage with.
+   * The photo files that the collages on this computer use. Editing a collage needs them, and some exist only in the
+   * temporary folder, for example photos that were dragged from a mail.
    */
   getPhotosOfCollages(): Set<string> {
     const { collections } = this.context.record.readState()
@@ -76,8 +76,8 @@ export class Collections {
   }
 
   /**
-   * For tasks that are in the queue already. The manifest is written first: it is the one that is believed, so a
-   * refused second write can't hide what the first one says.
+   * Call this only from a task in the record's queue. The manifest is written before the store, because it takes
+   * precedence: if writing the store fails, the change isn't lost.
    */
   async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
@@ -102,7 +102,7 @@ export class Collections {
     return next
   }
 
-  /** Fails while the library that has one of these is away. The account's own collections have nothing there. */
+  /** Throws if one of the collections has a folder in the library and the library's drive isn't connected. */
   async requireLibraryFor(...states: CollectionState[]): Promise<void> {
     if (states.some(shouldPersistCollectionManifest)) await this.context.folder.requireLibrary()
   }
@@ -119,12 +119,12 @@ export class Collections {
     return this.setCollectionState(collectionId, () => (given.length > 0 ? patch : null))
   }
 
-  /** The collections that have a folder in the library. The account's others are the window's business. */
+  /** The collections that have a folder in the library. The window gets the account's other collections itself. */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.requireLibraryAccess()
-    const states = (await folder.isThere()) ? await this.findInLibrary() : await this.remember()
+    const states = (await folder.isAvailable()) ? await this.findInLibrary() : await this.remember()
     return states.map((state) => this.summarize(state)).sort(compareSummaries)
   }
 
@@ -146,7 +146,7 @@ export class Collections {
     return listed
   }
 
-  /** What the library held when it was last within reach. */
+  /** The collections as the store has them, for when the library's drive isn't connected. */
   private async remember(): Promise<CollectionState[]> {
     const ids = Object.keys(this.context.record.readState().collections)
     const states = await Promise.all(ids.map((id) => this.describe(id, null)))
@@ -161,7 +161,7 @@ export class Collections {
     return this.context.record.runExclusive(() => this.ensureDefaultDownloadsCollectionUnlocked())
   }
 
-  /** Writes only where something is missing. */
+  /** Writes only if something is missing. */
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
@@ -170,7 +170,10 @@ export class Collections {
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
 
-  /** Deletes what a collection no longer lists, and nothing outside the library: a manifest may name any file. */
+  /**
+   * Deletes the files of `gone`, except those that `listed` uses too. Files outside the library always stay, because a
+   * manifest could name any file of this computer.
+   */
   async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
     const kept = new Set(listed.flatMap(pathsOf))
@@ -192,16 +195,16 @@ export class Collections {
     }
   }
 
-  /** What the record and a manifest say together. */
+  /** Combines the store's state of a collection with its manifest, if it has one. */
   async describe(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
-    // A copy, since the store holds the original; of the long list of files only where it counts.
+    // Copied, because the store's object must not change. The manifest replaces the list of files, which can be long.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
     return this.present(manifest ? mergeManifest(state, manifest) : state, stored)
   }
 
-  /** A state as others see it: with its own files, and without a conversion that nobody is at work on. */
+  /** Corrects the paths of a collection's files, and reports a conversion that was interrupted as failed. */
   private async present(state: CollectionState, stored: StoredCollection | null): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A computer with a library, and a catalogue whose pictures are numbered. */
+/** A library, and a simulated catalogue with numbered pictures. */
 async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const held = new Map<string, Promise<void>>()
   const catalogue = await startWebServer(async ({ path }) => {
@@ -31,7 +31,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const saveFolder = start.saveFolder ?? testFolder()
   const computer = await startLibrary({ ...start, saveFolder })
   const { library, pictures: imageProcessor } = computer
-  // How pictures are fitted to the panel is tried elsewhere, and takes its time.
+  // Fitting pictures to the panel is slow, and other tests cover it.
   vi.spyOn(imageProcessor, 'resizeImage').mockImplementation(async (picture, _size, folder) => {
     const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
     renameSync(picture, fitted)
@@ -43,7 +43,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     catalogue,
     saveFolder,
     folder,
-    /** Keeps a picture back until the answered function is called. */
+    /** Holds back a picture's download until the returned function is called. */
     hold: (path: string) => {
       let release = () => {}
       held.set(path, new Promise((resolve) => (release = resolve)))
@@ -60,14 +60,14 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
       library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
     append: (localInputs: Artwork[]) =>
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
-    /** The collection's pictures, by their numbers. Fails when one is listed without a file. */
+    /** The numbers of the collection's pictures. A listed picture without a file reads "… is gone". */
     shown: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       return localArtifacts.map(({ localPath, sourceImageId, title }) =>
         existsSync(localPath) ? Number(sourceImageId) || title : `${title} is gone`,
       )
     },
-    /** Everything in the collection's folder that nobody lists. */
+    /** The files in the collection's folder that the collection doesn't list. */
     litter: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       const listed = localArtifacts.map(({ localPath }) => basename(localPath))
@@ -78,7 +78,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   }
 }
 
-test('A conversion that fails leaves the old pictures and no new file; tried again, it has them all', async () => {
+test('a failed conversion keeps the old pictures and leaves no new file; a retry converts all of them', async () => {
   const studio = await createStudio()
   const {
     library,
@@ -123,7 +123,7 @@ test('A conversion that fails leaves the old pictures and no new file; tried aga
   expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'idle', lastError: null })
 })
 
-test('Cut off by the end of the host, a conversion reads as failed at the next start and can be retried', async () => {
+test('a conversion during which the host ended counts as failed at the next start and can be retried', async () => {
   const { root, saveFolder, library, catalogue, rows, convert } = await createStudio()
   const repair = catalogue.fault('/2', { silent: 'at once' })
   convert(rows(1, 2)).catch(() => {})
@@ -140,11 +140,11 @@ test('Cut off by the end of the host, a conversion reads as failed at the next s
   expect(await next.shown()).toEqual([1, 2])
 })
 
-describe('What happens to a collection while it is converted stays', () => {
+describe('Changes to a collection during its conversion are kept', () => {
   test.each([
-    ['well', {}, [2, 'Photo 8']],
-    ['badly', { status: 500, carriedOut: true }, [2, 'Photo 8']],
-  ])('when it ends %s', async (_how, fault, expected) => {
+    ['successfully', {}, [2, 'Photo 8']],
+    ['with an error', { status: 500, carriedOut: true }, [2, 'Photo 8']],
+  ])('when the conversion ends %s', async (_how, fault, expected) => {
     const studio = await createStudio()
     const { library, catalogue, hold, rows, photos, convert, append, shown, litter } = studio
     await convert(rows(1, 2))
@@ -164,7 +164,7 @@ describe('What happens to a collection while it is converted stays', () => {
     expect(await litter()).toEqual([])
   })
 
-  test('even when it is deleted, and begun anew', async () => {
+  test('even its deletion, also when it is created again', async () => {
     const { library, catalogue, hold, rows, photos, folder, convert, append, shown, litter } =
       await createStudio()
     const deleteMeanwhile = async (next: () => unknown) => {
@@ -187,7 +187,7 @@ describe('What happens to a collection while it is converted stays', () => {
   })
 })
 
-test('Two conversions at once don’t show every picture twice', async () => {
+test('two conversions at once don’t duplicate the pictures', async () => {
   const { rows, convert, shown, litter } = await createStudio()
   await Promise.all([convert(rows(1, 2)), convert(rows(1, 2))])
   expect(await shown()).toEqual([1, 2])
@@ -224,7 +224,7 @@ describe('While the store refuses writes', () => {
     )
 })
 
-test('A photo that its collection lists was added, though the store is full: another try would add it twice', async () => {
+test('adding a photo succeeds once its manifest lists it, even if the store fails: a retry would add it twice', async () => {
   const { library, storage, photos, append, shown } = await createStudio()
   const [photo] = await photos(9)
   await append([photo!])
@@ -237,7 +237,7 @@ test('A photo that its collection lists was added, though the store is full: ano
   expect(await library.getLocalArtifacts('system-downloads')).toHaveLength(1)
 })
 
-test('Photos keep their form and come in with one write', async () => {
+test('added photos keep their file type, and several are stored with one write', async () => {
   const { library, storage, pictures: imageProcessor, photos } = await createStudio()
   await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
   const [plain, other] = await photos(1, 2)
@@ -289,7 +289,7 @@ test('A prepared picture is copied into Downloads', async () => {
   await expect(library.savePreparedImageToDownloads()).rejects.toThrow('Missing image path')
 })
 
-test('An account collection stays the account’s when a photo of this computer joins it', async () => {
+test('an account’s collection keeps its type when a photo of this computer is added', async () => {
   const { library, photos, append, litter, folder } = await createStudio()
   const { localArtifacts } = await append(await photos(1))
   expect(await library.getCollectionState(ID)).toMatchObject({ type: 'remote', shareDisabled: false })

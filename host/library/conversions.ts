@@ -34,8 +34,8 @@ export type Conversion = ConversionRequest & {
 }
 
 /**
- * Brings pictures into collections. Making them takes its time outside the record's queue; they are then added to
- * what the collection holds by that moment.
+ * Adds pictures to collections. Making the files is slow, so it happens outside the record's queue. They are then added
+ * to the collection as it is at that moment.
  */
 export class Conversions {
   private readonly queues = new Map<string, SerialQueue>()
@@ -46,7 +46,7 @@ export class Conversions {
     return this.inTurn(conversion, (write) => this.convert(write, conversion))
   }
 
-  /** Without pictures of its own it takes those that the last conversion was given. */
+  /** Repeats a failed conversion. A request without pictures uses those of the failed one. */
   async resumeConversion(conversion: Conversion): Promise<CollectionState> {
     return this.inTurn(conversion, async (write) => {
       const { remoteImages, localInputs } = conversion
@@ -83,7 +83,7 @@ export class Conversions {
     })
   }
 
-  /** The prepared picture is copied; its own file is the caller's to delete. */
+  /** Copies a prepared picture into the Downloads collection. The caller deletes the file at `imagePath`. */
   async savePreparedImageToDownloads({
     imagePath,
     sourceImage,
@@ -118,7 +118,7 @@ export class Conversions {
     convert: (write: PhotoWrite) => Promise<CollectionState>,
   ): Promise<CollectionState> {
     const id = checkedId(conversion)
-    // Two at once would each add all pictures.
+    // Two conversions of one collection at the same time would each add all pictures.
     const queue = this.queues.get(id) ?? new SerialQueue()
     this.queues.set(id, queue)
     return this.context.writes.write(id, (write) => queue.run(() => convert(write)), { isConversion: true })
@@ -134,7 +134,7 @@ export class Conversions {
       this.commit(write, (live) => ({ ...patch(live), ...compactCollectionMeta(collectionMeta) }))
 
     const previous = await collections.getCollectionState(collectionId)
-    // Photos that exist only on this computer can't be made again from anywhere.
+    // Only catalogue pictures are replaced: photos of this computer can't be downloaded again.
     const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
     const made: LocalArtifact[] = []
     let before: LocalArtifact[] = []
@@ -188,7 +188,7 @@ export class Conversions {
     }
   }
 
-  /** Makes files, and puts them at the end of their collection. */
+  /** Makes files and appends them to their collection. */
   private async add(
     write: PhotoWrite,
     make: (onArtifactCreated: (artifact: LocalArtifact) => void) => Promise<unknown>,
@@ -206,18 +206,18 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
       if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
-        // Whoever heard of a failure would add them a second time.
+        // Not reported as a failure, because the user would then add the photos a second time.
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }
       await this.deleteUnlisted(write, made)
-      // Its drive may have gone while they were made.
+      // If the library's drive was disconnected meanwhile, this throws an error that says so.
       await this.context.folder.requireLibrary()
       throw error
     }
   }
 
-  /** A collection that was deleted meanwhile doesn't come back. */
+  /** Changes the collection, but throws if it was deleted meanwhile, so that it isn't created again. */
   private commit(
     write: PhotoWrite,
     patch: (live: CollectionState) => Partial<CollectionState>,
@@ -228,7 +228,7 @@ export class Conversions {
     })
   }
 
-  /** After a refused write the manifest may list the new files all the same; those must stay. */
+  /** Deletes the new files after a failure, except those that the collection's manifest already lists. */
   private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
     const { collections, folder } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)

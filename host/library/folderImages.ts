@@ -5,7 +5,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp']
 
-/** The pictures that lie directly in a folder, the newest first. */
+/** The pictures in a folder, without its subfolders, newest first. */
 export async function getImagesInFolder(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   folder: string,

@@ -22,14 +22,17 @@ export interface LegacyContext {
   isoNow(): string
 }
 
-/** Brings what was saved before there was a save folder into the library. Runs inside the record's queue. */
+/**
+ * Moves collections that were made before the user chose a save folder into the library. Call it from the record's
+ * queue.
+ */
 export async function migrateLegacyCollections(context: LegacyContext): Promise<void> {
   const { folder, record } = context
   const legacyDir = folder.getLegacyBaseDir()
   const migrated: Record<string, CollectionState> = {}
   for (const id of await listCollections(legacyDir)) {
     try {
-      // Where both places have a folder, neither is complete without the other: both stay.
+      // If the library already has a folder for this collection, both folders stay and the collection lists both.
       if (await folder.exists(folder.getCollectionDir(id))) await listBoth(context, id)
       else migrated[id] = await migrate(context, id)
     } catch (error) {
@@ -40,11 +43,11 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   if (Object.keys(migrated).length > 0) {
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, ...migrated } })
   }
-  // Goes only when nothing is left in it.
+  // This only succeeds if the folder is empty.
   await rmdir(legacyDir).catch(() => {})
 }
 
-/** The library's manifest is believed, and it doesn't know of the pictures that wait in the old place. */
+/** Adds the pictures in the old folder to the library's manifest, because it takes precedence and doesn't list them. */
 async function listBoth({ folder, record, collections }: LegacyContext, id: string): Promise<void> {
   const legacyDir = join(folder.getLegacyBaseDir(), id)
   const waiting = normalizeCollectionState(
@@ -68,7 +71,7 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
     localArtifacts: rewriteArtifactPaths(stored.localArtifacts, from, to),
     updatedAt: isoNow(),
   }
-  // It travels with the pictures, so that at no moment they lie in the library unlisted.
+  // Written before the move, so that the pictures are never in the library without a manifest.
   if (shouldPersistCollectionManifest(state)) await manifests.writeInto(from, state)
   await folder.withAccess(() => moveDirectoryContents(from, to, disks))
   return state

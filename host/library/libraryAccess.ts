@@ -3,9 +3,11 @@ import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { LibraryFolder } from './libraryFolder'
 
-/** Whether we may use the save folder. The App Store build needs the user's grant for it, and asks once. */
+/**
+ * Checks whether Orvella may use the save folder. The Mac App Store build needs the user's permission and asks once.
+ */
 export class LibraryAccessCheck {
-  /** The save folder that the user has been asked for. */
+  /** The save folder for which the user was last asked for permission. */
   private askedFor: string | null = null
 
   constructor(
@@ -20,7 +22,7 @@ export class LibraryAccessCheck {
     if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
     if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
 
-    // Before the dialog opens: other requests that come meanwhile must not open another one.
+    // Set before the dialog opens, so that other requests don't open a second one.
     this.askedFor = path
     try {
       await this.files.promptToGrantFolderAccess(path)
@@ -30,7 +32,9 @@ export class LibraryAccessCheck {
     }
   }
 
-  /** Fails with the code LIBRARY_ACCESS_DENIED, for which the window has a message of its own. */
+  /**
+   * Throws an error with the code LIBRARY_ACCESS_DENIED, by which the bridge knows that it has to inform the window.
+   */
   async requireLibraryAccess(): Promise<void> {
     const access = await this.ensureLibraryAccess({ promptIfMissing: true })
     if (access.ok) return

@@ -16,11 +16,11 @@ export const collectionsFolder = (saveFolder: string): string => join(saveFolder
 export const listFolder = (path: string): Promise<Dirent[]> =>
   readdir(path, { withFileTypes: true }).catch(nothingIfGone)
 
-/** Everything in a folder and its folders, by its way from there. */
+/** The relative paths of all files and folders inside a folder. */
 export const listTree = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
-/** A folder that isn't there holds nothing. */
+/** Treats a missing folder as an empty one. */
 function nothingIfGone(error: NodeJS.ErrnoException): [] {
   if (error.code === 'ENOENT') return []
   throw error
@@ -34,9 +34,9 @@ export async function listCollections(baseDir: string): Promise<string[]> {
     .flatMap(({ name }) => toFolderId(name) ?? [])
 }
 
-/** Where the library lies, and the way to its files. */
+/** The library's location on disk, and access to its files. */
 export class LibraryFolder {
-  /** The folder that the user has chosen. Without one, pictures wait in the application's own data folder. */
+  /** The folder that the user has chosen. While it is null, pictures are saved in the application's data folder. */
   saveFolderPath: string | null = null
 
   constructor(
@@ -72,24 +72,26 @@ export class LibraryFolder {
     return this.withAccess(() => listCollections(this.getBaseDir()))
   }
 
-  /** Runs an operation under the folder grants of the library and of the other paths. */
+  /**
+   * Runs an operation that may use the library and the other paths. The Mac App Store build needs permission for each.
+   */
   withAccess<T>(operation: () => Promise<T>, ...otherPaths: string[]): Promise<T> {
     return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
   }
 
-  /** Only for a new library: while the drive of an old one is away, an empty folder may stand in its place. */
+  /** Creates the folder of a new library. Don't call it for an existing one: its drive may just be disconnected. */
   async ensureBaseDir(): Promise<void> {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
-  /** False while the drive with the library is away. */
-  async isThere(): Promise<boolean> {
+  /** False while the drive with the library is disconnected. */
+  async isAvailable(): Promise<boolean> {
     return !this.hasConfiguredLibrary() || this.exists(this.getBaseDir())
   }
 
-  /** For every change: what is written now would be lost when the drive comes back. */
+  /** Throws while the library's drive is disconnected. Call it before each change, because the change would be lost. */
   async requireLibrary(): Promise<void> {
-    if (await this.isThere()) return
+    if (await this.isAvailable()) return
     throw new Error(libraryIsAway)
   }
 
@@ -102,7 +104,7 @@ export class LibraryFolder {
     })
   }
 
-  /** What somebody has put there meanwhile stays. */
+  /** Removes a collection's folders, except those that contain files. */
   async removeEmptyCollectionDirs(id: string): Promise<void> {
     for (const path of [this.getArtifactsDir(id), this.getThumbnailsDir(id), this.getCollectionDir(id)]) {
       await this.withAccess(() => rmdir(path)).catch(() => {})
@@ -114,8 +116,8 @@ export class LibraryFolder {
   }
 
   /**
-   * Where a picture of the library lies by now, for records that name its file. The library may have moved, and a
-   * guest's collection has another folder once it belongs to an account. Names of pictures never repeat.
+   * Finds a library picture whose stored path is outdated. The library may have moved, and a guest's collection gets
+   * another folder when it becomes part of an account. File names are unique, so the picture is found by its name.
    */
   async currentPathOf(path: string): Promise<string> {
     if (basename(dirname(path)) !== ARTIFACTS || (await this.exists(path))) return path
@@ -128,14 +130,17 @@ export class LibraryFolder {
     return path
   }
 
-  /** Whether a file is ours to delete: a manifest may name any file of this computer, and a folder be a link to it. */
+  /**
+   * Whether a file is really inside the library and may be deleted. A manifest could name any file of this computer, and
+   * a folder of the library could be a link to another one.
+   */
   async holds(path: string): Promise<boolean> {
     const around = await this.realPath(dirname(path))
     const libraries = await Promise.all([this.getBaseDir(), this.getLegacyBaseDir()].map(this.realPath))
     return libraries.some((library) => library && around && isPathInside(library, around))
   }
 
-  /** Null for a folder that isn't there. */
+  /** Null for a missing folder. */
   private realPath = (folder: string): Promise<string | null> =>
     this.files.withScopedAccess(folder, () => realpath(folder)).catch(() => null)
 

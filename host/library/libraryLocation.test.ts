@@ -5,7 +5,7 @@ import { libraryIsAway } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
-import { contentOf, guest, leaveLibrary, otherDisks, startLibrary } from './testLibrary'
+import { contentOf, guest, writeLibrary, otherDisks, startLibrary } from './testLibrary'
 
 const ID = 'local-1'
 
@@ -19,7 +19,7 @@ afterEach(() => {
 
 const collectionsIn = (saveFolder: string) => join(saveFolder, 'Collections')
 
-/** A library with two photos, and the folder that it is to move to. */
+/** A library with two photos, and the folder to which it will move. */
 async function createHousehold(disks?: Disks) {
   const [saveFolder, next] = [testFolder(), join(testFolder(), 'new', 'place')]
   const computer = await startLibrary({ saveFolder, disks })
@@ -37,7 +37,7 @@ async function createHousehold(disks?: Disks) {
   }
 }
 
-/** The pictures that a collection shows from one save folder. */
+/** The titles of the collection's pictures whose files exist in the given save folder. */
 async function shownFrom(
   { library }: Pick<Awaited<ReturnType<typeof startLibrary>>, 'library'>,
   saveFolder: string,
@@ -52,7 +52,7 @@ describe.each([
   ['on the same disk', realDisks],
   ['to another disk', otherDisks],
 ])('The library moves %s', (_where, disks) => {
-  test('whole, with every path', async () => {
+  test('completely, and all paths are updated', async () => {
     const household = await createHousehold(disks)
     const { saveFolder, next, move, storage, root } = household
     const before = Object.keys(contentOf(saveFolder))
@@ -73,7 +73,7 @@ describe.each([
     expect(contentOf(next)).toEqual(settled)
   })
 
-  test('or not at all when the settings can’t be saved', async () => {
+  test('not at all if the settings can’t be saved', async () => {
     const household = await createHousehold(disks)
     const { saveFolder, next, move, storage, savedFolder } = household
     const before = contentOf(saveFolder)
@@ -91,10 +91,10 @@ describe.each([
     expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2'])
   })
 
-  test('never onto another library', async () => {
+  test('never into a folder that has a library already', async () => {
     const household = await createHousehold(disks)
     const { saveFolder, next, move, savedFolder } = household
-    await leaveLibrary(next, { other: { photos: [5] } })
+    await writeLibrary(next, { other: { photos: [5] } })
     const both = [contentOf(saveFolder), contentOf(next)]
     await expect(move()).rejects.toThrow('The new save folder already has a Collections library.')
     expect([contentOf(saveFolder), contentOf(next)]).toEqual(both)
@@ -102,7 +102,7 @@ describe.each([
   })
 })
 
-test('Nothing moves while photos are being added; what begins during a move waits for its end', async () => {
+test('the library doesn’t move while photos are added, and photos added during a move wait for its end', async () => {
   let addAnother: (() => Promise<unknown>) | undefined
   let another: Promise<unknown> | undefined
   const household = await createHousehold({
@@ -130,7 +130,7 @@ test('Nothing moves while photos are being added; what begins during a move wait
   expect(existsSync(collectionsIn(saveFolder))).toBe(false)
 })
 
-test('A full disk leaves the library where it was, and nothing on the disk', async () => {
+test('if the new disk is full, the library stays at its old place and leaves no files on the disk', async () => {
   let isFull = true
   const household = await createHousehold({
     ...otherDisks,
@@ -152,7 +152,7 @@ test('A full disk leaves the library where it was, and nothing on the disk', asy
 })
 
 describe('When the host ends in the middle of a move, the next start', () => {
-  /** What is on disk once a move has been recorded, and the process is gone. */
+  /** Restarts with what is on disk when the process ended after recording a move. `happens` moves the files. */
   async function cutOff(happens: (from: string, to: string) => void) {
     const household = await createHousehold()
     const { saveFolder, next, storage, root } = household
@@ -174,7 +174,7 @@ describe('When the host ends in the middle of a move, the next start', () => {
     expect(await shownFrom(restarted, restarted.next)).toEqual(['Photo 1', 'Photo 2'])
   })
 
-  test('stays with the old library where that is complete, and deletes half a copy', async () => {
+  test('keeps the old library if only a part of it was copied, and deletes the part', async () => {
     const restarted = await cutOff((_from, to) =>
       mkdirSync(join(`${to}.0f8fad5b-d9cb-469f-a165-70867728950e.tmp`, ID), { recursive: true }),
     )
@@ -184,8 +184,8 @@ describe('When the host ends in the middle of a move, the next start', () => {
   })
 })
 
-describe('When the host ends after the library was copied to another disk whole, the next start', () => {
-  /** Up to the moment at which the settings are to name the new place, or the old library is to be deleted. */
+describe('When the host ends after the whole library was copied to another disk, the next start', () => {
+  /** Moves the library, and stops just before the settings are changed or before the old library is deleted. */
   async function cutOff(moment: 'before the settings' | 'before the deletion') {
     let arrive = () => {}
     const arrived = new Promise<void>((resolve) => (arrive = resolve))
@@ -209,7 +209,7 @@ describe('When the host ends after the library was copied to another disk whole,
   }
 
   test.each(['before the settings', 'before the deletion'] as const)(
-    'goes on there, and deletes the old one: %s',
+    'uses the copy and deletes the old library, if the host ended %s',
     async (moment) => {
       const { saveFolder, next, restart, files } = await cutOff(moment)
       const restarted = await restart()
@@ -219,7 +219,7 @@ describe('When the host ends after the library was copied to another disk whole,
     },
   )
 
-  test('stays with the old one where the new disk is away, and never deletes it later', async () => {
+  test('keeps using the old library if the new disk is disconnected, and never deletes it', async () => {
     const { saveFolder, next, restart } = await cutOff('before the settings')
     const disk = join(testFolder(), 'disk')
     renameSync(next, disk)
@@ -230,13 +230,13 @@ describe('When the host ends after the library was copied to another disk whole,
   })
 })
 
-describe('While the drive with the library is away', () => {
-  /** Where it was is an ordinary empty folder, or nothing at all. Orvella runs, or starts anew. */
+describe('While the drive with the library is disconnected', () => {
+  /** Depending on the system, an empty folder (the mount point) stays in the drive's place, or nothing. */
   test.each([
-    ['its empty mount point stays', true, false],
-    ['its empty mount point stays, at a start', true, true],
-    ['it is gone altogether', false, false],
-    ['it is gone altogether, at a start', false, true],
+    ['empty mount point, Orvella runs', true, false],
+    ['empty mount point, Orvella starts', true, true],
+    ['no mount point, Orvella runs', false, false],
+    ['no mount point, Orvella starts', false, true],
   ])('nothing is written, deleted or forgotten: %s', async (_how, hasMountPoint, isStart) => {
     const household = await createHousehold()
     const { saveFolder, root } = household
@@ -267,7 +267,7 @@ describe('While the drive with the library is away', () => {
     ]) {
       await expect(change()).rejects.toThrow(libraryIsAway)
     }
-    // A collection of the account without files has nothing there.
+    // An account's collection without files doesn't need the drive.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
     expect(await library.ensureArtifactsExist('account-1')).toEqual({ artifacts: [], missing: [] })
     expect(await library.deleteCollectionState('account-1')).toBe(true)
@@ -283,7 +283,7 @@ describe('While the drive with the library is away', () => {
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
   })
 
-  test('a picture that was being made meanwhile isn’t saved in its place', async () => {
+  test('a picture that was already being made isn’t saved into the empty mount point', async () => {
     const { library, saveFolder, photos, pictures: imageProcessor } = await createHousehold()
     const [photo] = await photos(3)
     const fit = imageProcessor.resizeImage.bind(imageProcessor)
@@ -301,7 +301,7 @@ describe('While the drive with the library is away', () => {
     expect(readdirSync(saveFolder)).toEqual([])
   })
 
-  test('choosing its folder again begins a new one', async () => {
+  test('choosing the same save folder again creates a new library', async () => {
     const { library, saveFolder, photos } = await createHousehold()
     rmSync(collectionsIn(saveFolder), { recursive: true })
     await library.updateLibraryPreferences({ defaultDownloadsCollectionId: 'system-downloads' })
@@ -313,7 +313,7 @@ describe('While the drive with the library is away', () => {
   })
 })
 
-describe('What was saved before there was a save folder', () => {
+describe('A collection from before the user chose a save folder', () => {
   async function withoutSaveFolder() {
     const computer = await startLibrary()
     const [photo] = await computer.photos(7)
@@ -324,7 +324,7 @@ describe('What was saved before there was a save folder', () => {
   test.each([
     ['', realDisks],
     [' on another disk', otherDisks],
-  ])('joins the library%s', async (_where, disks) => {
+  ])('moves into the library%s', async (_where, disks) => {
     const { root, legacy } = await withoutSaveFolder()
     const saveFolder = testFolder()
     const { library, settings } = await startLibrary({ root, saveFolder, disks })
@@ -336,12 +336,12 @@ describe('What was saved before there was a save folder', () => {
     expect(settings.current().library.migrationVersion).toBe(1)
   })
 
-  test('stays where the library has such a collection, or can’t take it; others still move', async () => {
+  test('stays at its old place if the library has it too or the move fails; others still move', async () => {
     const { root, legacy } = await withoutSaveFolder()
     for (const name of ['another', 'stuck']) mkdirSync(join(legacy, name))
     const before = contentOf(legacy)
     const saveFolder = testFolder()
-    await leaveLibrary(saveFolder, { 'system-downloads': { photos: [1] } })
+    await writeLibrary(saveFolder, { 'system-downloads': { photos: [1] } })
     const rename: Disks['rename'] = async (from, to) => {
       if (from.endsWith('stuck')) throw new Error('EIO: i/o error')
       await realDisks.rename(from, to)

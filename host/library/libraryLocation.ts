@@ -22,7 +22,7 @@ export interface LocationContext extends RebaseContext, LegacyContext {
   writes: PhotoWrites
 }
 
-/** Opens the library where the settings say it is, and takes it along when that changes. */
+/** Opens the library in the save folder of the settings, and moves it when the user chooses another folder. */
 export class LibraryLocation {
   private readonly rebase: PathRebase
 
@@ -35,7 +35,9 @@ export class LibraryLocation {
     return writes.move(() => record.runExclusive(() => this.configureUnlocked(library)))
   }
 
-  /** Answers the settings as saved. While pictures are being saved the library stays where it is. */
+  /**
+   * Saves the preferences and returns the settings. Throws if the save folder would change while pictures are written.
+   */
   updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
     const { writes, record, settings } = this.context
     return writes.move(() => {
@@ -85,12 +87,12 @@ export class LibraryLocation {
       await moved.undo()
       await this.forgetMove()
     } catch (error) {
-      // The record stays, so the next start finds the library where it is now.
+      // The record of the move stays, so that the next start finds the library at its new place.
       console.error('[Library] Could not move the library back:', messageOf(error))
     }
   }
 
-  /** The next start would do the same. */
+  /** Deletes the record of the move. If this fails, the next start does it. */
   private forgetMove(): Promise<void> {
     return this.rebase.setPendingLibraryRebase().catch((error: unknown) => {
       console.warn('[Library] Could not forget a move:', messageOf(error))
@@ -139,7 +141,7 @@ export class LibraryLocation {
     await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
   }
 
-  /** The host may have ended after the library had moved and before the settings said so, or the old one was gone. */
+  /** After an interrupted move: updates the settings if the library is already complete at its new place. */
   private async followMovedLibrary(): Promise<void> {
     const { folder, files, settings } = this.context
     const pending = this.rebase.pending()
@@ -150,7 +152,7 @@ export class LibraryLocation {
     )
     const copies = new Set(there)
     const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
-    // From now on the old library may get photos that the copy lacks: it must never be deleted for it.
+    // The old library stays in use and may get more photos than the copy, so it must no longer be marked for deletion.
     if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
     if (!isSameFolder(from, folder.saveFolderPath)) return
     if (there.length === 0 || (here.length > 0 && !isWhole)) return

@@ -4,21 +4,21 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
 import { isObject } from '../../shared/jsonObject'
 
 const STORAGE_KEY = 'localCollectionsState'
-/** Apart from the collections: a sync writes it for each picture, and they can hold thousands of files. */
+/** Stored apart from the collections: a sync writes its status after each picture, and the collections can be large. */
 const SYNCS_KEY = 'collectionTvSyncs'
 
-/** A move of the library that has begun and whose paths aren't all rewritten. Both are save folders. */
+/** A move of the library whose file paths aren't all updated yet. `from` and `to` are save folders. */
 export interface PendingLibraryRebase {
   from: string
   to: string
   startedAt: string
-  /** The library lies on another disk as a whole copy, and the old one may go. */
+  /** The whole library was copied to another disk, so the old one can be deleted. */
   isCopied?: boolean
 }
 
 export interface LocalCollectionsState {
   collections: Record<string, CollectionState>
-  /** By collection, then by the host's key of the TV. */
+  /** By collection id, then by the host's key of the TV. */
   tvSync: Record<string, Record<string, TvSyncStatus>>
   pendingLibraryRebase?: PendingLibraryRebase
 }
@@ -26,7 +26,8 @@ export interface LocalCollectionsState {
 export type StoredCollection = DeepReadonly<CollectionState>
 
 /**
- * What this computer remembers of all collections. Whoever changes it does so inside `runExclusive`, and never changes what `readState` has answered, since the store holds that very object.
+ * This computer's stored data about all collections. Change it only inside `runExclusive`, and never modify the object
+ * that `readState` returns, because the store holds the same object.
  */
 export class LibraryRecord {
   private readonly queue = new SerialQueue()
@@ -44,7 +45,7 @@ export class LibraryRecord {
     }
   }
 
-  /** The entry of one collection, whatever its id is called. */
+  /** The entry of one collection. Also works for an id like "constructor", which every object has as a member. */
   readCollection(collectionId: string): StoredCollection | null {
     return ownMember(this.readState().collections, collectionId)
   }
@@ -61,7 +62,7 @@ export class LibraryRecord {
     requireSaved(await this.storage.atomicWrite(SYNCS_KEY, tvSync, isObject))
   }
 
-  /** A task must not queue another one: it would wait for itself. */
+  /** A task must not call `runExclusive` again: the inner task would wait for the outer one forever. */
   runExclusive<T>(task: () => Promise<T>): Promise<T> {
     return this.queue.run(task)
   }

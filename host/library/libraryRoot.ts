@@ -3,12 +3,12 @@ import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { pathExists } from '../storage/pathExists'
 import { collectionsFolder, listCollections, listFolder } from './libraryFolder'
-import { bringFolder, deleteWhole } from './moveFolder'
+import { moveOrCopyFolder, deleteSpareFolder } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 type Access = Pick<FileSystemService, 'withScopedAccess'>
 
-/** Whether a save folder holds a library already. */
+/** Whether a save folder already contains a library. */
 export async function inspectLibraryFolder(files: Access, saveFolder: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   if (typeof saveFolder !== 'string' || !saveFolder.trim()) return nothing
@@ -25,14 +25,14 @@ export async function inspectLibraryFolder(files: Access, saveFolder: unknown): 
   }
 }
 
-/** A library at its new place, while there is still a way back. */
+/** A library that was moved or copied to its new place. The move can still be undone. */
 export interface MovedLibrary {
-  /** The old one is still there. */
+  /** True if the library was copied, so the old one still exists. */
   isCopy: boolean
   undo(): Promise<void>
 }
 
-/** Null where there was nothing to move. */
+/** Returns null if there was no library to move. */
 export function moveCollectionLibraryRoot(
   files: Access,
   disks: Disks,
@@ -46,10 +46,10 @@ export function moveCollectionLibraryRoot(
     if (!(await pathExists(from))) return null
     if ((await listFolder(to)).length > 0)
       throw new Error('The new save folder already has a Collections library.')
-    const isCopy = (await bringFolder(from, to, disks)) === 'copied'
+    const isCopy = (await moveOrCopyFolder(from, to, disks)) === 'copied'
     return {
       isCopy,
-      undo: () => withAccess(() => (isCopy ? deleteWhole(to, disks) : disks.rename(to, from))),
+      undo: () => withAccess(() => (isCopy ? deleteSpareFolder(to, disks) : disks.rename(to, from))),
     }
   })
 }

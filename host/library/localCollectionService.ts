@@ -40,8 +40,8 @@ export interface LibraryServices {
 }
 
 /**
- * The one owner of the collections that this computer keeps as ready files. Each collection is a folder with its
- * pictures and a manifest that describes them; the store's record holds what belongs to this computer alone.
+ * Manages the collections whose pictures are files on this computer. Each collection is a folder with its pictures and a
+ * manifest that describes them. The store holds what only concerns this computer.
  */
 export class LocalCollectionService {
   private readonly folder: LibraryFolder
@@ -93,20 +93,20 @@ export class LocalCollectionService {
     return this.ensureLibraryAccess({ promptIfMissing: true })
   }
 
-  // What the collections hold. Half-way through a move nobody would find anything.
+  // What the collections contain. Each call waits until a move of the library has ended.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
-    await this.writes.whenStill()
+    await this.writes.whenNothingMoves()
     return this.collections.getCollectionState(collectionId)
   }
 
   getCollectionStates: Collections['getCollectionStates'] = async (collectionIds) => {
-    await this.writes.whenStill()
+    await this.writes.whenNothingMoves()
     return this.collections.getCollectionStates(collectionIds)
   }
 
   getCollectionSummaries: Collections['getCollectionSummaries'] = async () => {
-    await this.writes.whenStill()
+    await this.writes.whenNothingMoves()
     return this.collections.getCollectionSummaries()
   }
 
@@ -120,10 +120,10 @@ export class LocalCollectionService {
     return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
   }
 
-  /** Where a picture lies whose path somebody has kept; the same path for any file that isn't the library's. */
+  /** The present path of a library picture whose stored path may be outdated. Returns other paths unchanged. */
   async currentPathOf(path: string): Promise<string> {
     if (await this.folder.exists(path)) return path
-    await this.writes.whenStill()
+    await this.writes.whenNothingMoves()
     return this.folder.currentPathOf(path)
   }
 
@@ -145,7 +145,7 @@ export class LocalCollectionService {
   // Pictures out, and the account
 
   ensureArtifactsExist: Removals['ensureArtifactsExist'] = async (collectionId) => {
-    await this.writes.whenStill()
+    await this.writes.whenNothingMoves()
     return this.removals.ensureArtifactsExist(collectionId)
   }
 
@@ -158,7 +158,7 @@ export class LocalCollectionService {
   promoteLocalOnlyCollection = (request: PromotionRequest) =>
     promoteLocalOnlyCollection(this.promotion, request)
 
-  // How far each collection has come on each TV
+  // How much of each collection is on each TV
 
   updateTvSyncStatus: TvSyncStatuses['updateTvSyncStatus'] = (...args) =>
     this.syncs.updateTvSyncStatus(...args)

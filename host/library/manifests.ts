@@ -8,7 +8,10 @@ import type { LibraryFolder } from './libraryFolder'
 
 const MANIFEST_FILE_NAME = 'manifest.json'
 
-/** The files that make the library explain itself: one beside the pictures of each collection. */
+/**
+ * Reads and writes each collection's `manifest.json`. It lies beside the pictures, so a library can be copied as a
+ * folder.
+ */
 export class Manifests {
   /** Collections whose manifest was there but could not be read. */
   private readonly unreadable = new Set<string>()
@@ -18,7 +21,7 @@ export class Manifests {
     private readonly now: () => number,
   ) {}
 
-  /** The collection as its manifest tells it, with the paths as they are written there; null without one. */
+  /** The collection as its manifest describes it, with unchecked paths. Null without a readable manifest. */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null
     try {
@@ -34,7 +37,7 @@ export class Manifests {
     }
   }
 
-  /** Written where there is something to tell, else removed: it would bring back pictures that are gone. */
+  /** Writes the manifest, or deletes it if the collection needs none: an old one would bring back deleted pictures. */
   async syncManifestWithState(state: CollectionState): Promise<void> {
     if (shouldPersistCollectionManifest(state)) return this.writeManifestFromState(state)
     const { collectionId } = state
@@ -69,7 +72,7 @@ export class Manifests {
     return join(this.folder.getCollectionDir(collectionId), MANIFEST_FILE_NAME)
   }
 
-  /** It may be all that names the pictures beside it, and somebody may be able to repair it. */
+  /** Renames a damaged manifest instead of overwriting it, because it may still be possible to repair it. */
   private async setUnreadableAside(collectionId: string): Promise<void> {
     if (!this.unreadable.delete(collectionId)) return
     const path = this.pathOf(collectionId)

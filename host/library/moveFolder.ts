@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../shared/messageOf'
 import { renameOnceFree } from '../../platform/renameOnceFree'
 
-/** What a move asks of the disks. */
+/** The disk operations of a move. Tests replace them to simulate a second disk or a full one. */
 export interface Disks {
   rename(from: string, to: string): Promise<void>
   copyFolder(from: string, to: string): Promise<void>
@@ -19,8 +19,8 @@ export const realDisks: Disks = {
 }
 
 /**
- * The original is deleted after this. Until now the system may hold the copy in memory, and the disk may be unplugged,
- * or turn out to be full. Some disks know no flushing.
+ * Waits until the copy is really on disk, because the original is deleted after this. Without it, the system may still
+ * hold the copy in memory when the disk is unplugged or turns out to be full. Some disks don't support this.
  */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
@@ -44,19 +44,23 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 const leftoverName = (target: string) => `${target}.${randomUUID()}.tmp`
 
-/** Whether a folder is what a cut off copy or deletion has left. The whole one is at another place. */
+/** Whether a folder is left over from an interrupted copy or deletion, by its name. */
 export function isLeftover(name: string): boolean {
   const [end, id = ''] = name.split('.').reverse()
   return end === 'tmp' && UUID.test(id)
 }
 
 /**
- * Brings a folder to its new place whole or not at all. To another disk it is copied, and the original stays for the
- * caller to delete.
+ * Moves a folder completely or not at all. If the target is on another disk, the folder is copied, and the caller has to
+ * delete the original.
  */
-export async function bringFolder(source: string, target: string, disks: Disks): Promise<'moved' | 'copied'> {
+export async function moveOrCopyFolder(
+  source: string,
+  target: string,
+  disks: Disks,
+): Promise<'moved' | 'copied'> {
   await mkdir(dirname(target), { recursive: true })
-  // Windows renames no folder onto another one, empty or not.
+  // Windows can't rename a folder to the name of an existing one, even if that is empty.
   await rmdir(target).catch(() => {})
   try {
     await disks.rename(source, target)
@@ -76,7 +80,7 @@ export async function bringFolder(source: string, target: string, disks: Disks):
   }
 }
 
-/** What earlier tries have left beside a place. */
+/** Deletes what interrupted copies to `target` have left beside it. */
 export async function deleteLeftovers(target: string): Promise<void> {
   const names = await readdir(dirname(target)).catch(() => [])
   const leftovers = names.filter((name) => name.startsWith(`${basename(target)}.`) && isLeftover(name))
@@ -86,14 +90,14 @@ export async function deleteLeftovers(target: string): Promise<void> {
 }
 
 export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await bringFolder(source, target, disks)) === 'copied') await deleteWhole(source, disks)
+  if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await deleteSpareFolder(source, disks)
 }
 
 /**
- * For a folder of which there is another copy: one that can't be deleted only takes room. It loses its name first, so
- * that half of it is never taken for the whole.
+ * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for a
+ * complete one. A failure is only logged, because the folder then merely takes up space.
  */
-export async function deleteWhole(folder: string, disks: Disks): Promise<void> {
+export async function deleteSpareFolder(folder: string, disks: Disks): Promise<void> {
   try {
     const nameless = leftoverName(folder)
     await disks.rename(folder, nameless)

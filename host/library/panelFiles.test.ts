@@ -55,7 +55,7 @@ test.each<[string, (from: { photo: string; url: string }) => Artwork, object]>([
   expect(readdirSync(temp).map((name) => join(temp, name))).toEqual([file, original].sort())
 })
 
-test('what can’t be made leaves nothing behind', async () => {
+test('a picture that can’t be made leaves no file behind', async () => {
   const { panelFiles, temp, broken } = await createStudio()
   await expect(panelFiles.makeForPanel({ url: broken })).rejects.toThrow()
   await expect(panelFiles.makeForPanel({ title: 'Lost' })).rejects.toThrow('Missing remote image URL')

@@ -12,9 +12,9 @@ import type { CollageRender, PictureOperations, RemoteRender } from './recipeRen
 
 export interface PanelFilesContext {
   pictures: PictureOperations
-  /** For what is needed on the way, and for each original. */
+  /** The folder for intermediate files and for originals. */
   tempDir: string
-  /** Answers a copy in `tempDir`, or fails when the photo is gone. */
+  /** Returns a copy in `tempDir`. Throws if the photo no longer exists. */
   copyPhoto(localPath: string): Promise<string>
   renderRemoteArtifact(render: RemoteRender): Promise<string>
   renderCollageFromRecipe(render: CollageRender): Promise<string>
@@ -22,19 +22,22 @@ export interface PanelFilesContext {
 }
 
 export interface PanelWish {
-  /** Counts only where the artwork's recipe has none of its own. */
+  /** Only used if the artwork's recipe has no orientation. */
   orientationMode?: OrientationMode
-  /** Where the result goes; to `tempDir` when left out. */
+  /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string
-  /** Without a recipe, the panel is filled with the middle of the picture, and not with what is most worth seeing. */
+  /** Without a recipe, the middle of the picture fills the panel, instead of the part that stands out most. */
   isCentred?: boolean
 }
 
-/** Makes files from artworks, whether they lie on this computer, in a catalogue, or exist as a recipe only. */
+/**
+ * Makes picture files from artworks: photos of this computer, catalogue pictures, and collages, which are only a
+ * recipe.
+ */
 export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}
 
-  /** A file for a TV's panel, as the artwork's recipe says; without a recipe it is fitted. It is the caller's to delete. */
+  /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. The caller deletes the file. */
   async makeForPanel(
     artwork: Artwork,
     { orientationMode, artifactsDir, isCentred }: PanelWish = {},
@@ -59,7 +62,7 @@ export class PanelFiles {
     }
   }
 
-  /** The whole picture at its own size, in a file that is the caller's to delete. */
+  /** The whole picture at its original size, as a file that the caller deletes. */
   async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)

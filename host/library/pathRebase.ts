@@ -7,7 +7,7 @@ import { collectionsFolder } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord, PendingLibraryRebase } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { deleteLeftovers, deleteWhole } from './moveFolder'
+import { deleteLeftovers, deleteSpareFolder } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 export interface RebaseContext {
@@ -23,9 +23,8 @@ export const isSameFolder = (one: string | null, other: string | null): boolean 
   one === null || other === null ? one === other : resolve(one) === resolve(other)
 
 /**
- * Files are recorded with their whole paths, so a library that has moved needs them rewritten. That this is to be done
- * is recorded before the move: whatever comes between, the next start finishes it. All of it runs inside the record's
- * queue.
+ * Updates the stored paths of all files after the library has moved. The move is recorded before it begins, so that the
+ * next start can finish it if the host ends in between. Call these methods from the record's queue.
  */
 export class PathRebase {
   constructor(private readonly context: RebaseContext) {}
@@ -35,7 +34,7 @@ export class PathRebase {
     return from && to ? { from, to, startedAt, isCopied: isCopied === true } : null
   }
 
-  /** Without folders there is nothing left to do. */
+  /** Records a pending move. Without arguments, it deletes the record, because the move is finished. */
   async setPendingLibraryRebase(from?: string, to?: string, isCopied = false): Promise<void> {
     const { record, isoNow } = this.context
     const { pendingLibraryRebase: _before, ...state } = record.readState()
@@ -51,8 +50,8 @@ export class PathRebase {
     const hasMoved = isSameFolder(to, folder.saveFolderPath)
     if (hasMoved) {
       await this.rebaseCollectionPaths(from)
-      // The old library goes last, once every path leads to the new one.
-      if (isCopied) await folder.withAccess(() => deleteWhole(collectionsFolder(from), disks), from)
+      // The old library is deleted last, when all paths lead to the new one.
+      if (isCopied) await folder.withAccess(() => deleteSpareFolder(collectionsFolder(from), disks), from)
     } else await folder.withAccess(() => deleteLeftovers(collectionsFolder(to)), to).catch(() => {})
     await this.setPendingLibraryRebase()
     return hasMoved

@@ -1,20 +1,20 @@
 import { photosAreBeingSaved } from '../../shared/bridge/library'
 import { SerialQueue } from '../../shared/serialQueue'
 
-/** One conversion, append or save while it writes pictures into the folder of a collection. */
+/** A running task that writes pictures into a collection's folder. */
 export interface PhotoWrite {
   readonly collectionId: string
   readonly isConversion: boolean
-  /** The collection was deleted meanwhile: what is written for it has no place any more. */
+  /** The collection was deleted meanwhile, so the pictures written for it must be deleted too. */
   isOrphan: boolean
 }
 
-/** Keeps folders where they are while pictures are written into them. */
+/** Makes sure that no folder is moved while pictures are written into it. */
 export class PhotoWrites {
   private readonly running = new Set<PhotoWrite>()
   private readonly moves = new SerialQueue()
 
-  /** Begins once no folder is on the move. */
+  /** Runs a task that writes pictures. It starts when no folder is being moved. */
   async write<T>(
     collectionId: string,
     task: (write: PhotoWrite) => Promise<T>,
@@ -30,17 +30,19 @@ export class PhotoWrites {
     }
   }
 
-  /** Settles in a moment at which no folder is on the move. */
-  async whenStill(): Promise<void> {
+  /** Resolves when no folder is being moved. */
+  async whenNothingMoves(): Promise<void> {
     while (this.moves.size > 0) await this.moves.idle()
   }
 
-  /** What may move folders. It calls `refuseWhileWriting` before it does, and new pictures wait for its end. */
+  /**
+   * Runs a task that may move folders. The task must call `refuseWhileWriting` first. New writes wait until it ends.
+   */
   move<T>(task: () => Promise<T>): Promise<T> {
     return this.moves.run(task)
   }
 
-  /** For one collection, or for all of them. */
+  /** Throws while pictures are written, into the given collection or into any. */
   refuseWhileWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {

@@ -21,8 +21,8 @@ export interface PromotionContext {
 }
 
 /**
- * A guest's collection becomes the account's: it takes the id that the account has given it, and its folder with it.
- * No picture is copied or made again. When a step fails, the guest's collection is as it was.
+ * Turns a guest's collection into one of the account. It gets the id that the account has assigned, and its folder is
+ * renamed accordingly. If a step fails, the guest's collection is restored.
  */
 export async function promoteLocalOnlyCollection(
   context: PromotionContext,
@@ -51,7 +51,7 @@ export async function promoteLocalOnlyCollection(
         localArtifacts: state.localArtifacts.map((artifact) => ({
           ...artifact,
           collectionId: target,
-          // The rows that these name are gone; kept, they would read as deleted on another device.
+          // These links point to deleted rows of the account. With them, the pictures would count as deleted elsewhere.
           ...(restoreMissing && { serverSync: null }),
         })),
         updatedAt: context.isoNow(),

@@ -11,7 +11,7 @@ import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }
 const cropPct = { xPct: 0.25, yPct: 0.125, widthPct: 0.5, heightPct: 0.5 }
-/** The same of a picture of 128 × 80. */
+/** The pixels that `cropPct` selects in a picture of 128 × 80. */
 const crop: CropData = { x: 32, y: 10, width: 64, height: 40 }
 const panel = { width: 3840, height: 2160 }
 
@@ -44,7 +44,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-describe('A picture made again from its recipe is the one that was made by hand', () => {
+describe('A picture rendered from its recipe equals the one that the crop dialog made', () => {
   const framed =
     (options: FrameRenderOptions) =>
     ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
@@ -54,7 +54,7 @@ describe('A picture made again from its recipe is the one that was made by hand'
     ['in a mat', { matSettings: mat }, framed({ mat })],
     ['cropped in a mat', { matSettings: mat, cropSelection: cropPct }, framed({ mat, cropData: crop })],
     [
-      'on its blur',
+      'on a blurred background',
       { cropSelection: cropPct, background: 'blur' },
       framed({ cropData: crop, background: 'blur' }),
     ],
@@ -65,7 +65,7 @@ describe('A picture made again from its recipe is the one that was made by hand'
         pictures.resizeImage(await pictures.cropImage(photo, crop), panel),
     ],
     [
-      'as it comes',
+      'without any change',
       null,
       async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
         pictures.resizeImage(photo, panel),
@@ -85,7 +85,7 @@ describe('A picture made again from its recipe is the one that was made by hand'
   })
 })
 
-test('The recipe’s orientation beats the caller’s, and a failed render leaves no cut-out', async () => {
+test('the recipe’s orientation takes precedence over the caller’s, and a failed render leaves no file', async () => {
   const { library, pictures: imageProcessor, temp: artifactsDir, photo } = createStudio()
   const render = async () =>
     library.renderRemoteArtifact({
@@ -141,7 +141,7 @@ describe('Collages', () => {
     expect(readFileSync(again).equals(readFileSync(first))).toBe(true)
   })
 
-  test('one that can’t be made leaves nothing behind', async () => {
+  test('a collage that can’t be made leaves no file behind', async () => {
     const server = await openGallery()
     const { library, pictures: imageProcessor, temp } = createStudio()
     const render = (cells: Parameters<typeof buildCollageRecipe>[0]['cells']) =>

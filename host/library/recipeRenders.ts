@@ -9,18 +9,18 @@ import { getTargetDimensions, resolveCropPctToPixels } from '../../shared/frameM
 import type { ArtworkRecipe, OrientationMode, Size } from '../../shared/frameMatting'
 import type { ImageProcessor } from '../images/imageProcessor'
 
-/** The picture operations behind the library. They delete the files that they are given once they have a result. */
+/** The picture operations that the library uses. Those that make a new file from another one delete the other one. */
 export type PictureOperations = Pick<
   ImageProcessor,
   'downloadOriginal' | 'getImageDimensions' | 'cropImage' | 'resizeImage' | 'renderForFrame' | 'renderCollage'
 >
 
 export interface RemoteRender {
-  /** A download or a copy: it is gone when the render is done. */
+  /** Must be a download or a copy, because rendering deletes it. */
   downloadedPath: string
   artifactsDir: string
   recipe?: ArtworkRecipe | null
-  /** Counts only where the recipe has none of its own. */
+  /** Only used if the recipe has no orientation. */
   orientationMode?: OrientationMode
   imageProcessor: PictureOperations
 }
@@ -33,7 +33,7 @@ export interface CollageRender {
 }
 
 export interface RenderHelp {
-  /** The base address of the account server, whose proxy gets the pictures of some hosts. */
+  /** The base address of the account server. Pictures of some websites are downloaded through its proxy. */
   accountServer: string
   deleteFileQuietly(path: string): Promise<void>
 }
@@ -42,8 +42,8 @@ export const isCollageRow = (row: { recipe?: unknown } | null | undefined): bool
   isCollageRecipe(row?.recipe)
 
 /**
- * A catalogue picture for the panel, as its recipe says. Every device that has the recipe gets the same picture, so
- * these are the steps by which the crop dialog made the first one.
+ * Renders a picture for a TV's panel by its recipe. Every device with the same recipe must get the same picture, so
+ * these are the same steps as in the crop dialog.
  */
 export async function renderRemoteArtifact(
   { downloadedPath, artifactsDir, recipe, orientationMode, imageProcessor }: RemoteRender,
@@ -77,7 +77,9 @@ export async function renderRemoteArtifact(
   }
 }
 
-/** A collage from the catalogue pictures that its recipe names. A photo in several slots is downloaded once. */
+/**
+ * Makes a collage from the catalogue pictures in its recipe. A picture that is used several times is downloaded once.
+ */
 export async function renderCollageFromRecipe(
   { recipe, tempDir, artifactsDir, imageProcessor }: CollageRender,
   { accountServer, deleteFileQuietly }: RenderHelp,

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, guest, leaveLibrary, refuseWrites, startLibrary } from './testLibrary'
+import { contentOf, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
 
 const ID = 'local-1'
 const TV = '192.168.77.21'
@@ -30,7 +30,7 @@ async function withGuestCollection() {
 
 const titlesOf = ({ localArtifacts }: CollectionState) => localArtifacts.map(({ title }) => title)
 
-test('The last picture may leave a guest’s collection; the collection stays', async () => {
+test('a guest’s collection stays when its last picture is removed', async () => {
   const { library, state, files, saveFolder } = await withGuestCollection()
   const [first, ...others] = state.localArtifacts
   expect(titlesOf(await library.removeLocalArtifact(ID, first!.assetId))).toEqual(['Photo 2', 'Photo 3'])
@@ -48,7 +48,7 @@ test('The last picture may leave a guest’s collection; the collection stays', 
   })
 })
 
-test('What the window has found out is written once', async () => {
+test('reporting the same state of the account twice writes it only once', async () => {
   const { library, state, storage } = await withGuestCollection()
   const [first, second, third] = state.localArtifacts.map(({ assetId }) => assetId)
   const request = {
@@ -99,28 +99,31 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
   expect(contentOf(saveFolder)).toEqual(before)
 })
 
-/** Whoever has made the library may have made links in it, to lead Orvella elsewhere. */
-test.each(['', 'artifacts'])('No file behind a link is deleted: %j', async (link) => {
-  const [saveFolder, documents] = [testFolder(), testFolder()]
-  await leaveLibrary(documents, {
-    trip: { photos: [1, 2], writtenAt: join(saveFolder, 'Collections', 'trip') },
-  })
-  const target = join(documents, 'Collections', 'trip')
-  const place = join(saveFolder, 'Collections', 'trip')
-  mkdirSync(dirname(join(place, link)), { recursive: true })
-  if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
-  symlinkSync(join(target, link), join(place, link), 'junction')
-  const photos = join(target, 'artifacts')
-  const before = contentOf(photos)
+/** A library from somebody else could contain links to other folders of this computer. */
+test.each(['', 'artifacts'])(
+  'files behind a linked folder are never deleted: "Collections/trip/%s"',
+  async (link) => {
+    const [saveFolder, documents] = [testFolder(), testFolder()]
+    await writeLibrary(documents, {
+      trip: { photos: [1, 2], writtenAt: join(saveFolder, 'Collections', 'trip') },
+    })
+    const target = join(documents, 'Collections', 'trip')
+    const place = join(saveFolder, 'Collections', 'trip')
+    mkdirSync(dirname(join(place, link)), { recursive: true })
+    if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
+    symlinkSync(join(target, link), join(place, link), 'junction')
+    const photos = join(target, 'artifacts')
+    const before = contentOf(photos)
 
-  const { library } = await startLibrary({ saveFolder })
-  const [artifact] = await library.getLocalArtifacts('trip')
-  await library.removeLocalArtifact('trip', artifact!.assetId)
-  expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
-  await library.deleteCollectionState('trip')
-  expect(contentOf(photos)).toEqual(before)
-  expect(existsSync(join(target, 'manifest.json'))).toBe(true)
-})
+    const { library } = await startLibrary({ saveFolder })
+    const [artifact] = await library.getLocalArtifacts('trip')
+    await library.removeLocalArtifact('trip', artifact!.assetId)
+    expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
+    await library.deleteCollectionState('trip')
+    expect(contentOf(photos)).toEqual(before)
+    expect(existsSync(join(target, 'manifest.json'))).toBe(true)
+  },
+)
 
 describe('A guest’s collection joins the account', () => {
   const promotion = { sourceCollectionId: ID, targetCollectionId: 'account-1', userId: 'user-1' }
@@ -139,7 +142,7 @@ describe('A guest’s collection joins the account', () => {
     expect(existsSync(join(saveFolder, 'Collections', ID))).toBe(false)
     expect(await library.listTvSyncStatuses()).toMatchObject([{ collectionId: 'account-1', tvKey: TV }])
 
-    // Its rows were deleted on another device, and the user wants it back.
+    // The user restores a collection that was deleted from the account on another device.
     const again = { ...promotion, sourceCollectionId: 'account-1', targetCollectionId: 'account-2' }
     await expect(library.promoteLocalOnlyCollection(again)).rejects.toThrow(
       'Only user-created local-only collections can be promoted',
@@ -148,7 +151,7 @@ describe('A guest’s collection joins the account', () => {
     expect(restored.localArtifacts.map(({ serverSync }) => serverSync)).toEqual([null, null, null])
   })
 
-  test('or stays as it is', async () => {
+  test('or stays unchanged if that fails', async () => {
     const {
       library,
       state,

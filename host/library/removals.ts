@@ -17,7 +17,7 @@ export interface RemovalsContext {
   isoNow(): string
 }
 
-/** Takes pictures and collections out of the library: first out of the records, then off the disk. */
+/** Removes pictures and collections from the library: first their records, then their files. */
 export class Removals {
   constructor(private readonly context: RemovalsContext) {}
 
@@ -28,7 +28,7 @@ export class Removals {
     })
   }
 
-  /** Removes every file that it is told to: which ones were deleted elsewhere is for the window to know. */
+  /** Brings a collection in line with the account's rows. The window has decided which files to remove. */
   reconcileServerArtifacts(
     collectionId: string,
     request: Omit<ReconcileRequest, 'collectionId'>,
@@ -39,7 +39,7 @@ export class Removals {
     })
   }
 
-  /** Tells which files are gone. Fails when the whole library is away, since then all would seem to be. */
+  /** Finds missing files. Throws if the library's drive is disconnected, because all files would seem to be missing. */
   async ensureArtifactsExist(
     collectionId: string,
   ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
@@ -62,7 +62,7 @@ export class Removals {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
       await collections.requireLibraryFor(state)
-      // Left behind, it would bring the collection back.
+      // A manifest that stays would bring the collection back.
       await manifests.removeManifest(id)
       const before = record.readState()
       const { [id]: _collection, ...others } = before.collections
@@ -75,13 +75,13 @@ export class Removals {
       }
       await collections.deleteFilesOf(state.localArtifacts, [])
       await folder.removeDirectoryQuietly(folder.getCollectionDir(id))
-      // Last, so that it holds for pictures too that were written into the folder while it went.
+      // Called last, so that it also covers tasks that began to write pictures during the deletion.
       writes.collectionDeleted(id)
       return true as const
     })
   }
 
-  /** A new list of files; null leaves everything as it is. */
+  /** `edit` returns the new list of files, or null for no change. Files that are no longer listed are deleted. */
   private change(
     collectionId: string,
     edit: (current: CollectionState) => LocalArtifact[] | null,

@@ -6,8 +6,8 @@ const sourceOf = ({ sourceItemId, assetId, variantKey }: LocalArtifact) =>
   JSON.stringify([sourceItemId ?? assetId, variantKey])
 
 /**
- * A collection's files once those that a conversion has made take the place of the old ones. What was added
- * meanwhile stays, and a picture that was removed doesn't come back in its new form.
+ * Replaces a collection's old files by those that a conversion has made. Files that were added during the conversion
+ * stay, and the new file of a picture that was removed meanwhile is left out.
  */
 export function replaceArtifacts(
   live: readonly LocalArtifact[],
@@ -23,7 +23,7 @@ export function replaceArtifacts(
   ]
 }
 
-/** The way back: without the new files, and with those old ones that were there before, in their places. */
+/** Undoes `replaceArtifacts`: removes the new files and puts the old ones back in their places. */
 export function undoReplacement(
   live: readonly LocalArtifact[],
   before: readonly LocalArtifact[],

@@ -34,7 +34,7 @@ describe('A row of the account belongs to', () => {
       true,
     ],
     [
-      '… known by its item',
+      'the same render, when the file only knows its item id',
       row({ variantKey: 'v' }),
       file('a', 0, { variantKey: 'v', sourceItemId: 'i1' }),
       true,
@@ -45,7 +45,12 @@ describe('A row of the account belongs to', () => {
       file('a', 0, { variantKey: 'v', sourceImageId: 'i2' }),
       false,
     ],
-    ['not to a file that merely lacks a mat as well', row(), file('a', 0, { sourceImageId: 'i1' }), false],
+    [
+      'not to another file of its picture when neither has a variant key',
+      row(),
+      file('a', 0, { sourceImageId: 'i1' }),
+      false,
+    ],
   ])('%s', (_whom, synced, artifact, belongs) => {
     const { kept, hasChanged } = reconcileArtifacts([artifact], { syncedArtifacts: [synced] }, NOW)
     expect(hasChanged).toBe(belongs)
@@ -53,7 +58,7 @@ describe('A row of the account belongs to', () => {
   })
 })
 
-test('The same again changes nothing; the time of a link is that of its first record', () => {
+test('repeating a sync changes nothing, and a link keeps the time of its first sync', () => {
   const request = { syncedArtifacts: [row({ assetId: 'b' })], removedAssetIds: ['c'], orderedAssetIds: ['b'] }
   const first = reconcileArtifacts([file('a', 0), file('b', 1), file('c', 2), file('d', 3)], request, NOW)
   expect(first.kept.map(({ assetId, order }) => [assetId, order])).toEqual([

@@ -1,10 +1,10 @@
 import type { ServerSync } from '../../shared/artwork'
 import type { LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
 
-/** A row of the account, and the file that stands for it where the window knows it. */
+/** A row of the account's collection, with the id of the matching file if the window knows it. */
 type SyncedRow = Partial<NonNullable<ReconcileRequest['syncedArtifacts']>[number]>
 
-/** A collection's files once they mirror the account's rows. Those that need no change are the same objects. */
+/** Removes, sorts and links a collection's files to match the account's rows. Unchanged files stay the same objects. */
 export function reconcileArtifacts(
   artifacts: readonly LocalArtifact[],
   {
@@ -34,7 +34,7 @@ export function reconcileArtifacts(
   }
 }
 
-/** A row belongs to the file that it names, else to those with its content. */
+/** Finds the row for a file: the one with its asset id, else the first one with the same content. */
 function rowFinder(rows: readonly SyncedRow[]): (artifact: LocalArtifact) => SyncedRow | undefined {
   const byAsset = new Map(rows.filter((row) => row.assetId).map((row) => [String(row.assetId), row]))
   const firstPlaces = new Map<string, number>()
@@ -55,7 +55,7 @@ const fileKey = (hash: Text) => (hash ? `file ${hash}` : null)
 const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
-/** The time is that of the first link to this very row: what counts as deleted elsewhere rests on it. */
+/** Keeps the time of the first link to the same row, because it decides whether a missing row counts as deleted. */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {
     state: 'synced' as const,

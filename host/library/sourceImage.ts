@@ -3,7 +3,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 
 type SourceKind = LocalArtifact['sourceKind']
 
-/** What a library file keeps of the picture that it was made from. */
+/** What a library file stores about the picture from which it was made. */
 export type SourceFacts = Pick<
   LocalArtifact,
   | 'variantKey'
@@ -16,7 +16,7 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-/** The picture in its catalogue. */
+/** The picture's id in its catalogue. */
 export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
   textOf(remoteImageId || image_id || id)
 

@@ -10,19 +10,19 @@ import { LocalCollectionService } from './localCollectionService'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
 
-/** A real picture; each number has a colour of its own. */
+/** A small JPEG. Each number gives another colour. */
 export const takePhoto = (number: number): Promise<Buffer> =>
   sharp({ create: { width: 32, height: 18, channels: 3, background: `hsl(${number * 47}, 70%, 50%)` } })
     .jpeg()
     .toBuffer()
 
-/** What the window says of a guest's new collection. */
+/** The metadata that the window sends for a guest's new collection. */
 export const guest = { name: 'Holidays', isLocalOnly: true, isSystemCollection: false, isProtected: false }
 
 export interface LibraryStart {
-  /** The computer. The same one again is its next start. */
+  /** The computer's folder. Passing the same one again simulates the next start. */
   root?: string
-  /** Chosen before this start. */
+  /** The save folder that the user chose before this start. */
   saveFolder?: string | null
   disks?: Disks
   script?: Parameters<typeof createTestHost>[0]
@@ -44,7 +44,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
     ...host,
     library,
     root,
-    /** Photos of the user's own, as the window hands them over. */
+    /** Creates numbered photos and returns their records as the window sends them. */
     photos: async (...numbers: number[]) => {
       const taken = []
       for (const number of numbers) {
@@ -60,12 +60,12 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
 export interface FoundCollection extends Partial<CollectionState> {
   /** The numbers of its photos. */
   photos: number[]
-  /** Where the computer that wrote the manifest had the collection's folder; right here when left out. */
+  /** The collection's folder on the computer that wrote the manifest; the present folder by default. */
   writtenAt?: string
 }
 
-/** A library as another computer, a crash or an older version has left it: folders with pictures and manifests. */
-export async function leaveLibrary(
+/** Writes the folders, pictures and manifests of a library, as another computer or an older version would. */
+export async function writeLibrary(
   saveFolder: string,
   collections: Record<string, FoundCollection>,
 ): Promise<void> {
@@ -90,7 +90,7 @@ export async function leaveLibrary(
   }
 }
 
-/** The store says no to these writes of the library's record, counted from 1. Answers how to end it. */
+/** Makes chosen writes of the library's record fail, counted from 1. Returns a function that ends this. */
 export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
   const write = storage.atomicWriteAll.bind(storage)
   let count = 0
@@ -101,7 +101,7 @@ export function refuseWrites(storage: AtomicStorageService, isRefused: (number: 
   return () => spy.mockRestore()
 }
 
-/** Every folder lies on a disk of its own. */
+/** Acts as if each folder were on a disk of its own, so that moving between folders needs a copy. */
 export const otherDisks: Disks = {
   ...realDisks,
   rename: (from, to) =>

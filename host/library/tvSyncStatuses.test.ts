@@ -5,7 +5,7 @@ import { startLibrary } from './testLibrary'
 const [LIVING_ROOM, BEDROOM] = ['192.168.77.21', '192.168.77.22']
 const item = (status: string, error?: string) => ({ status, ...(error && { error }) }) as SyncStatusItem
 
-test('An update adds and replaces items, forgets those that it names, or begins anew', async () => {
+test('an update adds and replaces items, removes those to prune, or replaces the whole list', async () => {
   const { library } = await startLibrary()
   const update = (...args: [object, object?]) => library.updateTvSyncStatus('c', LIVING_ROOM, ...args)
   expect(await update({ items: { a: item('failed', 'no'), b: item('uploaded') } })).toMatchObject({
@@ -34,7 +34,7 @@ test('An update adds and replaces items, forgets those that it names, or begins 
   expect(await library.getTvSyncStatus('constructor', LIVING_ROOM)).toBeNull()
 })
 
-test('A sync that the end of the host cut off says how to go on, and is listed first', async () => {
+test('a sync during which the host ended is marked as interrupted, with a hint, and listed first', async () => {
   const { library, root } = await startLibrary()
   await library.updateTvSyncStatus('a', BEDROOM, { state: 'syncing', uploadedCount: 2 })
   await library.updateTvSyncStatus('b', LIVING_ROOM, { state: 'completed' })

@@ -8,13 +8,15 @@ import { ownMember } from './libraryRecord'
 import { withExchanged } from '../storage/withExchanged'
 
 export interface StatusUpdate {
-  /** The given items are all there are. */
+  /** Replace all stored items by the given ones. */
   replaceItems?: boolean
-  /** Items that are forgotten; the patch may bring them again. */
+  /** Items to remove before the patch is applied. */
   pruneItemIds?: readonly string[]
 }
 
-/** How far each collection has come on each TV. It outlives a restart, so that a sync can be taken up again. */
+/**
+ * The progress of each collection's sync to each TV. It is stored on disk, so that a sync can continue after a restart.
+ */
 export class TvSyncStatuses {
   constructor(
     private readonly record: LibraryRecord,
@@ -30,7 +32,7 @@ export class TvSyncStatuses {
     return (await this.change(collectionId, tvKey, patch, options))!
   }
 
-  /** For a run under way. Null when its status has gone, with its collection. */
+  /** Updates a running sync. Returns null if its status no longer exists, because the collection was deleted. */
   continueTvSyncStatus(
     collectionId: string,
     tvKey: HostTvKey,
@@ -72,7 +74,7 @@ export class TvSyncStatuses {
     return ofCollection && structuredClone(ownMember(ofCollection, tvKey) as TvSyncStatus | null)
   }
 
-  /** The last updated first. */
+  /** Sorted by the last update, newest first. */
   async listTvSyncStatuses({ states = [] }: { states?: readonly SyncState[] } = {}): Promise<ListedTvSync[]> {
     const listed = Object.entries(this.record.readState().tvSync).flatMap(([collectionId, statuses]) =>
       Object.entries(statuses ?? {})
@@ -84,7 +86,7 @@ export class TvSyncStatuses {
     )
   }
 
-  /** For syncs that nobody is at work on any more. Answers how many there were. */
+  /** Marks all running syncs as interrupted and returns their number. Called when Orvella starts and quits. */
   markActiveTvSyncsInterrupted(
     reason = 'Sync was interrupted. Resume to continue uploading the remaining images.',
   ): Promise<number> {
@@ -103,7 +105,7 @@ export class TvSyncStatuses {
     })
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** For two TVs that have swapped their IP addresses: swaps their statuses too. */
   exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(
