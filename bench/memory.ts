@@ -4,7 +4,7 @@ import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
 import { guest, openOrvella } from '../script/openOrvella'
 import { settleIn } from '../script/settleIn'
-import { inTurns } from '../shared/inTurns'
+import { mapConcurrently } from '../shared/mapConcurrently'
 import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import type { Comparison } from './compare'
 
@@ -66,7 +66,7 @@ async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: 
   const collection = { ...sample!, id: crypto.randomUUID(), name, images: [] }
   account.person(guest.email).collections.push(collection)
   const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))
-  await inTurns(8, [...photos.entries()], ([number, path]) => {
+  await mapConcurrently(8, [...photos.entries()], ([number, path]) => {
     // Far enough apart that no two become the same file.
     const background = { r: (number * 37) % 256, g: (number * 91) % 256, b: size % 256 }
     return sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)

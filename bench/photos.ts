@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { inTurns } from '../shared/inTurns'
+import { mapConcurrently } from '../shared/mapConcurrently'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
 import { compare, type Comparison } from './compare'
@@ -27,12 +27,12 @@ export async function previewsOfAnImport(): Promise<Comparison> {
     return await compare(
       3,
       () =>
-        inTurns(AT_ONCE, paths, async (path) => {
+        mapConcurrently(AT_ONCE, paths, async (path) => {
           await pictures.createThumbnailBase64(path, PREVIEW_EDGE)
           await pictures.getAutoCropPct(path)
         }),
       () =>
-        inTurns(AT_ONCE, paths, (path) =>
+        mapConcurrently(AT_ONCE, paths, (path) =>
           library(path).resize(PREVIEW_EDGE, PREVIEW_EDGE, { fit: 'inside' }).raw().toBuffer(),
         ),
     )

@@ -1,4 +1,4 @@
-/** Lists come bare or under one of several names, depending on the route and its age. Null when there is none. */
+/** Finds the list in a server's answer. Depending on the route, it is the answer itself or has one of several names. */
 export function findList<Item>(body: unknown, keys: readonly string[]): Item[] | null {
   const data = fieldOf(body, 'data')
   const places = [

@@ -1,8 +1,8 @@
 import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
- * The museum may take minutes to draw a large picture that nobody asked for lately. This outlasts the proxy's own
- * limit, so that the proxy reports a failure, not the download.
+ * The museum may need minutes to create a large picture that nobody has requested lately. The timeout is longer than
+ * the proxy's own, so that the proxy's error message arrives before the download gives up.
  */
 export const ARTIC_DOWNLOAD_TIMEOUT_MS = 300_000
 
@@ -12,7 +12,7 @@ function isMuseumUrl(url: string | null): boolean {
   return isOnDomain(hostname, pictureHosts.museumDomain) && pathname.startsWith('/iiif/')
 }
 
-/** True for a picture of the museum's image service, also behind the image proxy of any server. */
+/** True for a picture from the museum's image service, also if the address leads through an image proxy. */
 export function isArticImageUrl(rawUrl: unknown): boolean {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return false
   const { pathname, searchParams } = new URL(rawUrl)
@@ -22,7 +22,7 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
   )
 }
 
-/** The address through the account server's proxy. Any other address, an already proxied one too, stays as it is. */
+/** Leads a museum picture through the account server's proxy. Other addresses, and proxied ones, stay as they are. */
 export const proxyArticImageUrl = (rawUrl: string, apiBaseUrl: string): string =>
   apiBaseUrl && isMuseumUrl(rawUrl)
     ? `${apiBaseUrl}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(rawUrl)}`

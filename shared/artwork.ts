@@ -1,6 +1,6 @@
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './bridge/pictures'
 
-/** Addresses of one picture by size; a server or a snapshot may know some and leave others null. */
+/** The addresses of one picture by size. Sizes that the source doesn't offer are null or missing. */
 export interface ArtworkUrls {
   thumb?: string | null
   small?: string | null
@@ -29,10 +29,10 @@ export interface ArtworkMetadata {
   tags?: string | string[] | null
 }
 
-/** How a local render was made. */
+/** How the host made a local file from a picture. */
 export type ProcessingMode = 'crop' | 'custom-mat' | 'collage' | 'resize'
 
-/** The account's row that a library file is known to mirror. */
+/** The account's row for a library file. Stored once the account has confirmed it. */
 export interface ServerSync {
   state: 'synced'
   rowId: string | null
@@ -43,7 +43,7 @@ export interface ServerSync {
 }
 
 /**
- * A picture as it travels between grids, sending, collections, tracking and the host. Whoever builds one sets
+ * A picture in the form that grids, sending, collections, tracking and the host share. Code that creates one sets only
  * the fields that it knows.
  */
 export interface Artwork extends ArtworkOtherSpellings {
@@ -65,10 +65,10 @@ export interface Artwork extends ArtworkOtherSpellings {
 
   isLocal?: boolean
   localPath?: string | null
-  /** The user's own file or an edited render: never folded back into a catalogue reference. */
+  /** True for the user's own file or an edited render. It is never replaced by a reference to a catalogue picture. */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
-  /** In a collection's list: a photo of the user's own that the account doesn't have. */
+  /** Used in a collection's list: true for a photo of the user that isn't on the account. */
   isDesktopOnly?: boolean | null
   assetId?: string | null
   localUrl?: string | null
@@ -88,12 +88,14 @@ export interface Artwork extends ArtworkOtherSpellings {
 
   recipe?: ArtworkRecipe | CollageRecipe | null
   variantKey?: string | null
-  /** Tracked as an artwork of its own, not as its catalogue source. */
+  /**
+   * The record of sent art treats this as an artwork of its own, not as the catalogue picture that it was made from.
+   */
   trackAsDistinctVariant?: boolean
-  /** Framed by the application, not by hand. */
+  /** True if Orvella chose the framing to fit the screen, false if the user did. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
-  /** Belongs to another user of this computer: the account of whoever is signed in isn't told of it. */
+  /** True if it belongs to another user of this computer. The signed-in user's account isn't told about it. */
   isAnotherUsers?: boolean
 
   download_count?: number | null
@@ -124,7 +126,7 @@ export interface ArtworkAuthor {
   links?: { html?: string | null } | null
 }
 
-/** Names under which servers and earlier versions send the same facts. Read them, don't write them. */
+/** Other names that servers and earlier versions use for the same facts. Read them, but don't write them. */
 export interface ArtworkOtherSpellings {
   kind?: string | null
   name?: string | null

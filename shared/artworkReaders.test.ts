@@ -27,7 +27,7 @@ test.each<[string, Artwork, string[]]>([
   expect(catalogueIdsOf(artwork)).toEqual(ids)
 })
 
-test('each reader prefers the picture that suits it', () => {
+test('each function prefers the size that suits its purpose', () => {
   const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
   expect([downloadUrlOf(sized), sentUrlOf(sized), largeUrlOf(sized)]).toEqual(['w', 'w', 'r'])
 
@@ -38,7 +38,7 @@ test('each reader prefers the picture that suits it', () => {
   expect([downloadUrlOf(render), trackedUrlOf(render)]).toEqual([null, 'f'])
 })
 
-test('sources and titles are read in the order of whoever needs them', () => {
+test('the user sees another source and title than the record of sent art stores', () => {
   const copy: Artwork = {
     source: 'local',
     remoteImageSource: ' Met ',
@@ -49,7 +49,7 @@ test('sources and titles are read in the order of whoever needs them', () => {
   expect([shownTitleOf(copy), trackedTitleOf(copy)]).toEqual([null, 'Hills'])
 })
 
-test('an item with its addresses side by side is shown and sent like any other', () => {
+test('an item with its addresses in separate fields gets the field `urls`', () => {
   const item = withSizedUrls({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
   expect(item).toMatchObject({ id: 4, urls: { thumb: 't', regular: 'r', full: 'f' } })
   expect(withSizedUrls({ id: 1, urls: { raw: 'w' }, thumb_url: 't' }).urls).toEqual({ raw: 'w' })

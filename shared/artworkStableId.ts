@@ -1,6 +1,6 @@
 import type { ArtworkSnapshot } from './bridge/automations'
 
-/** The same picture has the same name on the host and in the window, whichever of its fields it came with. */
+/** A name for a picture, made from the first id that its record has. Host and window get the same name. */
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''
   const { urls } = artwork

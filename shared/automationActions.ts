@@ -3,11 +3,11 @@ import type { AutomationStep, AutomationTarget, Schedule } from './bridge/automa
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
 
-/** Where an automation runs. Only single TVs are named by the record itself. */
+/** Where an automation runs. Its record has fields only for a single TV; a wall or all TVs are stored in the action. */
 export type ScheduleTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
-/** What an action does, step by step; most actions are one step. */
+/** The steps of an action. Most actions have a single step. */
 export function stepsOf(action: Schedule['action'] | null | undefined): AutomationStep[] {
   if (action?.type !== SEQUENCE_ACTION) return action?.type ? [action] : []
   const steps: unknown = action.params?.steps

@@ -2,7 +2,7 @@ import type { ScheduleConfig } from './bridge/automations'
 
 export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
 
-/** In the order of their numbers in a cron text. */
+/** In the order of cron's weekday numbers: Sunday is 0. */
 export const weekdayOptions = [
   'Sunday',
   'Monday',
@@ -15,7 +15,7 @@ export const weekdayOptions = [
 
 const monday = { weekday: '1', weekdays: ['1'] }
 
-/** Reads the cron texts that the window writes; whatever else there is counts as daily. */
+/** Reads the cron expressions that the window writes. Any other expression is read as daily. */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)
   const [minute = '', hour = '', day, month, weekday = ''] = fields
@@ -52,12 +52,12 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Any day on which no clock is changed.
+  // Any date will do on which the clocks don't change.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }
 
-/** Empty for what is no moment. */
+/** An empty string if the date is invalid. */
 export function formatDateTimeLabel(moment: string | null | undefined, locale?: string): string {
   const date = new Date(moment ?? '')
   if (Number.isNaN(date.getTime())) return ''

@@ -1,7 +1,7 @@
 /**
- * Everything that a window may ask of the host, and everything that the host tells a window. The window's client,
- * the host's handler table and the fake for tests are derived from these tables: adding a member means one line
- * here and one handler, and the compiler names what is missing.
+ * Everything that a window can ask of the host, and every event that the host sends to a window. The window's client,
+ * the host's handler table and the fake for tests are derived from these tables: to add a member, add one line here and
+ * one handler. The compiler reports whatever is missing.
  */
 import type { Artwork } from './artwork'
 import type {
@@ -163,9 +163,12 @@ export const bridgeGroups = {
     updateTvPreferences: request<(patch: TvPreferencesPatch) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
-    /** With the list that `walls` was made from, only the difference counts: others may have changed walls since. */
+    /**
+     * `seen` is the list that the user edited. If given, only the changes to it are saved, and those of others are
+     * kept.
+     */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
-    /** Two saved TVs have each other's address now. */
+    /** Two saved TVs have swapped their addresses. */
     onAddressesExchanged: event<[left: string, right: string]>(),
   },
 
@@ -189,7 +192,7 @@ export const bridgeGroups = {
     update: request<(id: string, updates: Partial<Schedule>) => Schedule>(),
     delete: request<(id: string) => { ok: true }>(),
     runNow: request<(id: string) => ScheduleRunResult>(),
-    /** They were changed: by a run, the account, or anybody here. */
+    /** Sent after any change to the automations: by a run, the account or a user. */
     onChanged: event<[]>(),
   },
 
@@ -204,7 +207,7 @@ export const bridgeGroups = {
   tvConnection: {
     /** Makes this TV the connected one, and connects it. */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
-    /** Connects a TV for a person's work on it. The connected TV stays the same. */
+    /** Connects a TV that the user wants to work with. The connected TV stays the same. */
     reach: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
@@ -230,7 +233,7 @@ export const bridgeGroups = {
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
     upload: request<(imagePath: string, tv: TvRecord, artwork?: Artwork | null) => UploadResult>(),
-    /** Nothing sends it. */
+    /** The host never sends this event. */
     onUploadProgress: rawEvent<[unknown]>(),
   },
 
@@ -260,7 +263,7 @@ export const bridgeGroups = {
     copyToTemp: request<(filePath: string) => string>(),
     writeTempFromBytes: request<(name: string, data: Uint8Array) => string>(),
     deleteTemp: request<(filePath: string) => boolean>(),
-    /** Answers an empty text, or why the system couldn't open it. */
+    /** Returns an empty string, or the reason why the system couldn't open the folder. */
     openFolder: request<(folderPath: string) => string>(),
     getImagesInFolder: request<(folderPath: string) => FolderImage[]>(),
     getDownloadsPath: request<() => string>(),
@@ -341,7 +344,7 @@ export const bridgeGroups = {
     onTvOrientation: event<[{ tvKey: PoolTvKey; orientation: Orientation }]>(),
     onArtChanged: event<[{ tvKey: PoolTvKey }]>(),
     onSendProgress: event<[WallSendProgress]>(),
-    /** Without a wall after the account has changed this computer's walls. */
+    /** `wallId` is missing if the account has changed the walls on this computer. */
     onSetupsChanged: event<[{ wallId?: string }]>(),
     onSynced: event<[]>(),
   },
@@ -359,7 +362,8 @@ export const bridgeGroups = {
       >(),
     getCachedThumbnail:
       request<(tv: TvRecord, contentId: string, version?: string | null) => string | null>(),
-    // Whoever has read the date of a piece names it, too: by then, the TV may have given its id to another.
+    // Callers that know a piece's date pass it as `version`, because the TV may have given the id to another piece
+    // since.
     selectImage:
       request<
         (
@@ -458,7 +462,7 @@ export const bridgeGroups = {
     readSavedSession: synchronous<() => SavedSessionAnswer>(),
     saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
-    /** Subscribing also collects the callback that nobody has taken yet (`auth.pendingCallback`). */
+    /** Subscribing also fetches a result that arrived earlier and that no listener has got (`auth.pendingCallback`). */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
     removeOAuthListener: remover(),
   },
@@ -470,24 +474,24 @@ export const bridgeValues = {
   isMAS: value<boolean>(),
   isWindowsStore: value<boolean>(),
   isStoreBuild: value<boolean>(),
-  /** Where a dropped file lies; empty where nobody can tell, and for one that soon vanishes from there. */
+  /** The path of a dropped file. Empty if it is unknown, or if the file will soon be deleted there. */
   getPathForFile: local<(file: File) => Promise<string>>(),
 }
 
-/** Requests that no member of the page bears the name of; the client sends them itself. */
+/** Requests that the page's client sends by itself. `hostBridge` has no members for them. */
 export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
-  /** A listener has the callback: the host may forget it. */
+  /** Tells the host that a listener has got the sign-in result, so the host can delete it. */
   'auth.callbackTaken': request<() => void>(),
-  /** Whether the page listens to `tvConnection.onMessage`. */
+  /** Tells the host whether the page listens to `tvConnection.onMessage`. */
   'page.hearsTvMessages': request<(hears: boolean) => void>(),
-  /** Of a file that the page holds under this number in its global `heldFiles`. */
+  /** Asks for the path of the file that the page holds under this number in its global `heldFiles`. */
   'page.pathOfFile': request<(held: number) => string>(),
-  /** What the host has asked of the page's own storage by the event `page.onStorageWanted`. */
+  /** Answers the event `page.onStorageWanted`, with which the host asks for entries of the page's local storage. */
   'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 
-/** Earlier names under which the page finds the same member once more. */
+/** Earlier names of members. They still work in the page. */
 export const secondNames = {
   collections: {
     applyLocalCollectionToConnectedTv: 'applyCollectionToConnectedTv',
@@ -503,7 +507,7 @@ type CollectionNames = (typeof secondNames)['collections']
 
 export type GroupName = keyof Groups
 
-/** The page's one object of the host. */
+/** The type of the page's `hostBridge`. */
 export type HostBridge = {
   readonly [G in GroupName]: { readonly [M in keyof Groups[G]]: PageSide<Groups[G][M]> }
 } & { readonly [V in keyof Values]: PageSide<Values[V]> } & {
@@ -528,11 +532,11 @@ type NamesOf<K extends MemberKind> = {
 
 type SignatureOf<N extends string> = MemberOf<N> extends Member<MemberKind, infer F> ? F : never
 
-/** Requests that the host answers later, such as "tvArt.getArtList". */
+/** Requests with an asynchronous answer, such as "tvArt.getArtList". */
 export type HandlerName = NamesOf<'request'> | keyof Hidden
-/** Requests that block the page. */
+/** Requests that block the page until the host has answered. */
 export type SynchronousName = NamesOf<'synchronous'>
-/** Messages of the page that want no answer. */
+/** Messages from the page that get no answer. */
 export type OneWayName = NamesOf<'oneway'>
 export type AnyHandlerName = HandlerName | SynchronousName | OneWayName
 
@@ -541,6 +545,6 @@ export type HandlerArguments<N extends AnyHandlerName> =
 export type HandlerAnswer<N extends AnyHandlerName> =
   SignatureOf<N> extends (...args: never[]) => infer R ? Awaited<R> : never
 
-/** What the host pushes, such as "tvTracking.onChange". */
+/** Events that the host sends, such as "tvTracking.onChange". */
 export type EventName = NamesOf<'event' | 'raw-event' | 'lasting-raw-event'>
 export type EventPayload<N extends EventName> = SignatureOf<N> extends infer P extends unknown[] ? P : never

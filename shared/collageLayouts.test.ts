@@ -49,7 +49,7 @@ describe('settings', () => {
     [{ splits: { root: [0.50001, 0.49999] } }, {}],
     [{ span: { cropPct: crop(-0.1, 0, 2, 0.5) } }, { span: { cropPct: crop(0, 0, 1, 0.5) } }],
     [{ span: { cropPct: crop(0.8, 0, 0.5, 1) } }, { span: { cropPct: crop(0.8, 0, 0.5, 1) } }],
-  ])('%j', (given, expected) => {
+  ])('%j is normalized', (given, expected) => {
     expect(normalizeCollageSettings(given)).toStrictEqual({ ...DEFAULT_COLLAGE_SETTINGS, ...expected })
   })
 
@@ -59,7 +59,7 @@ describe('settings', () => {
     [5, 'grid-2x2'],
     [7, 'grid-3x2'],
     [30, 'grid-4x2'],
-  ])('%i photos open in %s', (count, templateId) => {
+  ])('%i photos start with the template %s', (count, templateId) => {
     expect(pickDefaultTemplateId(count)).toBe(templateId)
   })
 })
@@ -74,7 +74,7 @@ describe('dividers', () => {
       orientation,
     ])
 
-  it('offers a lined-up grid in pieces, and its full line again once a row has moved', () => {
+  it('offers separate lines for each row and column of an aligned grid, and a full line once a row has changed', () => {
     expect(offered(grid)).toEqual([
       ['top', 'main', 'vertical'],
       ['bottom', 'main', 'vertical'],
@@ -100,10 +100,22 @@ describe('dividers', () => {
       moveCollageDivider(topMoved, 'bottom', 0, 0.2),
       { top: [0.6, 0.4], bottom: [0.7, 0.3] },
     ],
-    ['changes trees', moveCollageDivider(grid, 'c0', 0, 0.1, 'alt'), { c0: [0.6, 0.4] }],
-    ['needs lined-up rows for that', moveCollageDivider(topMoved, 'c0', 0, 0.1, 'alt'), { top: [0.6, 0.4] }],
-    ['leaves every slot its least share', moveCollageDivider(grid, 'root', 0, -0.5), { root: [0.15, 0.85] }],
-    ['needs an existing divider', moveCollageDivider(grid, 'root', 1, 0.1), undefined],
+    [
+      'switches to the tree with columns first',
+      moveCollageDivider(grid, 'c0', 0, 0.1, 'alt'),
+      { c0: [0.6, 0.4] },
+    ],
+    [
+      'can not switch trees unless the rows are aligned',
+      moveCollageDivider(topMoved, 'c0', 0, 0.1, 'alt'),
+      { top: [0.6, 0.4] },
+    ],
+    [
+      'leaves every slot its minimum share',
+      moveCollageDivider(grid, 'root', 0, -0.5),
+      { root: [0.15, 0.85] },
+    ],
+    ['of a missing divider changes nothing', moveCollageDivider(grid, 'root', 1, 0.1), undefined],
   ])('a drag %s', (_name, settings, splits) => {
     expect(settings.splits).toEqual(splits)
   })
@@ -146,7 +158,7 @@ describe('geometry', () => {
         [2710, top, 746, 842],
       ]),
     ],
-  ] as const)('%s %j', (orientation, settings, expected) => {
+  ] as const)('the slots in %s with %j', (orientation, settings, expected) => {
     expect(rects(orientation, settings)).toEqual(expected)
   })
 
@@ -156,11 +168,11 @@ describe('geometry', () => {
       { templateId: 'grid-4x2', cornerPct: 8, mat: { topPct: 45, rightPct: 45, bottomPct: 45, leftPct: 45 } },
       26,
     ],
-  ])('corners of %j', (settings, radius) => {
+  ])('the corner radius for %j', (settings, radius) => {
     expect(getCollageGeometry('landscape', settings).cornerRadius).toBe(radius)
   })
 
-  it('puts the grips on the middle of the gutter in a preview', () => {
+  it('puts the handles in the middle of the gaps in a preview', () => {
     const layout = getCollagePreviewLayout(960, 640)!
     expect(layout.outer).toEqual({ left: 0, top: 50, width: 960, height: 540 })
     expect(layout.dividers).toEqual([
@@ -190,7 +202,7 @@ describe('geometry', () => {
     expect(result).toEqual(expected)
   })
 
-  it('shows each slot the part of a spread photo that lies behind it', () => {
+  it('gives each slot the part of a photo that spans the whole collage', () => {
     expect(getSpanCellCrops('landscape', {}, crop(0, 0, 1, 1))).toEqual([
       crop(0.1, 0.1, 1514 / 3840, 0.8),
       crop(1942 / 3840, 0.1, 1514 / 3840, 0.8),
@@ -214,7 +226,7 @@ describe('recipes', () => {
     id: 'file:/home/mia/IMG_1.jpg',
   }
 
-  it('keeps the keys that are stored in collections', () => {
+  it('give the same keys as earlier versions, because collections store them', () => {
     const key = (settings: object, ...images: object[]) =>
       buildCollageVariantKey(
         buildCollageRecipe({ collageSettings: settings, cells: images.map((image) => ({ image })) }),
@@ -225,7 +237,7 @@ describe('recipes', () => {
     expect(key(moved, { source: 'unsplash', id: 'a' })).toBe('collage:73f3c521')
   })
 
-  it('survives the account, which gives members back in another order', () => {
+  it('keep their key when the account returns the fields in another order', () => {
     const recipe = buildCollageRecipe({
       collageSettings: { templateId: 'three-up', splits: { root: [0.5, 0.25, 0.25] }, cornerPct: 2 },
       cells: [
@@ -260,12 +272,12 @@ describe('recipes', () => {
     ['a photo of this disk', [lilies, ownPhoto], false],
     ['a photo without an address', [{ id: 'a', source: 'unsplash' }], false],
     ['a photo without an id', [{ ...lilies, id: null }], false],
-  ])('can travel with %s: %s', (_name, images, portable) => {
+  ])('are portable with %s: %s', (_name, images, portable) => {
     const recipe = buildCollageRecipe({ cells: images.map((image) => ({ image })) })
     expect(isPortableCollageRecipe(recipe)).toBe(portable)
   })
 
-  it('tells the account nothing of this disk', () => {
+  it('contain no paths of this computer when they are sent to the account', () => {
     const image = {
       ...lilies,
       title: 'File:Lilies.jpg',
@@ -282,7 +294,7 @@ describe('recipes', () => {
     })
   })
 
-  it('takes the catalogue picture behind a local copy', () => {
+  it('use the catalogue picture from which a local copy was made', () => {
     const copy = {
       localPath: '/library/a.jpg',
       title: 'Lilies',
@@ -308,11 +320,11 @@ describe('addresses behind the image proxy', () => {
     [wrap(wrap(wrap(wrap(picture)))), wrap(picture)],
     ['https://api.test/api/image-proxy?url=%E0%A4%A', 'https://api.test/api/image-proxy?url=%E0%A4%A'],
     [wrap(picture).replace('image-proxy', 'images'), wrap(picture).replace('image-proxy', 'images')],
-  ])('%s', (url, expected) => {
+  ])('removes the proxy from %s', (url, expected) => {
     expect(unwrapImageProxyUrl(url)).toBe(expected)
   })
 
-  it('asks this device’s proxy only for the hosts that need it', () => {
+  it('uses the proxy only for pictures from hosts that need it', () => {
     expect(toProxiedImageUrl(wrap(picture), 'http://home/')).toBe(
       `http://home/api/image-proxy?url=${encodeURIComponent(picture)}`,
     )

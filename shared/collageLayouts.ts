@@ -1,4 +1,4 @@
-/** Several photos in one mat: templates and their dividers, the geometry, and the recipe of a finished collage. */
+/** Collages of several photos in one mat: templates, dividers between the photos, geometry and recipes. */
 export * from './collageLayouts/templates'
 export { MIN_SPLIT_SHARE } from './collageLayouts/splitTree'
 export type { CollageSplitNode, UnitRect } from './collageLayouts/splitTree'

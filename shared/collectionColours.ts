@@ -1,4 +1,4 @@
-/** What a collection can be marked with, by the names that assistants use. The first is that of a new collection. */
+/** The colours that collections can have. Assistants use these names. New collections have the first colour. */
 export const COLLECTION_COLORS = {
   red: '#FF6B6B',
   orange: '#FF8C42',

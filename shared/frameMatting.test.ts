@@ -25,7 +25,7 @@ const banner = crop(0, 0.125, 1, 0.75)
 const landscapeMat = { ...createDefaultMatSettings('landscape'), enabled: true }
 const portraitMat = { ...createDefaultMatSettings('portrait'), enabled: true }
 
-describe('keys that are stored in collections', () => {
+describe('keys that collections store', () => {
   it.each([
     ['frame-mat:7d26cefc', { matSettings: landscapeMat }],
     ['frame-mat:99ce6cf2', { matSettings: landscapeMat, cropSelection: banner }],
@@ -33,11 +33,11 @@ describe('keys that are stored in collections', () => {
     ['orvella:c9006874', { cropSelection: banner }],
     ['orvella:78f6634b', { orientationMode: 'portrait', cropSelection: banner, background: 'blur' }],
     ['orvella:5c6478f0', { cropSelection: computeCoverCropPct(1080, 3000, 3840, 2160) }],
-  ] as const)('%s', (key, made) => {
+  ] as const)('stay as they were: %s', (key, made) => {
     expect(buildArtworkVariantKey(buildArtworkRecipe(made))).toBe(key)
   })
 
-  it('depend on nothing but the mat, the orientation and the rounded crop', () => {
+  it('depend only on the mat, the orientation and the rounded crop', () => {
     const extended = { preset: 'Oak', ...landscapeMat, color: ' #F3EFE6 ' }
     expect(buildMatVariantKey('landscape', extended, crop(0.00001, 0.12501, 1, 0.75))).toBe(
       'frame-mat:99ce6cf2',
@@ -66,15 +66,15 @@ describe('mats', () => {
     [' #F3EFE6 ', '#f3efe6'],
     ['red', null],
     [0x123456, null],
-  ])('colour %j', (color, expected) => {
+  ])('reads the colour %j', (color, expected) => {
     expect(normalizeHexColor(color, null)).toBe(expected)
   })
 
-  it('shades go toward white and black', () => {
+  it('mixes colours toward white and black', () => {
     expect([shiftColor('#808080', 0.5), shiftColor('#808080', -1)]).toEqual(['#c0c0c0', '#000000'])
   })
 
-  it('reads whatever was stored', () => {
+  it('replaces invalid stored values by valid ones', () => {
     const stored = { type: 'oval', topPct: 60, rightPct: -3, bottomPct: '12.5 %', leftPct: '', linked: null }
     expect(normalizeMatSettings(stored)).toStrictEqual({
       enabled: false,
@@ -88,12 +88,12 @@ describe('mats', () => {
     })
   })
 
-  it('a linked border is the same distance on every side', () => {
+  it('a linked border has the same width on every side', () => {
     expect(landscapeMat).toMatchObject({ topPct: 10, rightPct: 5.625, bottomPct: 10, leftPct: 5.625 })
     expect(getLinkedBorderPct(portraitMat, 'portrait')).toBe(10)
   })
 
-  it('a new picture starts with the starred preset, else with the last mat, switched off', () => {
+  it('a new picture starts with the starred preset, or else with the last mat switched off', () => {
     const { enabled: _enabled, ...settings } = { ...landscapeMat, color: '#2d2d2c' }
     const preferences = {
       presets: [{ id: 'oak', name: 'Oak', settings }],
@@ -136,7 +136,7 @@ describe('the opening', () => {
     expect([left, top, width, height]).toEqual(expected)
   })
 
-  it('lies at the same place in a preview, where depth cues never vanish', () => {
+  it('is at the same place in a preview, where depth effects are at least a pixel wide', () => {
     const layout = getFramePreviewLayout(1000, 540, 'landscape', landscapeMat, 1)!
     expect(layout.outer).toEqual({ left: 20, top: 0, width: 960, height: 540 })
     expect(layout.opening).toEqual({ left: 284, top: 54, width: 432, height: 432 })

@@ -1,6 +1,6 @@
 /**
- * The mat, the crop and the place of a picture on the panel. Host and window both load this module, and recipes
- * and their keys are compared between computers, so every formula keeps its order of evaluation.
+ * The mat, the crop and the position of a picture on the TV's panel. Host and window both use this module, and keys
+ * that are computed from its results are compared between computers. So the order of each calculation must not change.
  */
 export * from './frameMatting/canvas'
 export * from './frameMatting/color'

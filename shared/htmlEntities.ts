@@ -2,8 +2,8 @@ const NAMED: Record<string, string> = { amp: '&', apos: "'", gt: '>', lt: '<', q
 const LAST_CODE_POINT = 0x10ffff
 
 /**
- * Makes plain text of a name that a TV sent with its special characters escaped. Decodes once: what was
- * escaped twice keeps one escape. What can't be decoded stays as written.
+ * Decodes names that a TV sent with HTML entities. Text that was escaped twice is decoded only once. Invalid entities
+ * stay as they are.
  */
 export function decodeHtmlEntities(text: string): string {
   return text.replace(

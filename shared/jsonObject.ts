@@ -3,7 +3,7 @@ export type JsonObject = Record<string, unknown>
 export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Wherever a TV sends JSON, it means an object; anything else is as unreadable as broken text. */
+/** Parses JSON from a TV. Throws unless it is an object, because TVs send nothing else. */
 export function parseObject(text: unknown): JsonObject {
   const value: unknown = JSON.parse(String(text))
   if (!isObject(value)) throw new SyntaxError('Not a JSON object')
@@ -12,8 +12,8 @@ export function parseObject(text: unknown): JsonObject {
 
 export const textOf = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
-/** A record whose members of these names are texts: a number becomes one, anything else is left out. */
-export function withTexts<T extends object>(record: T, names: readonly (keyof T)[]): T {
+/** The record with strings in the named fields: numbers are converted, and values of any other type are removed. */
+export function withStringFields<T extends object>(record: T, names: readonly (keyof T)[]): T {
   const odd = names.filter((name) => record[name] != null && typeof record[name] !== 'string')
   if (odd.length === 0) return record
   const copy = { ...record }
@@ -24,7 +24,7 @@ export function withTexts<T extends object>(record: T, names: readonly (keyof T)
   return copy
 }
 
-/** The first value that is there, as a whole number in the way TVs write them: 5 or "5". */
+/** The first value that isn't null or undefined, as a whole number. TVs send numbers as 5 or "5". */
 export function wholeNumber(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

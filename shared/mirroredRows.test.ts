@@ -24,7 +24,7 @@ test.each<[string, LibraryFile, Artwork[]]>([
   expect(all.filter((row) => artifactMirrorsRow(file, row))).toEqual(rows)
 })
 
-test('of several rows the confirmed one counts, else the first', () => {
+test('of several matching rows, the confirmed one is used, or else the first', () => {
   const rows = new MirroredRows([plain, { ...plain, id: 'row-9' }])
   const file: LibraryFile = { sourceKind: 'remote', sourceImageId: '42' }
   expect(rows.find(file)?.place).toBe(0)

@@ -1,6 +1,6 @@
 import type { Artwork } from './artwork'
 
-/** A library file, as the host keeps it or as the window shows it. */
+/** A file of the library, as the host stores it or as the window shows it. */
 export type LibraryFile = Pick<
   Artwork,
   | 'remoteImageId'
@@ -18,16 +18,16 @@ type Value = string | number | null | undefined
 const textOf = (value: Value) => (value == null ? '' : String(value))
 
 /**
- * Which rows of the account the files of the library stand for. Host and window must agree on it: what a grid
- * shows is what a TV gets. A picture that was removed and added again has a new row, so the row's id isn't
- * enough.
+ * Finds the account's rows that correspond to files of the library. Host and window both use this class, so that a TV
+ * gets the same pictures that a grid shows. The row's id alone isn't enough, because a picture that was removed and
+ * added again has a new row.
  *
- * Large collections have thousands of both, so the rows are looked up instead of walked through for each file.
+ * Large collections have thousands of files and rows, so the rows are indexed once instead of searched for each file.
  */
 export class MirroredRows<Row extends Artwork> {
   private readonly byId = new Places()
   private readonly uploads = new Places()
-  /** By the catalogue's id, for each way in which its pictures were rendered. */
+  /** For each variant (a way of rendering), the rows by the catalogue's picture id. */
   private readonly variants = new Map<string, Places>()
 
   constructor(private readonly rows: readonly Row[]) {
@@ -43,12 +43,12 @@ export class MirroredRows<Row extends Artwork> {
     })
   }
 
-  /** All rows that a file stands for, in their order. */
+  /** All rows that correspond to a file, in their order. */
   of(file: LibraryFile): Row[] {
     return this.placesOf(file).map((place) => this.rows[place] as Row)
   }
 
-  /** The one row that a file stands for, and its place: the recorded one, else the first that fits. */
+  /** The one row that corresponds to a file, and its index: the confirmed row, or else the first that matches. */
   find(file: LibraryFile): { row: Row; place: number } | null {
     const place = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.placesOf(file)[0]
     return place === undefined ? null : { row: this.rows[place] as Row, place }
@@ -60,13 +60,13 @@ export class MirroredRows<Row extends Artwork> {
     return join(join(places, this.uploads.of(textOf(file.fileHash))), this.rendersOf(file, sourceItemId))
   }
 
-  /** Rows of the same catalogue picture, rendered in the same way. */
+  /** Rows with the same catalogue picture that was rendered in the same way. */
   private rendersOf(file: LibraryFile, sourceItemId: string): readonly number[] {
     const variantKey = textOf(file.variantKey)
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
-    // A photo of the user's own stands for no catalogue picture unless it is a render of it.
+    // The user's own photo corresponds to a catalogue picture only if it was made from that picture.
     if (variantKey && !catalogueId) return variant.all()
     if (file.sourceKind !== 'remote') return variantKey ? variant.of(catalogueId) : none
     return join(variant.of(catalogueId), variant.of(sourceItemId))
@@ -89,7 +89,7 @@ function join(left: readonly number[], right: readonly number[]): readonly numbe
   return [...new Set([...left, ...right])].sort((one, other) => one - other)
 }
 
-/** Positions in the list of rows. Nothing is ever found under an empty text. */
+/** Row indexes by key. An empty key never matches. */
 class Places {
   private readonly places = new Map<string, number[]>()
 

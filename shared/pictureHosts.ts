@@ -1,15 +1,15 @@
-/** Where picture addresses need special care. Tests put the hosts of the simulated home here. */
+/** Hosts whose pictures need special treatment. Tests replace them by the hosts of the simulated home. */
 export const pictureHosts = {
-  /** Art Institute of Chicago: its image service answers only through the account server's image proxy. */
+  /** Art Institute of Chicago. Its image service answers only requests from the account server's image proxy. */
   museumDomain: 'artic.edu',
   unsplashImageHost: 'images.unsplash.com',
-  /** The account server hands these out behind its image proxy, which identifies itself to them. */
+  /** Pictures from these hosts are loaded through the image proxy, which identifies itself to them as they require. */
   proxiedDomains: ['wikimedia.org', 'wikipedia.org'],
-  /** A page may load their pictures itself: the photo service, and what users have uploaded. */
+  /** Hosts from which the page can load pictures directly: the photo service and the server with users' uploads. */
   openDomains: ['unsplash.com', 'uploads.orvella.example'],
 }
 
-/** The account server's image proxy; it takes the address in its parameter "url". */
+/** The path of the account server's image proxy. The picture's address is its parameter "url". */
 export const IMAGE_PROXY_PATH = '/api/image-proxy'
 
 export const isOnDomain = (host: string, domain: string) =>

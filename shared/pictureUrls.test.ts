@@ -18,7 +18,7 @@ describe('pictures of the museum', () => {
     expect(isArticImageUrl(url)).toBe(expected)
   })
 
-  it('go through the account server, once', () => {
+  it("go through the account server's proxy, but not twice", () => {
     const proxied = `https://api.test/api/image-proxy?url=${encodeURIComponent(museum)}`
     expect(proxyArticImageUrl(museum, 'https://api.test')).toBe(proxied)
     expect(proxyArticImageUrl(proxied, 'https://api.test')).toBe(proxied)

@@ -1,9 +1,11 @@
-/** Runs tasks one after another, in the order they came. A failed task fails its own caller only. */
+/**
+ * Runs tasks one after another, in the order of the calls. If a task fails, only the promise of its own call rejects.
+ */
 export class SerialQueue {
   private last: Promise<unknown> = Promise.resolve()
   private waiting = 0
 
-  /** Tasks that have not ended yet. */
+  /** The number of tasks that haven't ended yet. */
   get size(): number {
     return this.waiting
   }
@@ -18,7 +20,7 @@ export class SerialQueue {
     return result
   }
 
-  /** Settles when everything queued so far has ended. */
+  /** Resolves when all tasks that are in the queue now have ended. */
   async idle(): Promise<void> {
     await this.last
   }

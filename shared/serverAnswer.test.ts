@@ -13,12 +13,12 @@ test.each([
   '/art/.%2e/local-file/a',
   '//127.0.0.1:49152/local-file/a',
   'http://127.1:49152/lo\ncal-file/a',
-])('a server can make nobody open %j', (address) => {
+])("removes %j from a server's answer, because it would open a local file", (address) => {
   const answer = JSON.stringify({ collections: [{ urls: { thumb: address } }, address] })
   expect(parseServerAnswer(answer, page)).toEqual({ collections: [{ urls: { thumb: null } }, null] })
 })
 
-test('everything else arrives as it was sent', () => {
+test("all other texts of a server's answer stay as they are", () => {
   const row = {
     url: 'https://art.example/local-file/1.jpg',
     title: 'Poppies, a local-file: of mine?',

@@ -1,7 +1,7 @@
 /**
- * The JSON of a server, which knows no file of this computer. A text that would open one becomes null: what
- * strangers have published comes this way, and on Windows a path can lead to another computer, which then learns
- * who asks. `page` is the address of the page that will draw the pictures.
+ * Parses JSON from a server, and replaces texts by null if they would open a file on this computer. The answer may
+ * contain what strangers have published, and on Windows a path can lead to another computer, which would then learn who
+ * the user is. `page` is the address of the page that will show the pictures.
  */
 export const parseServerAnswer = (text: string, page = 'http://127.0.0.1/'): unknown =>
   JSON.parse(text, (name, value: unknown) =>
@@ -9,7 +9,7 @@ export const parseServerAnswer = (text: string, page = 'http://127.0.0.1/'): unk
   )
 
 function opensFile(text: string, page: string): boolean {
-  // Browsers leave these out of an address.
+  // Browsers ignore these characters in an address.
   const address = text.replace(/[\t\n\r]/g, '').trimStart()
   if (!address.includes('local-file')) return false
   if (address.startsWith('local-file:')) return true

@@ -40,7 +40,7 @@ test.each<[string, Artwork, string | null, string[]]>([
     ['asset:a2', 'remote-id:9', 'remote:met:9', 'remote-url:ff1225de', 'local-file:/a2.jpg'],
   ],
   ['a record that tells nothing', { title: 'Hills' }, null, []],
-])('%s has keys of its own', (_, artwork, kind, keys) => {
+])('the keys of %s', (_, artwork, kind, keys) => {
   const payload = buildArtworkTrackingPayload(artwork)
   expect(payload).toMatchObject({ kind, candidateKeys: keys, primaryKey: keys[0] ?? null })
   expect(buildArtworkTrackingPayload(trackingFactsOf(artwork))).toEqual(payload)
@@ -51,6 +51,6 @@ test.each([
   [' https://art.example:443/a b ', 'https://art.example/a%20b'],
   [' works/12.jpg ', 'works/12.jpg'],
   ['  ', null],
-])('the address %j is known as %j', (url, known) => {
+])('the address %j is normalized to %j', (url, known) => {
   expect(getRemoteImageUrl({ url })).toBe(known)
 })

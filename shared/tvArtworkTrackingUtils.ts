@@ -3,8 +3,8 @@ import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
 import { hashString } from './frameMatting/recipe'
 
 /**
- * The keys under which the record of sent art files an artwork, so that it is recognised however it arrives: from a
- * search, a collection, the disk or another device.
+ * The keys under which the record of sent art stores an artwork. There are several for each artwork, so that it is
+ * recognised whether it comes from a search, a collection, the disk or another device.
  */
 export { catalogueIdsOf as getRemoteImageIds, trackedSourceOf as getRemoteImageSource }
 
@@ -20,7 +20,7 @@ export interface ArtworkTrackingPayload {
   localPath: string | null
 }
 
-/** Two spellings of one address become the same text. */
+/** Makes different spellings of the same address equal. */
 export function normalizeUrl(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) return null
@@ -39,7 +39,8 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   const localPath = typeof artwork.localPath === 'string' && artwork.localPath ? artwork.localPath : null
   const source = trackedSourceOf(artwork)
 
-  // A crop or a mat of its own must not pass for the artwork as it comes. What only fits the screen does.
+  // If the user has cropped a picture or added a mat, it is another artwork than the original. Fitting to the screen is
+  // not.
   const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey && !artwork.defaultFraming)
   const remoteIds = isOwnPicture ? [] : catalogueIdsOf(artwork)
   const remoteUrl = isOwnPicture ? null : getRemoteImageUrl(artwork)
@@ -66,10 +67,7 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   }
 }
 
-/**
- * What the keys of an artwork are made of, and nothing else. Whoever asks about a grid of thousands sends a tenth of
- * their records.
- */
+/** Only those fields from which an artwork's keys are made: for thousands of artworks, a tenth of the data to send. */
 export function trackingFactsOf(artwork: Artwork): Artwork {
   const { originalRemoteEntry: entry } = artwork
   const facts: Artwork = {

@@ -1,8 +1,8 @@
 import { isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
- * The catalogue names pictures cropped to one orientation. This asks for the whole picture, large enough for the
- * panel, so that later crops start from all of it.
+ * The catalogue's addresses lead to pictures that are cropped to one orientation. The changed address leads to the
+ * whole picture, large enough for the TV's panel, so that the user can crop it freely.
  */
 export function normalizeUnsplashSourceUrl(rawUrl: string): string {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return rawUrl

@@ -47,12 +47,12 @@ test.each<[WallLayout, Partial<WallPanel>[], [number, number][]]>([
   ['column', [portrait, {}], [[31.5, 0], [0, 148.9]]], // prettier-ignore
   ['grid', [{}, {}, {}], [[0, 0], [148.9, 0], [0, 85.9]]], // prettier-ignore
   ['grid', [], []],
-])('a %s of %j', (layout, tvs, expected) => {
+])('arranges a %s of the TVs %j', (layout, tvs, expected) => {
   const panels = tvs.map((tv, index) => hang(`tv-${index}`, -70, 400, tv))
   expect(arrangePanels(panels, layout, 2).map(({ x, y }) => [x, y])).toEqual(expected)
 })
 
-test('a staggered wall is read and re-spaced row by row, from its old corner', () => {
+test('a wall with uneven rows is read and re-spaced row by row, and its top left corner stays in place', () => {
   const wall = [hang('right', 200, 30), hang('below', 10, 140, small), hang('left', 0, 0)]
   expect(panelsInWallOrder(wall).map(({ tvKey }) => tvKey)).toEqual(['left', 'right', 'below'])
   expect(places(respacePanels(wall, 10))).toEqual([
@@ -89,7 +89,7 @@ const boxes = (framing?: object) =>
     height,
   ])
 
-test('a picture goes across a wall without what lies behind the gap', () => {
+test('a picture across a wall leaves out the part behind the gap', () => {
   expect(boxes()).toEqual([
     [0, 549, 1887, 1062],
     [1953, 549, 1887, 1062],
@@ -101,7 +101,7 @@ test('a picture goes across a wall without what lies behind the gap', () => {
   expect(boxes({ zoom: 'x', cx: NaN })).toEqual(boxes())
 })
 
-test('a framing dragged past the edge stays at the edge', () => {
+test('a picture that is dragged past its edge stops at the edge', () => {
   const framing = clampFraming(pair, 3840, 2160, { zoom: 2, cx: 0, cy: 0 })
   expect(framing).toEqual({ zoom: 2, cx: 0.25, cy: expect.closeTo(0.1229, 4) as number })
 })

@@ -3,7 +3,7 @@ import type { WallFraming } from './bridge/scenesAndWalls'
 import type { BezelColor, WallPanel } from './bridge/settings'
 import { getTargetDimensions, type Rect, type Size } from './frameMatting'
 
-/** Everything on a wall is measured in centimetres, from its top left corner down and to the right. */
+/** Positions and sizes on a wall are in centimetres. Positions count from the wall's top left corner. */
 export interface WallRect {
   x: number
   y: number
@@ -14,7 +14,7 @@ export interface WallRect {
 /** The part of a picture that lies behind a wall's outline, in the picture's pixels. */
 export interface WallRegion extends Rect {
   bounds: WallRect
-  /** Pixels for each centimetre of wall. */
+  /** Pixels of the picture for each centimetre of the wall. */
   scale: number
 }
 
@@ -37,16 +37,16 @@ export const BEZEL_COLORS: Readonly<Record<BezelColor, string>> = {
 }
 export const DEFAULT_BEZEL: BezelColor = 'gray'
 export const BEZEL_WIDTH_CM = 2.5
-/** A gap reaches from screen to screen: closer than this, two bezels would overlap. */
+/** The gap is the distance between two screens. If it were smaller, their bezels would overlap. */
 export const MIN_GAP_CM = BEZEL_WIDTH_CM * 2
 
 const FALLBACK_SIZE_INCHES = 65
 
 const CM_PER_INCH = 2.54
-/** Of a screen that is 16 wide and 9 high. */
+/** The diagonal of a screen that is 16 wide and 9 high. */
 const DIAGONAL = Math.hypot(16, 9)
 
-/** Positions are kept to a millimetre; adding zero turns −0 into 0. */
+/** Rounds to a millimetre. Adding zero turns −0 into 0. */
 const toMillimetre = (cm: number) => Math.round(cm * 10) / 10 + 0
 
 export function clampGapCm(gap: unknown): number {
@@ -65,7 +65,7 @@ export function panelRect({ x, y, sizeInches, orientation }: Omit<WallPanel, 'tv
   return { x, y, ...screenSizeCm(sizeInches, orientation) }
 }
 
-/** By the model's name, such as QN65LS03BAFXZA. */
+/** Reads the size from a model name such as QN65LS03BAFXZA. */
 export function guessSizeInches({ modelName }: { modelName?: string | null }): number {
   const size = Number(/^[a-z]{1,3}(\d\d)LS0\d/i.exec(modelName ?? '')?.[1])
   return FRAME_SIZES_INCHES.includes(size) ? size : FALLBACK_SIZE_INCHES
@@ -85,10 +85,10 @@ export function wallBounds(panels: readonly WallPanel[]): WallRect {
   }
 }
 
-/** How much of the wall to show around the TVs, so that they are large but don't touch the edges. */
+/** How much of the wall a drawing shows around the TVs. */
 export const viewMarginCm = ({ width, height }: Size): number => 0.05 * Math.max(width, height) + 6
 
-/** Places the TVs in the order given, each in the middle of its cell. */
+/** Arranges the TVs in the given order. Each one is in the middle of its cell. */
 export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, gap: number): WallPanel[] {
   const gapCm = clampGapCm(gap)
   const columns =
@@ -113,7 +113,7 @@ export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, 
   })
 }
 
-/** As one reads: row by row from the top, each from left to right. */
+/** The TVs in reading order: row by row from the top, and from left to right within a row. */
 export const panelsInWallOrder = (panels: readonly WallPanel[]): WallPanel[] =>
   rowsOf(panels).flatMap((row) => row.panels)
 
@@ -123,7 +123,7 @@ interface Row {
   panels: WallPanel[]
 }
 
-/** TVs that hang beside each other, however unevenly: the middle of each lies within the height of its row. */
+/** Groups TVs into rows. A TV belongs to a row if the middle of the TV is within the height of the row. */
 function rowsOf(panels: readonly WallPanel[]): Row[] {
   const rows: Row[] = []
   const hung = panels
@@ -145,7 +145,7 @@ function rowsOf(panels: readonly WallPanel[]): Row[] {
   return rows
 }
 
-/** Puts every TV a gap away from its neighbours. Which hangs where stays, and so does a staggered row. */
+/** Sets the distance between neighbouring TVs. Their order stays, and so do differences in height within a row. */
 export function respacePanels(panels: readonly WallPanel[], gap: number): WallPanel[] {
   if (panels.length < 2) return [...panels]
   const gapCm = clampGapCm(gap)
@@ -169,20 +169,20 @@ export function respacePanels(panels: readonly WallPanel[], gap: number): WallPa
   return panels.map((panel) => ({ ...panel, ...places.get(panel.tvKey) }))
 }
 
-/** Whether bezels would overlap. */
+/** Whether two TVs are so close that their bezels would overlap. */
 export function panelsTooClose(panels: readonly WallPanel[]): boolean {
   const rects = panels.map(panelRect)
   return rects.some((one, index) =>
     rects.slice(index + 1).some((other) => {
       const across = Math.max(other.x - one.x - one.width, one.x - other.x - other.width)
       const down = Math.max(other.y - one.y - one.height, one.y - other.y - other.height)
-      // Positions are rounded, so that two TVs exactly a gap apart may seem closer.
+      // Positions are rounded, so two TVs with exactly the minimum gap may seem a little closer.
       return Math.max(across, down) < MIN_GAP_CM - 0.1
     }),
   )
 }
 
-/** Pulls a TV that is being moved beside its neighbours or in line with them. */
+/** Aligns a TV that the user is dragging with its neighbours, if it is close enough to such a position. */
 export function snapPanel(
   panel: WallPanel,
   others: readonly WallPanel[],
@@ -226,7 +226,9 @@ const zoomOf = (framing: Framing | undefined): number => {
 const centreOf = (fraction: unknown): number =>
   typeof fraction === 'number' && Number.isFinite(fraction) ? fraction : 0.5
 
-/** The wall's shape laid over a picture: as large as fits, or smaller by the zoom, and never beyond its edges. */
+/**
+ * The part of a picture that the wall shows: the largest that fits, divided by the zoom, and always inside the picture.
+ */
 export function wallRegionOnImage(
   panels: readonly WallPanel[],
   imageWidth: number,
@@ -249,7 +251,7 @@ export function wallRegionOnImage(
   }
 }
 
-/** The same framing with the centre where it really is, so that dragging past an edge builds up no slack. */
+/** The framing with its centre limited to what the picture allows, so that dragging back works at once at an edge. */
 export function clampFraming(
   panels: readonly WallPanel[],
   imageWidth: number,
@@ -264,7 +266,7 @@ export function clampFraming(
   }
 }
 
-/** What each TV shows of a picture that goes across all of them. What lies behind the gaps is left out. */
+/** The part of a picture that each TV shows if the picture spans all TVs. The parts behind the gaps are left out. */
 export function splitImageAcrossWall(
   panels: readonly WallPanel[],
   imageWidth: number,
@@ -287,6 +289,6 @@ export function splitImageAcrossWall(
   })
 }
 
-/** The size at which a TV gets its picture. */
+/** The size in pixels of the picture that a TV gets. */
 export const panelPixelSize = ({ orientation }: Pick<WallPanel, 'orientation'>): Size =>
   getTargetDimensions(orientation)

@@ -5,7 +5,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import type { DeepReadonly } from '../storage/atomicStorageService'
-import { isObject, withTexts } from '../../shared/jsonObject'
+import { isObject, withStringFields } from '../../shared/jsonObject'
 
 const DEFAULT_COLLECTION_NAME = 'Collection'
 const DEFAULT_COLLECTION_EMOJI = '🖼️'
@@ -40,7 +40,7 @@ export const createDefaultCollectionState = (collectionId: string): CollectionSt
 })
 
 export function normalizeCollectionState(stored: LooseState, collectionId: string): CollectionState {
-  const known = withTexts({ ...stored } as Partial<CollectionState>, [
+  const known = withStringFields({ ...stored } as Partial<CollectionState>, [
     'name',
     'emoji',
     'description',

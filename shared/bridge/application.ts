@@ -1,4 +1,4 @@
-/** Records of the application itself: updates, its installation, questions and menus, sign-in, reports. */
+/** Types for the application itself: updates, installation, dialogs and menus, sign-in, and problem reports. */
 
 export type UpdateStatus =
   'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing' | 'error' | 'unsupported'
@@ -27,7 +27,7 @@ export interface MoveToApplicationsResolution {
 export interface UpdaterState {
   status: UpdateStatus
   info: UpdateInfo | null
-  /** Whole per cent of the download. */
+  /** The percentage of the download, as a whole number. */
   progress: number
   error: string | null
   checkedAt: number | null
@@ -89,7 +89,7 @@ export type SignInProvider = 'google' | 'apple'
 
 export type SignInStart = { provider: SignInProvider; mode: 'web-auth-session' } | { port: number }
 
-/** What came back from a provider's sign-in. Which members are there depends on the road that it took. */
+/** The result of signing in with a provider. Which fields are set depends on the way in which the sign-in was done. */
 export interface AuthCallbackPayload {
   callbackUrl?: string
   provider?: SignInProvider | null
@@ -97,13 +97,13 @@ export interface AuthCallbackPayload {
   refreshToken?: string | null
   code?: string | null
   state?: string | null
-  /** Only on failure: a text for the user, and the provider's own code. */
+  /** Set only after a failure: a message for the user, and the provider's own code. */
   error?: string
   errorCode?: string
   [field: string]: unknown
 }
 
-/** The account's own user record, kept as given. */
+/** The account server's record of the user, stored unchanged. */
 export interface AccountUser {
   id: string
   email?: string | null
@@ -129,7 +129,7 @@ export interface SavedSession {
   savedAt: number
 }
 
-/** Left in place of a session, so that an older copy elsewhere doesn't sign the user in again. */
+/** Replaces the saved session after a sign-out, so that an older copy of the session doesn't sign the user in again. */
 export interface SignedOutMarker {
   signedOutAt: number
 }

@@ -14,7 +14,7 @@ export interface AssistantStatus {
   /** Names of the connected AI apps, one for each running adapter. */
   connections: (string | null)[]
   outdatedConnections: (string | null)[]
-  /** What an AI app has to run to start the adapter. */
+  /** The command with which an AI app starts the adapter. */
   launch: AssistantLaunch
   claudeDesktop: ClaudeDesktopState
 }
@@ -25,7 +25,7 @@ export type AssistantActivity =
   | { phase: 'status'; enabled: boolean }
   | { phase: 'connections'; connections: (string | null)[]; outdated: (string | null)[] }
 
-/** Work that an assistant's tool needs the window's store for; answered once through `respond`. */
+/** A request from an assistant's tool that needs the window's store. The window answers it once with `respond`. */
 export interface AssistantRendererRequest {
   id: number
   op: string

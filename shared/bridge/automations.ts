@@ -4,7 +4,7 @@ import type { ClearScope } from './library'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { SlideshowMode } from './tv'
 
-/** The copy of an artwork that an automation keeps, to fetch and send it long after it was chosen. */
+/** The facts about an artwork that an automation stores, so that it can download and send the artwork much later. */
 export interface ArtworkSnapshot {
   kind: 'local' | 'remote' | null
   id: string | null
@@ -23,19 +23,21 @@ export interface ArtworkSnapshot {
   assetId: string | null
   localPath: string | null
   recipe?: ArtworkRecipe | CollageRecipe | null
-  /** Of a picture that was framed by hand: it is an artwork of its own. */
+  /** Set for a picture that the user has framed. It counts as an artwork of its own. */
   variantKey?: string | null
   trackAsDistinctVariant?: boolean
 }
 
-/** How an artwork is spread over several TVs: one picture across them, the same on each, its own on each. */
+/** How art is shown on several TVs: one picture across all, the same picture on each, or a different one on each. */
 export type ArtworkSpread = 'split' | 'same' | 'different'
 
 export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string | null } | { kind: 'all' }
 
-/** A wall or all TVs ride in the parameters of the outermost action: the account knows single TVs only. */
+/**
+ * The account can store only a single TV, so a wall or all TVs are stored in the parameters of the outermost action.
+ */
 interface Targeted {
-  /** Null takes away the one that was stored earlier. */
+  /** Null removes a target that was stored earlier. */
   target?: AutomationTarget | null
 }
 
@@ -67,7 +69,7 @@ export interface SpecificArtworkStep {
 export interface RandomArtworkStep {
   type: 'display-random-artwork'
   params: Targeted & {
-    /** "tv-tracking" picks among what is on the TV already. */
+    /** "tv-tracking" chooses among the pictures that are already on the TV. */
     randomSource?: 'collections' | 'tv-tracking'
     repeatBehavior: 'allow-repeat' | 'fair-rotation'
     collectionIds?: string[]
@@ -107,7 +109,7 @@ export type AutomationStep =
   | SyncCollectionStep
   | ShowSceneStep
 
-/** Steps one after another; a step is never a sequence itself. */
+/** Steps that run one after another. A step is never a sequence itself. */
 export interface StepSequence {
   type: 'sequence'
   params: Targeted & { steps: AutomationStep[] }
@@ -116,8 +118,8 @@ export interface StepSequence {
 export type ScheduleAction = AutomationStep | StepSequence
 
 /**
- * The window's own account of the timing, kept as given; the host reads the cron text instead. Weekdays are
- * "0" for Sunday to "6".
+ * The timing as the user chose it, stored unchanged for the window. The host uses the cron expression instead. Weekdays
+ * are "0" (Sunday) to "6".
  */
 export type ScheduleConfig =
   | {
@@ -131,27 +133,27 @@ export type ScheduleConfig =
 
 export type RunType = 'manual' | 'recurring' | 'one-time'
 
-/** An automation. Times are ISO 8601 texts in UTC. */
+/** An automation. Times are ISO 8601 strings in UTC. */
 export interface Schedule {
   id: string
   ownerUserId: string | null
   ownerEmail: string | null
   name: string
-  /** Its timer is armed. */
+  /** False while the user has paused the automation. */
   enabled: boolean
-  /** It runs by itself. */
+  /** True if the automation runs at set times, false if only the user starts it. */
   scheduled: boolean
   runType: RunType
   cronExpression: string
   oneTimeAt: string | null
-  /** The time zone in which the cron text is read. */
+  /** The time zone in which the cron expression is read. */
   timezone: string
   targetType: 'primary-tv' | 'specific-tv'
   targetDeviceKey: TvDeviceKey | null
   targetTvName: string | null
   action: ScheduleAction
   scheduleConfig: ScheduleConfig | null
-  /** "local" belongs to this computer, "account" to the signed-in user. */
+  /** "local" automations belong to this computer, "account" automations to the signed-in user. */
   storageScope: 'account' | 'local'
   createdAt: string
   updatedAt: string

@@ -46,7 +46,7 @@ describe('the page’s client', () => {
     await expect(first).resolves.toEqual([])
   })
 
-  it('fails what waits and what comes later when the host has gone', async () => {
+  it('rejects open and later requests once the host has stopped', async () => {
     const { bridge, close } = open()
     const waiting = bridge.settings.get()
     close()
@@ -54,11 +54,11 @@ describe('the page’s client', () => {
     await expect(bridge.settings.get()).rejects.toThrow('Orvella has stopped')
   })
 
-  it('answers blocking questions in the same turn', () => {
+  it('returns the answers to blocking requests synchronously', () => {
     expect(open().bridge.auth.readSavedSession()).toEqual({ ok: true, asked: ['auth.readSavedSession', []] })
   })
 
-  it('gives each listener exactly what its kind promises', () => {
+  it('calls each listener with the arguments of its kind of event until it is removed', () => {
     const { bridge, sent, hostSends } = open()
     const heard = vi.fn()
     const removeOne = bridge.tvTracking.onChange(heard)
@@ -79,7 +79,7 @@ describe('the page’s client', () => {
     expect(sent).toEqual([true, false].map((hears) => ['tell', 'page.hearsTvMessages', [hears]]))
   })
 
-  it('hands over a sign-in that came back before anybody listened, and later ones', async () => {
+  it('delivers a sign-in result that arrived before the page listened, and later ones', async () => {
     const { bridge, sent, hostSends } = open()
     const heard = vi.fn()
     bridge.auth.onOAuthCallback(heard)
@@ -93,7 +93,7 @@ describe('the page’s client', () => {
     expect(sent.slice(1)).toEqual(Array(2).fill(['tell', 'auth.callbackTaken', []]))
   })
 
-  it('leaves a sign-in with the host when its listener has gone, and never hands it over twice', async () => {
+  it('leaves a sign-in result with the host if its listener was removed, and never delivers it twice', async () => {
     const { bridge, sent, hostSends } = open()
     const heard = vi.fn()
     bridge.auth.onOAuthCallback(heard)()
@@ -109,7 +109,7 @@ describe('the page’s client', () => {
   })
 })
 
-describe('failures put into words for the user', () => {
+describe('error messages for the user', () => {
   it.each([
     ['scheduler.runNow', 'Automation not found', 'Automation not found'],
     ['scheduler.runNow', '  Automation not found ', 'Automation not found'],
@@ -131,12 +131,12 @@ describe('failures put into words for the user', () => {
   })
 })
 
-it('a failure without any words gets some', () => {
+it('an error without a message gets a general message', () => {
   expect(userMessage('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
 })
 
 describe('the fake for component tests', () => {
-  it('answers what it was given, names what it was not, and fires events', async () => {
+  it('returns the given answers, names requests without an answer, and fires events', async () => {
     const fake = createFakeBridge({ file: { deleteTemp: (path) => path === '/a' } })
     await expect(fake.bridge.file.deleteTemp('/a')).resolves.toBe(true)
     await expect(fake.bridge.file.selectImage()).rejects.toThrow('no answer for file.selectImage')

@@ -8,30 +8,28 @@ import { answerStorageQuestions } from './pageStorage'
 import { signInEvents } from './signInEvents'
 import { tvMessages } from './tvMessages'
 
-/** What the page learns of its host before its first line runs. */
+/** Values that the page has before its first script runs. */
 export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
 
 export type ServedPageValues = PageValues & {
-  /** Another one at each start of the host. */
+  /** Changes with each start of the host. */
   run: string
   accountServer: string
-  /** Where the photo service keeps its pictures, without a slash at the end. */
+  /** The address of the photo service's pictures, without a slash at the end. */
   photoService: string
-  /** How the application makes itself known to the account server while nobody is signed in. */
+  /** How the application identifies itself to the account server while no user is signed in. */
   applicationIdentity: string
-  /** Where people write to for help. */
   supportAddress: string
-  /** In the words of the system, such as "darwin". */
+  /** The operating system, by its name in Node.js, such as "darwin". */
   platform: string
-  /** The user's own folder. */
   homeFolder: string
-  /** The page leaves room for them. */
+  /** True if the system draws the window's buttons over the page, which then leaves room for them. */
   windowButtonsInside: boolean
 }
 
 type AnyMember = Member<MemberKind, unknown>
 
-/** The page's `hostBridge`: every member of the contract as a function over one connection. */
+/** Creates the page's `hostBridge`: a function for each member of the contract, all over one connection. */
 export function createBridgeClient(connection: Connection, values: PageValues): HostBridge {
   const groups: Record<string, Record<string, unknown>> = {}
   for (const [group, members] of Object.entries<Record<string, AnyMember>>(bridgeGroups)) {

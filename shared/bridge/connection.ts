@@ -3,11 +3,11 @@ import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
 
-/** The one ordered way between a page and its host. */
+/** The connection between a page and its host. Messages arrive in the order in which they were sent. */
 export interface Channel {
   send(frame: Frame): void
   onFrame(listener: (frame: Frame) => void): void
-  /** The host is gone: whatever still waits gets no answer any more. */
+  /** Calls the listener when the host has stopped. Open requests get no answer after that. */
   onClosed(listener: () => void): void
   /** Blocks until the host has answered. */
   askBlocking(text: string): string
@@ -18,7 +18,7 @@ export interface Connection {
   ask(name: string, args: unknown[]): Promise<unknown>
   askBlocking(name: string, args: unknown[]): unknown
   tell(name: string, args: unknown[]): void
-  /** Every call adds one more listener, the same function twice included. */
+  /** Each call adds another listener, even for a function that was added before. */
   listen(name: string, listener: Listener): () => void
   removeListeners(name: string): void
 }
@@ -38,7 +38,7 @@ export class Listeners {
     this.entries.delete(name)
   }
 
-  /** A listener that fails must not keep the next one from its event; its error still surfaces. */
+  /** An error in one listener doesn't keep the event from the next one. It is thrown later, so that it isn't lost. */
   call(name: string, payload: unknown[]): void {
     for (const { call } of this.entries.get(name) ?? []) {
       try {
@@ -52,7 +52,7 @@ export class Listeners {
   }
 }
 
-/** Requests, their answers and pushed events over one channel. */
+/** Sends requests, matches their answers, and passes events to listeners, all over one channel. */
 export class PageConnection implements Connection {
   private readonly waiting = new Map<
     number,

@@ -1,10 +1,10 @@
 import { messageOf } from '../messageOf'
 import { NOT_CONNECTED } from '../notConnected'
 
-/** Members whose failures the bridge puts into words for the user; all others pass on as they come. */
+/** Replaces the errors of some requests by messages for the user. The errors of all other requests stay as they are. */
 
 interface Rewording {
-  /** Searched in this order; the first one found gives the message. */
+  /** The first phrase that the error's text contains decides on the message. */
   phrases: [phrase: string, message: string][]
   fallback: string
 }
@@ -17,7 +17,7 @@ const serverAway = "Orvella's server can't be reached. Check your internet conne
 const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
-    // It was unplugged a moment ago, and the connection didn't know yet.
+    // The TV was unplugged a moment ago, and the connection hasn't noticed it yet.
     [NOT_CONNECTED, unreachable],
     [
       'Could not authorize the TV connection',
@@ -26,7 +26,7 @@ const scheduler: Rewording = {
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
     ['fetch failed', serverAway],
-    // The account server has refused without a reason.
+    // The account server refused the request without giving a reason.
     ['/api/user-automations', serverAway],
   ],
   fallback: 'Something went wrong.',
@@ -52,7 +52,7 @@ export function userMessage(name: string, error: unknown): unknown {
   return rewording ? new Error(reword(error, rewording)) : error
 }
 
-/** For the failures that an automation's record keeps. */
+/** The message that an automation's record stores after a failed run. */
 export const automationFailure = (reason: string): string => reword(reason, scheduler)
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {

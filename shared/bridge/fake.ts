@@ -4,7 +4,7 @@ import type { PageValues } from './client'
 import { Listeners } from './connection'
 import { errorOf, failureOf } from './wire'
 
-/** Answers may be given at once or later. */
+/** A test can give the answer itself or a promise. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
 
 export type FakeAnswers = {
@@ -13,16 +13,16 @@ export type FakeAnswers = {
 
 export interface FakeBridge {
   bridge: HostBridge
-  /** Everything that was asked, in order. */
+  /** All calls, in order. */
   calls: { name: string; args: unknown[] }[]
-  /** Arguments of each call of one member. */
+  /** The arguments of each call of one member. */
   callsTo(name: string): unknown[][]
   fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
 }
 
 /**
- * A host for component tests. Members that got no answer reject with their name; failures carry the prefix that
- * a real host's failures have.
+ * A fake host for component tests. Members without an answer reject with an error that names them. Errors have the same
+ * prefix as those of a real host.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const calls: FakeBridge['calls'] = []

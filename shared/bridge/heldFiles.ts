@@ -6,7 +6,7 @@ declare global {
 
 let lastHeld = 0
 
-/** A browser tells no page where a file lies, but it tells the host, who looks at the file in the page. */
+/** A page can't see the path of a file. So it holds the file under a number, and the host finds out the path. */
 export const pathFinder = (connection: Connection) => async (file: File) => {
   const held = (lastHeld += 1)
   const files = (globalThis.heldFiles ??= {})

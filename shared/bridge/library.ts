@@ -2,7 +2,7 @@ import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwor
 import type { HostTvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 
-/** One ready file of a collection. Times are ISO 8601 texts in UTC. */
+/** A finished file in a collection. Times are ISO 8601 strings in UTC. */
 export interface LocalArtifact {
   assetId: string
   collectionId: string
@@ -32,7 +32,7 @@ export interface LocalArtifact {
 export type CollectionType = 'remote' | 'local'
 export type ConversionState = 'idle' | 'converting' | 'failed'
 
-/** What this computer holds of a collection. */
+/** What this computer stores about a collection. */
 export interface CollectionState {
   collectionId: string
   name: string | null
@@ -45,10 +45,10 @@ export interface CollectionState {
   shareDisabled: boolean
   isSystemCollection: boolean
   isProtected: boolean
-  /** A guest's collection without a row on the account. */
+  /** True for a guest's collection that has no row on the account. */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
-  /** What a conversion that hasn't finished has still to make. */
+  /** The pictures that an unfinished conversion still has to process. */
   pendingRemoteImages: Artwork[]
   pendingLocalInputs: Artwork[]
   lastError: string | null
@@ -63,14 +63,14 @@ export interface CollectionSummary {
   emoji: string
   description: string
   color: string
-  /** Always empty: the account's rows are the window's business. */
+  /** Always empty, because the window gets the account's rows itself. */
   images: Artwork[]
   remoteImages: Artwork[]
   localArtifacts: LocalArtifact[]
   type: CollectionType
   conversionStatus: ConversionState
   shareDisabled: boolean
-  /** Milliseconds. */
+  /** In milliseconds, like `updatedAt`. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
@@ -136,13 +136,13 @@ export interface PromotionRequest {
 
 export interface ReconcileRequest {
   collectionId: string
-  /** Without an asset id the file is found by its content. */
+  /** If the asset id is missing, the file is found by its hash. */
   syncedArtifacts?: ({ assetId?: string | null } & Omit<ServerSync, 'state'>)[]
   removedAssetIds?: string[]
   orderedAssetIds?: string[]
 }
 
-/** What a sync removes from the TV first: nothing, this collection's earlier uploads, or all the user's photos. */
+/** What a sync deletes from the TV first: nothing, this collection's earlier uploads, or all photos of the user. */
 export type ClearScope = 'none' | 'collection' | 'all'
 
 export interface SyncStatusItem {
@@ -156,10 +156,10 @@ export interface SyncStatusItem {
   categoryId: string | null
   imageHash: string | null
   uploadedAt: string | null
-  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
   version?: string
   error: string | null
-  /** This collection put the picture on the TV, so a later sync of it may remove it. */
+  /** True if this collection put the picture on the TV. Only then may a later sync of the collection delete it. */
   ownedUpload: boolean
 }
 
@@ -189,10 +189,10 @@ export type ActiveTvSync = ListedTvSync & { isRunning: boolean }
 
 export interface CollectionSyncRequest {
   collectionId?: string
-  /** Gets the collection, whichever TV is the connected one. */
+  /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: HostTvKey
   resume?: boolean
-  /** Older form of the scope "all". */
+  /** The older way to ask for the scope "all". */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]
@@ -214,7 +214,7 @@ export interface SyncTarget {
   tvKey: HostTvKey
 }
 
-/** The user stopped the sync before anything was stored or removed. */
+/** The result of a sync that the user stopped before anything was stored or deleted. */
 export interface CancelledSync extends SyncTarget {
   state: 'cancelled'
   tvName: string
@@ -263,7 +263,7 @@ export interface FolderImage {
   size: number
 }
 
-/** Why the host leaves the library where it is, or as it is. The window passes it on: users can do something. */
+/** Reasons why the host can't move or change the library. The window shows them, because the user can solve both. */
 export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'
 export const libraryIsAway =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."

@@ -1,15 +1,15 @@
 /**
- * The kinds of members a contract is made of. A member is declared once, by one call below: the value says at
- * run time what it is, its type says what it takes and gives. The page's client, the host's handler table and
- * the fake for tests are all derived from the same table.
+ * The kinds of members in the bridge contract. Each member is declared once, by one of the functions below: its value
+ * tells the kind at run time, and its type tells the arguments and the answer. The page's client, the host's handler
+ * table and the fake for tests are derived from this one declaration.
  */
 
-// eslint-disable-next-line @typescript-eslint/no-explicit-any -- any function fits, whatever it takes
+// eslint-disable-next-line @typescript-eslint/no-explicit-any -- the members' functions have many different arguments
 type AnyFunction = (...args: any[]) => unknown
 
 export interface Member<K extends MemberKind, F> {
   readonly kind: K
-  /** Never there at run time; carries the type. */
+  /** Never set. It only carries the type. */
   readonly signature?: F
 }
 
@@ -24,17 +24,17 @@ export type MemberKind =
   | 'value'
   | 'local'
 
-/** The host answers later; a failure rejects. */
+/** The host answers asynchronously. If it fails, the page's promise rejects. */
 export const request = <F extends AnyFunction>(): Member<'request', F> => ({ kind: 'request' })
 /** Blocks the page until the host has answered. */
 export const synchronous = <F extends AnyFunction>(): Member<'synchronous', F> => ({ kind: 'synchronous' })
-/** Sent without waiting for anything. */
+/** Sent without waiting for an answer. */
 export const oneway = <F extends AnyFunction>(): Member<'oneway', F> => ({ kind: 'oneway' })
-/** Listeners get the payload; subscribing answers a remover. */
+/** Listeners get the payload. Subscribing returns a function that removes the listener. */
 export const event = <P extends unknown[]>(): Member<'event', P> => ({ kind: 'event' })
-/** Listeners get an event object first and the payload second; subscribing answers a remover. */
+/** Listeners get an event object and then the payload. Subscribing returns a function that removes the listener. */
 export const rawEvent = <P extends unknown[]>(): Member<'raw-event', P> => ({ kind: 'raw-event' })
-/** As a raw event, but nobody can unsubscribe: the listener lasts as long as the page. */
+/** Like `rawEvent`, but listeners can't be removed. */
 export const lastingRawEvent = <P extends unknown[]>(): Member<'lasting-raw-event', P> => ({
   kind: 'lasting-raw-event',
 })
@@ -42,17 +42,17 @@ export const lastingRawEvent = <P extends unknown[]>(): Member<'lasting-raw-even
 export const remover = (): Member<'remover', () => void> => ({ kind: 'remover' })
 /** Read once, when the page loads. */
 export const value = <T>(): Member<'value', T> => ({ kind: 'value' })
-/** Answered inside the page. */
+/** Answered in the page, without asking the host. */
 export const local = <F extends AnyFunction>(): Member<'local', F> => ({ kind: 'local' })
 
-/** What the transport puts first when it calls a raw listener. */
+/** The first argument of listeners to raw events. */
 export interface TransportEvent {
   readonly type: string
 }
 
 type Later<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never
 
-/** What the page sees of a member. */
+/** The type of a member in the page. */
 export type PageSide<M> =
   M extends Member<'request', infer F>
     ? Later<F>

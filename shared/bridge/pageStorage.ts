@@ -1,6 +1,6 @@
 import type { Connection } from './connection'
 
-/** Lets the host read entries of the page's own storage. */
+/** Lets the host read entries of the page's local storage. */
 export function answerStorageQuestions(connection: Connection): void {
   connection.listen('page.onStorageWanted', (id, keys) => {
     const values = (keys as string[]).map((key) => localStorage.getItem(key))

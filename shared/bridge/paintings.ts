@@ -2,7 +2,7 @@ import type { Orientation } from './pictures'
 
 export type PaintingMode = 'photo' | 'describe'
 
-/** What the account server paints a picture from. */
+/** An order for a painting, as the account server gets it. */
 export interface PaintingOrder {
   mode: PaintingMode
   prompt: string

@@ -19,8 +19,8 @@ export type {
   CollageSettings,
 } from '../collageLayouts'
 
-/** As displayed, upright. */
+/** The size in which the picture is displayed, after its own rotation was applied. */
 export interface PictureSize extends Size {
-  /** A browser shows this file in another way than it is saved: show the host's copy instead. */
+  /** True if browsers show this file differently than the host does. The page then shows the host's copy instead. */
   needsCopy?: boolean
 }

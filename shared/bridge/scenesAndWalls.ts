@@ -3,11 +3,11 @@ import type { PoolTvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'
 
-/** Where a scene's piece comes from when the TV no longer has it. */
+/** Where a scene gets a piece from if the TV no longer has it. */
 export type SceneItemSource = {
   recipe: ArtworkRecipe | CollageRecipe | null
   title: string | null
-  /** The record under which the piece was sent. */
+  /** The artwork record with which the piece was sent. */
   artwork?: Artwork | null
 } & ({ kind: 'remote'; url: string } | { kind: 'local'; localPath: string })
 
@@ -15,10 +15,10 @@ export type SceneItemSource = {
 export interface SceneItem {
   tvKey: PoolTvKey
   tvName: string | null
-  /** Null for a piece that the first showing has still to upload. */
+  /** Null for a picture that is uploaded when the scene is shown for the first time. */
   contentId: string | null
   categoryId: string | null
-  /** The date under which the TV lists the piece. With its id alone, a later piece could pass for it. */
+  /** The date that the TV lists for the piece. It tells the piece from a later one with the same id. */
   version?: string | null
   thumb: string | null
   thumbUrl: string | null
@@ -29,19 +29,19 @@ export interface Scene {
   id: string
   name: string
   wallId: string | null
-  /** Null lets the name decide, as does a null colour. */
+  /** Null means that the emoji is derived from the name. The same holds for the colour. */
   emoji: string | null
   color: string | null
   createdAt: string
   updatedAt: string
   shownAt: string | null
   cloudSyncedAt?: string
-  /** The user whose account gets this wall's scene. On this computer everybody can use it. */
+  /** The user whose account stores this scene of a wall. On this computer, everybody can use it. */
   owner?: string
   items: SceneItem[]
 }
 
-/** A piece that the TV has, or art (`source`) to upload when the scene is first shown. */
+/** A piece that is on the TV, or a picture (`source`) to upload when the scene is shown for the first time. */
 export interface SceneSaveItem {
   tvKey: PoolTvKey
   tvName: string | null
@@ -49,7 +49,7 @@ export interface SceneSaveItem {
   contentId?: string | null
   categoryId?: string | null
   version?: string | null
-  /** A new thumbnail as a data URI; `thumb` and `thumbUrl` bring back what the stored item had. */
+  /** A new thumbnail as a data URI. To keep the stored item's thumbnail, pass its `thumb` and `thumbUrl` instead. */
   thumbData?: string | null
   thumb?: string | null
   thumbUrl?: string | null
@@ -67,7 +67,7 @@ export interface SceneSaveRequest {
 export interface SceneShowResult {
   tvKey: PoolTvKey
   success: boolean
-  /** An automation leaves a TV alone on which somebody is watching a programme. */
+  /** True if an automation left the TV as it is, because somebody is watching a programme on it. */
   skipped?: true
   reason?: 'not-in-art-mode'
   error?: string
@@ -100,7 +100,7 @@ export interface SceneTvLibrary {
   items: SceneTvPiece[]
 }
 
-/** Where a picture sits on a wall: zoom from 1, and the centre as fractions of the picture. */
+/** How a picture lies on a wall: the zoom (1 or more), and the centre as fractions of the picture's size. */
 export interface WallFraming {
   zoom?: number
   cx?: number
@@ -114,12 +114,12 @@ export interface WallAssignment {
   artwork?: Artwork | null
 }
 
-/** One picture across the wall, the same on each TV, or each its own. */
+/** "split": one picture across the wall. "same": the same picture on each TV. "assign": a different one on each. */
 export type WallSendMode = 'split' | 'same' | 'assign'
 
 export interface WallSendRequest {
   wallId?: string
-  /** The name under which the send is kept as a recent one. */
+  /** The name of this send in the wall's list of recent sends. */
   setupName?: string
   panels?: WallPanel[]
   mode?: WallSendMode
@@ -143,7 +143,7 @@ export type WallSetupPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version' 
   contentId: string
 }
 
-/** A wall's recent send. */
+/** One of a wall's recent sends. */
 export interface WallSetup {
   id: string
   wallId: string
@@ -153,7 +153,7 @@ export interface WallSetup {
   tvs: WallSetupPiece[]
 }
 
-/** A scene of a wall, listed before its recent sends. */
+/** A scene of a wall, in the form in which it is listed before the wall's recent sends. */
 export interface KeptWallSetup {
   id: string
   wallId: string

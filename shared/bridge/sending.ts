@@ -1,14 +1,16 @@
 import type { Artwork } from '../artwork'
 import type { HostTvKey } from '../tvKeys'
 
-/** What the TV confirmed about a picture that it received. */
+/** What the TV reported about a picture that it has received. */
 export interface TransferResult {
   success: true
   content_id?: string
   category_id?: string
-  /** The date sent along; null on TVs that take none. */
+  /** The date that was sent with the picture. Null on TVs that accept no date. */
   image_date: string | null
-  /** The same, where the TV lists the piece under it: together with the content id it names the piece for good. */
+  /**
+   * The same date, if the TV lists the piece under it. Together with the content id, it identifies the piece for good.
+   */
   version: string | null
   width: number | null
   height: number | null
@@ -19,24 +21,24 @@ export interface UploadResult {
   content_id?: string
   category_id?: string | null
   image_date?: string | null
-  /** The date under which the TV lists the piece, where that is known. */
+  /** The date that the TV lists for the piece, if it is known. */
   version?: string | null
   width?: number | null
   height?: number | null
-  /** The TV had the picture already; nothing was sent. */
+  /** True if the TV already had the picture, so nothing was sent. */
   skippedDuplicate: boolean
-  /** SHA-256 of the file. */
+  /** The SHA-256 hash of the file. */
   image_hash: string
 }
 
-/** One TV that holds an artwork. */
+/** A TV that has an artwork. */
 export interface TvPresence {
   tvKey: HostTvKey
   name: string
   contentId: string | null
   categoryId: string | null
   lastSentAt: string
-  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
   version?: string
   state: 'present'
 }
@@ -45,11 +47,11 @@ export interface ArtworkPresence {
   tvs: TvPresence[]
 }
 
-/** A piece on a TV, as it was sent there. */
+/** A piece on a TV, with the artwork record with which it was sent. */
 export type TrackedArtwork = Artwork & {
   trackedContentId: string | null
   trackedCategoryId: string | null
   trackedLastSentAt: string
-  /** The date that tells the piece from a later one of the same id, where it is known. */
+  /** The date that the TV lists for the piece, if it is known. It tells the piece from a later one with the same id. */
   trackedVersion?: string
 }

@@ -9,10 +9,10 @@ export interface SavedTv {
   customName: string | null
   modelName: string | null
   deviceName: string | null
-  /** Kept as the TV sent them. */
+  /** Stored unchanged, as the TV sent it. The same holds for `artModeSupport`. */
   frameTVSupport: unknown
   artModeSupport: unknown
-  /** What the connection found out; kept as it came. */
+  /** What Orvella found out about the TV's model while connecting. Stored unchanged. */
   _detectedModelYear: unknown
   _detectedModel: unknown
   _is2024OrNewer: unknown
@@ -24,7 +24,7 @@ export interface SessionUser {
   email: string | null
 }
 
-/** A mat as the settings keep it: always switched on. */
+/** A mat as it is stored in the settings, where every mat counts as enabled. */
 export type PresetMatSettings = Omit<MatSettings, 'enabled'>
 
 export interface MatPreset {
@@ -47,7 +47,7 @@ export interface WallPanel {
 export interface Wall {
   id: string
   name: string
-  /** Between the screens of two neighbours, bezels included. */
+  /** The distance between the screens of two neighbouring TVs. It includes their bezels. */
   gapCm: number
   bezel: BezelColor
   panels: WallPanel[]
@@ -86,13 +86,13 @@ export interface AppSettings {
   walls: Wall[]
 }
 
-/** A list of TVs as the window sends it: incomplete records are completed when they are saved. */
+/** TV preferences as the window sends them. The host completes the records of the TVs when it saves them. */
 export type TvPreferencesPatch = Partial<Omit<TvPreferences, 'selectedTVs'>> & {
   selectedTVs?: Partial<SavedTv>[]
 }
 
 export type LibraryPreferencesPatch = Partial<LibraryPreferences> & {
-  /** Take the library along to the new folder. */
+  /** Moves the existing library to the new folder. */
   moveExistingLibrary?: boolean
 }
 

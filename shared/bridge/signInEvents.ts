@@ -1,8 +1,8 @@
 import type { Connection, Listener } from './connection'
 
 /**
- * Results of a provider's sign-in. The host keeps each until a listener has really taken it, since its user may
- * have left the sign-in screen meanwhile: whoever listens next asks for what is still there.
+ * Delivers the results of signing in with a provider. The user may have left the sign-in screen before a result
+ * arrives. So the host keeps each result until a listener has got it, and every new listener asks for it.
  */
 export function signInEvents(connection: Connection) {
   const listeners = new Set<{ callback: Listener; served: boolean }>()

@@ -8,7 +8,7 @@ export interface TvDeviceInfo {
   id: string
   manufacturer: string
   type: string | null
-  /** As the TV sent it: a text or a boolean. */
+  /** A string or a boolean, as the TV sent it. */
   frameTVSupport: unknown
   isFrame: boolean
   firmwareVersion: string | null
@@ -23,11 +23,11 @@ export interface DiscoveredTv {
   modelName: string | null
   deviceInfo: TvDeviceInfo
   apiVersion: string | null
-  /** The port whose device information was used. */
+  /** The port from which the TV's information was read. */
   port: number
 }
 
-/** A saved or a discovered TV, as anything that talks to one takes it. */
+/** A saved or discovered TV, in the form that every request about a TV accepts. */
 export interface TvRecord {
   ip: string
   id?: string | null
@@ -55,14 +55,14 @@ export type ArtModeCheckResult =
   | { supported: false; reason: 'no-tv' | 'no-answer' | 'no-art-answer' }
 
 export interface TvConnectOptions {
-  /** A screen that opens connects its TV without being asked. A failure opens no dialog then. */
+  /** True if a screen connects its TV by itself when it opens. No dialog appears then if connecting fails. */
   byItself?: boolean
 }
 
 export type TvConnectResult =
   { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' }
 
-/** About the connected TV: the one that was last open in the window. */
+/** The state of the connected TV: the one that was last open in the window. */
 export interface TvConnectionStatus {
   state: TvConnectionState
   ip: string | null
@@ -91,7 +91,7 @@ interface AuthorizationPromptTexts {
 export type TvAuthorizationWaiting = 'token_waiting_for_approval' | 'connection_waiting_for_approval'
 export type TvAuthorizationFailure = 'authorization_timed_out' | 'authorization_rejected'
 
-/** What the window shows while a TV asks its viewer to allow Orvella. `reason` repeats the phase. */
+/** What the window shows while a TV asks its user to allow Orvella. `reason` repeats `phase`. */
 export type TvAuthorizationPrompt =
   | (AuthorizationPromptBase &
       AuthorizationPromptTexts & {
@@ -124,7 +124,7 @@ export interface TvMessage {
   [field: string]: unknown
 }
 
-/** The inner answer of the TV's art application, in its own words. */
+/** The answer of the TV's art app, with the TV's own field names. */
 export interface TvAnswer {
   event?: string
   id?: string
@@ -132,7 +132,7 @@ export interface TvAnswer {
   [field: string]: unknown
 }
 
-/** One entry of a TV's art list, with every field that the TV sent. */
+/** An entry of a TV's art list, with every field that the TV sent. */
 export interface TvArtItem {
   content_id: string
   category_id?: string | null
@@ -142,7 +142,7 @@ export interface TvArtItem {
   height?: number | string | null
   title?: string | null
   file_name?: string | null
-  /** Year:month:day hours:minutes:seconds. */
+  /** In the form "year:month:day hours:minutes:seconds". */
   image_date?: string | null
   filter_id?: string | null
   photo_filter_id?: string | null
@@ -154,7 +154,7 @@ export interface DisplayLabels {
   display_title: string | null
   display_source: string | null
   display_metadata?: Record<string, unknown> | null
-  /** Where the title came from. */
+  /** Where the title comes from: the record of sent art, the TV, or a general text. */
   display_label_source: 'tracking' | 'tv' | 'fallback'
 }
 
@@ -167,15 +167,15 @@ export interface CurrentArtChange {
 }
 
 /**
- * The dates under which the caller has read the pieces that it means, by their content ids. A TV gives the id of a
- * deleted piece to the next one: with its date, a piece can't be taken for another.
+ * The dates of pieces by content id, as the caller has read them. A TV gives the id of a deleted piece to the next one,
+ * so a piece can be identified only by its id together with its date.
  */
 export type PieceVersions = Readonly<Record<string, string | null | undefined>>
 
 export interface DeletedArt {
   deleted: string[]
   failed: string[]
-  /** Named with their dates, and no longer there. What has their ids now stays as it is. */
+  /** Pieces that had already left the TV. A piece that has the id of one of them now stays on the TV. */
   gone?: string[]
 }
 
@@ -202,14 +202,14 @@ export interface MatteList {
   matteColors: (MatteColor | string)[]
 }
 
-/** As the TV names it: a plain text on some models. */
+/** A photo filter as the TV sends it. Some models send only a string. */
 export type PhotoFilter =
   string | { filter_id?: string; id?: string; value?: string; filter_name?: string; [field: string]: unknown }
 
 export interface ArtItemSettings {
   contentId: string
   matteId: string
-  /** "None" for no filter; null while it isn't known. */
+  /** "None" if the piece has no filter, null if that isn't known. */
   filterId: string | null
   filterResolved: boolean
   supportsMattes: boolean
@@ -222,10 +222,10 @@ export interface BulkArtChangeResult {
   failed: { contentId: string; message: string }[]
 }
 
-/** `data` is a list of settings, or the JSON text of one. */
+/** `data` is a list of settings, or such a list as JSON text. */
 export interface ArtmodeSettings {
   data?: ArtmodeSetting[] | string
-  /** Put together from one request for each setting, on TVs without the common one. */
+  /** Set if the TV has no request for all settings together, so that each one was requested separately. */
   legacy?: true
   [field: string]: unknown
 }
@@ -239,7 +239,7 @@ export interface ArtmodeSetting {
 
 export interface ArtmodeStatus {
   value?: string
-  /** Not the TV's answer but what its events told last. */
+  /** Set if the value comes from the TV's last event, not from an answer. */
   cached?: true
   updatedAt?: number
   [field: string]: unknown
@@ -253,7 +253,7 @@ export interface ArtmodeStatusChange {
 
 export interface SlideshowStatus {
   supported?: false
-  /** Minutes as text, or "off". */
+  /** The minutes as a string, or "off". */
   value?: string
   duration?: string
   type?: string
@@ -263,7 +263,6 @@ export interface SlideshowStatus {
 export type SlideshowMode = 'shuffled' | 'sequential' | 'off'
 
 export interface CachedArtSettings {
-  /** The TV that they belong to. */
   tvIp: string | null
   artmodeSettings: ArtmodeSettings | null
   slideshowStatus: SlideshowStatus | null
@@ -278,11 +277,11 @@ export interface PoolTarget {
 export interface PooledTvStatus {
   tvKey: PoolTvKey
   state: TvConnectionState
-  /** Null until the TV has said how it hangs. */
+  /** Null until the TV has reported its orientation. */
   orientation: Orientation | null
 }
 
-/** What a pooled TV shows now. */
+/** What a TV in the connection pool shows at the moment. */
 export interface PooledTvArt {
   contentId: string | null
   categoryId: string | null

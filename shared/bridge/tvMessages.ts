@@ -1,6 +1,6 @@
 import type { Connection, Listener } from './connection'
 
-/** What a TV says can be long, as its list of art. So the host repeats it only to a page that has said it listens. */
+/** Messages from a TV can be long, such as its list of art. So the host forwards them only while the page listens. */
 export function tvMessages(connection: Connection, listen: (callback: Listener) => () => void) {
   const listeners = new Set<object>()
   const tellHost = () => connection.tell('page.hearsTvMessages', [listeners.size > 0])

@@ -29,7 +29,7 @@ describe('frames between page and host', () => {
     expect(decode(buffer.subarray(5))).toEqual(['answer', 1, new Uint8Array([9, 8, 7])])
   })
 
-  it('cannot reach a prototype through a path', () => {
+  it("cannot change an object's prototype", () => {
     const head = JSON.stringify({ message: [{}], gaps: [[0, '__proto__', 'polluted']], bytes: [] })
     const frame = new Uint8Array(4 + head.length)
     new DataView(frame.buffer).setUint32(0, head.length)

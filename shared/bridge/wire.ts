@@ -2,9 +2,9 @@ import { isObject, textOf } from '../jsonObject'
 import { messageOf } from '../messageOf'
 
 /**
- * How page and host write to each other. A frame is plain JSON text as long as JSON can say it; bytes, and
- * list places that hold nothing, travel beside the JSON in a binary frame: four bytes with the length of the
- * head, the head, then all bytes one after another.
+ * The format of messages between page and host. A message that JSON can express is sent as JSON text. Any other one is
+ * sent as a binary frame: four bytes with the length of the head, the head as JSON, and then all binary values. The
+ * head tells where these values belong, and which list items are `undefined`.
  */
 
 export type Frame = string | Uint8Array
@@ -22,7 +22,7 @@ type Path = (string | number)[]
 
 interface Head {
   message: unknown
-  /** Where a list holds `undefined`, which JSON would turn into null. */
+  /** The paths of list items that are `undefined`. JSON would turn them into null. */
   gaps: Path[]
   bytes: { path: Path; length: number }[]
 }
@@ -66,7 +66,7 @@ function fitsJson(value: unknown): boolean {
   return true
 }
 
-/** A copy of the value for the head; notes in it what is missing and where. */
+/** Copies a value for the head, and notes there which parts are missing in the copy. */
 function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
   if (value instanceof Uint8Array) {
@@ -85,7 +85,7 @@ function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[
   )
 }
 
-/** Walks own members only: a path is the sender's word and must not lead to a prototype. */
+/** Changes only an object's own fields. The sender chooses the path, and it must not lead to a prototype. */
 function put(root: unknown, path: Path, value: unknown): void {
   let place = root
   for (const [depth, key] of path.entries()) {
@@ -97,18 +97,18 @@ function put(root: unknown, path: Path, value: unknown): void {
   }
 }
 
-/** What a page gets of a failed request: a text to show, and the error's code, if it has one, to decide by. */
+/** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
 export function failureOf(id: number, name: string, error: unknown): Failure {
   const code = isObject(error) && textOf(error.code)
   const text = failureText(name, error)
   return code ? ['failure', id, text, code] : ['failure', id, text]
 }
 
-/** The error that a page gets for it. */
+/** The error with which the page's request rejects. */
 export const errorOf = ([, , text, code]: Failure): Error =>
   Object.assign(new Error(text), code !== undefined && { code })
 
-/** The text that a page sees of a failed request. Whoever shows it takes the prefix off. */
+/** The error message as the page gets it. The page removes the prefix before it shows the message. */
 export function failureText(name: string, error: unknown): string {
   const message = messageOf(error)
   return `Error invoking remote method '${name}': Error: ${message}`

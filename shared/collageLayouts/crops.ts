@@ -3,8 +3,8 @@ import type { CropPct, Loose, Size } from '../frameMatting'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * Collage crops are stored and hashed at full precision. Unlike a single picture's they are neither rounded nor
- * cut at the photo's edge; that happens when they are turned into pixels.
+ * Limits the values of a collage's crop to 0..1. Unlike the crop of a single picture, it is neither rounded nor cut at
+ * the photo's edge, because it is stored and hashed at full precision. Both happen when it is converted to pixels.
  */
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null
@@ -19,7 +19,7 @@ export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   return { xPct, yPct, widthPct, heightPct }
 }
 
-/** The largest centred crop of that shape. */
+/** The largest centred crop with this aspect ratio. */
 export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
   const { width, height } = imageSize
   if (!(width > 0 && height > 0 && aspectRatio > 0)) return null
@@ -33,7 +33,7 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
   }
 }
 
-/** Carries a crop to a slot of another shape: it keeps its centre and its width as far as the photo allows. */
+/** Adapts a crop to a slot with another aspect ratio. It keeps its centre and width as far as the photo allows. */
 export function adaptCropPctToAspect(
   cropPct: Loose<CropPct>,
   imageSize: Size | null | undefined,

@@ -6,17 +6,17 @@ import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resol
 import type { CollageFlow, CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A line that the user may drag, and the tree that it belongs to. */
+/** A line that the user can drag. `flow` tells to which of the template's two trees it belongs. */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
 
-/** How close a grid's divider must come to its neighbour's to line up with it. */
+/** A dragged divider snaps to the one in the next row or column if they are closer than this. */
 const SNAP_SHARE = 0.025
 
 const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
 
-/** The shares that all of a grid's rows (or columns) have in common; null when they aren't lined up. */
+/** The shares, if they are the same in all rows (or columns) of a grid. Otherwise null. */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
   const children = childSplits(tree)
   if (children.length < tree.children.length) return null
@@ -24,7 +24,7 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
 }
 
-/** The same picture in the grid's other tree; null when only this tree can describe it. */
+/** Describes the same layout by the grid's other tree. Null if only the current tree can describe it. */
 function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
@@ -47,8 +47,8 @@ function convertFlow(
 }
 
 /**
- * While a grid is lined up, each of its lines is offered as one piece for each row or column. The full-length line
- * would have its grip between theirs; it comes back as soon as the grid isn't lined up any more.
+ * While a grid is aligned, every row and every column has dividers of its own. The dividers across the whole grid are
+ * left out then, because their handles would lie between the others. They return when the grid isn't aligned any more.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
@@ -74,8 +74,8 @@ export function getCollageDividers(
 }
 
 /**
- * The settings after one divider moved by `deltaShare` of its span. Only the slots on its two sides change size. A
- * move that isn't possible changes nothing.
+ * Moves a divider by `deltaShare` of its span, and returns the new settings. Only the slots on its two sides change
+ * their size. A move that isn't possible changes nothing.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,
@@ -85,7 +85,7 @@ export function moveCollageDivider(
   flow: CollageFlow | null = null,
 ): CollageSettings {
   const normalized = normalizeCollageSettings(settings)
-  // Split ids and shares are the same in portrait.
+  // Portrait templates have the same split ids and shares, so the landscape template serves for both.
   const template = getCollageTemplate(normalized.templateId)
   let current: { flow: CollageFlow; splits: CollageSplits } = {
     flow: getFlow(normalized),

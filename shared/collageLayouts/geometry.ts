@@ -10,7 +10,7 @@ import type { CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
 export interface CollageCell extends Rect {
-  /** The slot's number. */
+  /** The number of the slot in its template. */
   index: number
 }
 
@@ -23,12 +23,12 @@ export interface CollageGeometry {
   insets: { top: number; right: number; bottom: number; left: number }
   /** The area inside the outer border. */
   inner: Rect
-  /** One for all openings, as in one mat with several windows. */
+  /** The same depth effects for all openings, as in one mat with several windows. */
   detail: MatDetail
   cornerRadius: number
 }
 
-/** The same inside a box of the window, in the box's units. */
+/** A collage that is scaled to a box in the window. Everything is in the units of that box. */
 export interface CollagePreviewLayout {
   color: string
   scale: number
@@ -39,14 +39,14 @@ export interface CollagePreviewLayout {
   detail: MatDetail
 }
 
-/** The middle of a divider. A drag of p along it changes a share by p / spanPx. */
+/** The handle in the middle of a divider. Dragging it by p pixels changes the divider's share by p / spanPx. */
 export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | 'flow' | 'orientation'> {
   x: number
   y: number
   spanPx: number
 }
 
-/** A unit coordinate this close to 0 or 1 lies on the inner area's edge, where there is no gutter. */
+/** A coordinate this close to 0 or 1 counts as the edge of the inner area, where there is no gap. */
 const EDGE = 0.000001
 
 export function getCollageGeometry(
@@ -87,7 +87,7 @@ export function getCollageGeometry(
   }
 }
 
-/** Rounds the edges, not the sizes, so that gutters stay equally wide. */
+/** Rounds the edges instead of the sizes, so that all gaps have the same width. */
 function roundRect(left: number, top: number, width: number, height: number): Rect {
   const roundedLeft = Math.round(left)
   const roundedTop = Math.round(top)
@@ -99,7 +99,7 @@ function roundRect(left: number, top: number, width: number, height: number): Re
   }
 }
 
-/** Null while the container has no size yet. */
+/** Null while the container has no size. */
 export function getCollagePreviewLayout(
   containerWidth: number,
   containerHeight: number,
@@ -158,8 +158,8 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 }
 
 /**
- * The crops of one photo spread over every slot: each shows the part that lies behind it, like one print behind a
- * mat with several windows. Without a spread photo they are null.
+ * The crops of a single photo that spans all slots: each slot shows the part behind it, like one print behind a mat
+ * with several windows. All crops are null if the collage has no such photo.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',

@@ -3,8 +3,8 @@ import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from '../pictureHosts'
 const MAX_WRAPPERS = 3
 
 /**
- * The address behind the account server's image proxy. Recipes keep it, since each device reaches the proxy under
- * another base address.
+ * Removes the account server's image proxy from an address. Recipes store the original address, because the proxy's own
+ * address differs between devices.
  */
 export function unwrapImageProxyUrl<T>(url: T): T | string {
   let address: T | string = url
@@ -28,7 +28,9 @@ function readProxiedUrl(url: string): string | null {
   }
 }
 
-/** The address that a device fetches, given its own account server's base address. */
+/**
+ * The address from which this device downloads a picture: through its account server's proxy, if the host needs that.
+ */
 export function toProxiedImageUrl(url: string | null | undefined, apiBaseUrl?: string | null): string | null {
   const address = unwrapImageProxyUrl(url)
   if (!address || !apiBaseUrl) return address || null

@@ -24,15 +24,17 @@ const SNAPSHOT_KEYS = [
 
 const URL_SIZES = ['thumb', 'small', 'regular', 'full', 'raw'] as const
 
-/** What a recipe keeps of a photo, so that its slot can be shown and rendered without looking anything up. */
+/** What a recipe stores about a photo. It is enough to show and render the slot without a lookup. */
 export type CollageImageSnapshot = Pick<Artwork, (typeof SNAPSHOT_KEYS)[number]> & { urls?: ArtworkUrls }
 
-/** The sources whose photos no other device can fetch. Earlier uploads ("desktop-upload") have an address. */
+/**
+ * Sources whose photos other devices can't download. Uploads by earlier versions ("desktop-upload") aren't among them.
+ */
 export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
 
 const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
-/** Which photo it is, within which source. */
+/** Identifies a photo by its source and its id there. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
   const { source, source_name, image_source, isLocal, localPath } = photo
   const id = firstFilled(
@@ -66,7 +68,7 @@ const snapshotUrls = (urls: ArtworkUrls): ArtworkUrls =>
 const isHttpUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^https?:\/\//i.test(value)
 
-/** The largest copy that any device can download; null when the photo exists only on this computer. */
+/** The address of the largest copy that any device can download. Null if the photo exists only on this computer. */
 export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefined): string | null {
   const { urls, full_url, regular_url, url } = photo ?? {}
   const address = [urls?.raw, urls?.full, full_url, urls?.regular, regular_url, url].find(isHttpUrl)
@@ -74,8 +76,8 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
 }
 
 /**
- * A collection gives its local file, which is already cropped for the panel. A collage is made from the catalogue
- * picture behind it: crops refer to that one, and every device can fetch it.
+ * Replaces a collection's local file by the catalogue picture from which it was made. The file is already cropped for
+ * the TV's panel, while a collage's crops refer to the whole picture, which every device can download.
  */
 export function toCollageSourceImage(photo: Artwork): Artwork {
   const entry = photo.originalRemoteEntry

@@ -8,11 +8,11 @@ import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { getCollageTemplate } from './templates'
 
-/** What the collage renderer is asked for. */
+/** The options of the collage renderer. */
 export interface CollageRenderOptions {
   orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
-  /** One entry for each slot. The files belong to the render, which deletes them. */
+  /** One entry for each slot. The renderer deletes these files when it is done. */
   cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
 }
 
@@ -24,7 +24,7 @@ export interface CollageRecipeCell {
   image: CollageImageSnapshot
 }
 
-/** How a collage was made, so that it can be opened again and, when portable, made on another device. */
+/** How a collage was made, so that it can be edited again and, if it is portable, rendered on another device. */
 export interface CollageRecipe {
   recipeVersion: 1
   kind: 'collage'
@@ -50,7 +50,7 @@ export interface CollageEditorState {
 
 const RECIPE_VERSION = 1
 
-/** What means something only on the computer that made the collage, and tells about its disk. */
+/** Fields that are useful only on the computer where the collage was made. They would reveal paths on its disk. */
 const DEVICE_ONLY_SNAPSHOT_KEYS: readonly string[] = [
   'assetId',
   'isLocal',
@@ -107,7 +107,7 @@ export function isCollageRecipe(recipe: unknown): recipe is CollageRecipe {
 export const getCollageCellSourceUrl = (cell: Pick<CollageRecipeCell, 'image'> | null | undefined) =>
   findPhotoSourceUrl(cell?.image)
 
-/** Whether another device can make the collage: one photo of this disk keeps all of it here. */
+/** Whether another device can render the collage. A single photo that exists only on this computer prevents that. */
 export function isPortableCollageRecipe(recipe: unknown): recipe is CollageRecipe {
   if (!isCollageRecipe(recipe)) return false
   const filled = recipe.cells.filter((cell) => cell !== null)
@@ -121,7 +121,7 @@ const isPortableCell = (cell: CollageRecipeCell) =>
   Boolean(cell.id) &&
   getCollageCellSourceUrl(cell) !== null
 
-/** The recipe as it goes to the account; null when it isn't portable. */
+/** The recipe in the form that is sent to the account. Null if it isn't portable. */
 export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
   if (!isPortableCollageRecipe(recipe)) return null
   return {
@@ -131,8 +131,8 @@ export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
 }
 
 /**
- * Also without addresses of files: a catalogue photo's thumbnail may have been kept on this disk. A title may well
- * begin with "File:", as Wikimedia's do.
+ * Also removes addresses of local files, such as a thumbnail that was saved on this computer. The slash is part of the
+ * pattern, because titles from Wikimedia begin with "File:" too.
  */
 function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   const portable = <T extends object>(record: T) =>
@@ -145,7 +145,7 @@ function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   return { ...portable(image), ...(image.urls && { urls: portable(image.urls) }) }
 }
 
-/** JSON with sorted members: the account gives recipes back in another order. */
+/** JSON with sorted keys, because the account returns the fields of recipes in another order. */
 const stableStringify = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
     typeof part === 'object' && part !== null && !Array.isArray(part)
@@ -153,7 +153,7 @@ const stableStringify = (value: unknown): string =>
       : part,
   )
 
-/** Identifies a collage by its layout, photos and crops. Stored: what is hashed must never change. */
+/** Identifies a collage by its layout, photos and crops. Collections store this key, so its input must never change. */
 export function buildCollageVariantKey(recipe: unknown): string | null {
   if (!isCollageRecipe(recipe)) return null
   const { orientationMode, collage, cells } = recipe
@@ -163,7 +163,7 @@ export function buildCollageVariantKey(recipe: unknown): string | null {
   return `collage:${hashString(stableStringify({ orientationMode, collage, cells: photos }))}`
 }
 
-/** A recipe back in the editor. Slots with the same photo share one record of it. */
+/** Converts a recipe back to the state of the collage editor. Slots with the same photo share one record of it. */
 export function collageRecipeToEditorState(
   recipe: unknown,
   orientationMode: OrientationMode = 'landscape',

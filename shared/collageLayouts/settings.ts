@@ -5,20 +5,22 @@ import type { CollageSplits } from './splitTree'
 import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A collage's layout. The order of the members, and which are left out, is part of its key. */
+/**
+ * A collage's layout. Its key depends on which fields are left out, so don't add fields that have their default value.
+ */
 export interface CollageSettings {
   templateId: string
   /** The gap between photos, in per cent of the canvas's short side. */
   gutterPct: number
-  /** Always on. Its borders surround the collage, its type and colour hold for every opening. */
+  /** Always enabled. Its borders surround the whole collage, its type and colour apply to every opening. */
   mat: MatSettings
-  /** Only the splits that someone moved. */
+  /** Only the splits whose dividers were moved. */
   splits?: CollageSplits
-  /** A grid in its second tree; only together with `splits`. */
+  /** Set if a grid is described by its second tree. It is used only together with `splits`. */
   flow?: 'alt'
   /** The photos' corner radius, in per cent of the canvas's short side. */
   cornerPct?: number
-  /** One photo spread over every slot: the part of it that the whole canvas shows, mat included. */
+  /** Set if a single photo spans all slots: the part of it that the whole canvas shows, including the mat. */
   span?: { cropPct: CropPct }
 }
 
@@ -40,8 +42,8 @@ export const sameSizes = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((size, index) => Math.abs(size - b[index]!) < 0.0005)
 
 /**
- * Normalising twice can give other shares than normalising once, and keys are made of the result: each caller
- * normalises exactly as often as it always did.
+ * Normalizing twice can result in other shares than normalizing once, and stored keys depend on the result. So don't
+ * add or remove any call of this function.
  */
 export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}): CollageSettings {
   const given = settings ?? {}

@@ -1,13 +1,13 @@
-/** One split of a template: its children side by side ("row") or stacked ("col"). A number is a photo's slot. */
+/** An area that is split into children, side by side ("row") or stacked ("col"). A number stands for a photo's slot. */
 export interface CollageSplitNode {
   readonly id: string
   readonly dir: 'row' | 'col'
-  /** The children's shares until someone drags a divider. */
+  /** The children's shares until a divider is moved. */
   readonly sizes: readonly number[]
   readonly children: readonly (CollageSplitNode | number)[]
 }
 
-/** Fractions of the area inside the outer border. */
+/** A rectangle in fractions of the area inside the outer border. */
 export interface UnitRect {
   readonly x: number
   readonly y: number
@@ -15,7 +15,7 @@ export interface UnitRect {
   readonly h: number
 }
 
-/** The shares that someone moved, by split id. */
+/** The shares of all splits whose dividers were moved, by split id. */
 export type CollageSplits = Readonly<Record<string, readonly number[]>>
 
 /** The line between child `index` of a split and the next one. */
@@ -23,20 +23,22 @@ export interface SplitLine {
   nodeId: string
   index: number
   orientation: 'vertical' | 'horizontal'
-  /** Where the line lies, and from where to where it runs. */
+  /** The line's own coordinate, and the coordinates between which it runs. */
   position: number
   start: number
   end: number
-  /** The split's length along the drag: a drag of d changes a share by d / span. */
+  /** The size of the split in the direction of a drag. A drag by d changes the share by d / span. */
   span: number
 }
 
-/** No slot can be dragged below this share of its split. */
+/** The smallest share of its split that a slot can have. */
 export const MIN_SPLIT_SHARE = 0.15
 
 const SHARE_TOLERANCE = 0.000001
 
-/** Shares that add up to about 1, in four decimals; the defaults when the candidate doesn't fit the split. */
+/**
+ * Scales the shares to a sum of about 1, with four decimals. Returns the defaults if the shares don't fit the split.
+ */
 export function normalizeSizes(candidate: unknown, defaults: readonly number[]): readonly number[] {
   if (!Array.isArray(candidate) || candidate.length !== defaults.length) return defaults
   const given = candidate.map(Number)
@@ -47,7 +49,7 @@ export function normalizeSizes(candidate: unknown, defaults: readonly number[]):
   return shares.map((share) => Math.floor(share * 10000 + 0.5) / 10000)
 }
 
-/** Where the slots and the lines between them lie; the lines in depth-first order. */
+/** The positions of all slots and of the lines between them. The lines are in depth-first order. */
 export function resolveLayout(
   tree: CollageSplitNode,
   splits: CollageSplits = {},
@@ -66,7 +68,7 @@ export function resolveLayout(
     let offset = 0
     children.forEach((child, index) => {
       const isLast = index === children.length - 1
-      // Rounded shares may add up to 0.9999; the last child ends at the edge all the same.
+      // Rounded shares may add up to 0.9999, so the last child always ends at the edge.
       const share = isLast ? 1 - offset : sizes[index]!
       if (dir === 'row') walk(child, { x: x + offset * w, y, w: share * w, h })
       else walk(child, { x, y: y + offset * h, w, h: share * h })
@@ -87,7 +89,7 @@ export function resolveLayout(
 export const childSplits = (tree: CollageSplitNode): CollageSplitNode[] =>
   tree.children.filter((child) => typeof child !== 'number')
 
-/** Every split of a tree, each before its children. */
+/** All splits of a tree. Each one comes before its children. */
 export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
   tree,
   ...childSplits(tree).flatMap(collectLayoutNodes),

@@ -6,13 +6,13 @@ export interface CollageTemplate {
   readonly id: string
   readonly name: string
   readonly layout: CollageSplitNode
-  /** A grid's second tree: the same grid, split in the other direction first. */
+  /** The same grid as in `layout`, but split in the other direction first. Null for templates that aren't grids. */
   readonly altLayout: CollageSplitNode | null
-  /** The slots before anyone drags a divider. */
+  /** The slots while no divider has been moved. */
   readonly cells: readonly UnitRect[]
 }
 
-/** Which of a template's two trees. */
+/** Selects a template's tree: `layout` ("main") or `altLayout` ("alt"). */
 export type CollageFlow = 'main' | 'alt'
 
 const splitNode =
@@ -29,7 +29,7 @@ const quarters = Object.freeze([1 / 4, 1 / 4, 1 / 4, 1 / 4])
 
 type Layout = readonly [id: string, name: string, layout: CollageSplitNode, altLayout?: CollageSplitNode]
 
-/** Template ids, split ids and slot numbers are stored in collections: they never change. */
+/** Collections store template ids, split ids and slot numbers, so these must never change. */
 const LANDSCAPE_LAYOUTS: readonly Layout[] = [
   ['two-up', 'Two Up', row('root', halves, 0, 1)],
   ['three-up', 'Three Up', row('root', thirds, 0, 1, 2)],
@@ -66,7 +66,7 @@ const LANDSCAPE_LAYOUTS: readonly Layout[] = [
   ],
 ]
 
-/** Portrait mirrors every template across its diagonal. */
+/** Mirrors a layout across its diagonal. This turns a landscape template into the portrait one. */
 function transposeLayout({ id, dir, sizes, children }: CollageSplitNode): CollageSplitNode {
   const turned = children.map((child) => (typeof child === 'number' ? child : transposeLayout(child)))
   return (dir === 'row' ? col : row)(id, sizes, ...turned)
@@ -97,7 +97,7 @@ export const getCollageTemplates = (
   orientationMode: OrientationMode = 'landscape',
 ): readonly CollageTemplate[] => (orientationMode === 'portrait' ? PORTRAIT_TEMPLATES : LANDSCAPE_TEMPLATES)
 
-/** An unknown id gives "two-up". */
+/** Returns "two-up" for an unknown id. */
 export function getCollageTemplate(
   templateId: unknown,
   orientationMode: OrientationMode = 'landscape',
@@ -106,7 +106,7 @@ export function getCollageTemplate(
   return templates.find(({ id }) => id === templateId) ?? templates[0]!
 }
 
-/** The template to open with: as many slots as photos, else the most slots that the photos fill. */
+/** The initial template for this many photos: the one with the most slots that the photos can fill. */
 export function pickDefaultTemplateId(photoCount: number): string {
   const filled = LANDSCAPE_TEMPLATES.filter(({ cells }) => cells.length <= photoCount)
   const mostSlots = Math.max(...filled.map(({ cells }) => cells.length))

@@ -15,7 +15,7 @@ const TARGET_DIMENSIONS = {
   portrait: { width: 2160, height: 3840 },
 } as const
 
-/** Only exactly "portrait" is portrait, whatever a stored record holds. */
+/** Everything except "portrait" counts as landscape, because stored records may contain any value. */
 export const toOrientationMode = (value: unknown): OrientationMode =>
   value === 'portrait' ? 'portrait' : 'landscape'
 

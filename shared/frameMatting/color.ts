@@ -6,7 +6,9 @@ export interface Rgb {
   b: number
 }
 
-/** "#" and six lower-case digits, or the fallback; a fallback of null tests a colour. */
+/**
+ * A colour as "#" and six lower-case digits. An invalid colour becomes the fallback; null as fallback tests validity.
+ */
 export function normalizeHexColor(color: unknown): string
 export function normalizeHexColor<F extends string | null>(color: unknown, fallback: F): string | F
 export function normalizeHexColor(color: unknown, fallback: string | null = DEFAULT_MAT_COLOR) {

@@ -8,7 +8,7 @@ export interface CropPct {
   heightPct: number
 }
 
-/** A crop in pixels of the upright picture, from its top left corner; the numbers need not be whole. */
+/** A crop in pixels of the upright picture, from its top left corner. The numbers may have decimals. */
 export interface CropData {
   x: number
   y: number
@@ -16,7 +16,7 @@ export interface CropData {
   height: number
 }
 
-/** Keys depend on this exact rounding: it goes by the exact value of the double, as `toFixed` does. */
+/** Stored keys depend on exactly this rounding, so `toFixed` must not be replaced by other arithmetic. */
 export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
@@ -39,8 +39,8 @@ export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
 }
 
 /**
- * The centred crop that gives a picture the target's shape. Automatic saves keep it as their recipe's crop, since
- * another computer can compute it again, unlike a crop that depends on what the picture shows.
+ * The largest centred crop with the target's aspect ratio. Recipes of pictures that Orvella saves automatically contain
+ * it, because every computer gets the same result.
  */
 export function computeCoverCropPct(
   sourceWidth: number,
@@ -60,7 +60,7 @@ export function computeCoverCropPct(
   return { xPct: 0, yPct: (1 - heightPct) / 2, widthPct: 1, heightPct }
 }
 
-/** Always at least one pixel, and never past the picture's edge. */
+/** The crop in pixels. It has at least one pixel and never exceeds the picture. */
 export function resolveCropPctToPixels(
   cropPct: Loose<CropPct>,
   width: number,

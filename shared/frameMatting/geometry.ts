@@ -10,11 +10,11 @@ export interface MatGeometry {
   mat: MatSettings
   /** The rectangle that the picture fills, in whole pixels. */
   opening: Rect
-  /** Only with a mat. */
+  /** Missing if the mat is disabled. */
   detail?: MatDetail
 }
 
-/** A canvas with its mat inside a box of the window, in the box's units. */
+/** A canvas and its mat, scaled to a box in the window. Everything is in the units of that box. */
 export interface FramePreviewLayout {
   matColor: string
   outer: Rect
@@ -22,10 +22,10 @@ export interface FramePreviewLayout {
   detail: MatDetail | null
 }
 
-/** A crop whose shape is this close to the room's fills it, instead of gaining a hairline of mat. */
+/** If the aspect ratios of crop and available area differ by less than this, the crop fills the area without a gap. */
 const ARTWORK_FIT_TOLERANCE = 0.02
 
-/** What the borders leave. They end at 45 %, so at least a tenth of either side remains. */
+/** The area inside the mat's borders. Borders are limited to 45 %, so at least a tenth of each side remains. */
 export function getMatRoom({ width, height }: Size, mat: MatBorders): Rect {
   const top = Math.round((height * mat.topPct) / 100)
   const right = Math.round((width * mat.rightPct) / 100)
@@ -34,7 +34,7 @@ export function getMatRoom({ width, height }: Size, mat: MatBorders): Rect {
   return { left, top, width: width - left - right, height: height - top - bottom }
 }
 
-/** The source's shape, as large as fits, in the middle of the container. */
+/** The largest rectangle with the source's aspect ratio, centred in the container. */
 export function getContainedRect(
   sourceWidth: number,
   sourceHeight: number,
@@ -53,7 +53,7 @@ export function getContainedRect(
   return { left: (containerWidth - width) / 2, top: 0, width, height: containerHeight }
 }
 
-/** The same in whole pixels, at least one each way. */
+/** Like `getContainedRect`, but in whole pixels, with at least one in each direction. */
 export function getContainedPixels(aspect: number, container: Rect): Rect {
   const contained = getContainedRect(aspect, 1, container.width, container.height)
   return {
@@ -89,7 +89,7 @@ export function getMatGeometry(
   return { target, mat, opening, detail }
 }
 
-/** The shape that a crop must have to fill the mat's room. */
+/** The aspect ratio that a crop needs to fill the mat's opening. */
 export function getMatOpeningAspectRatio(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<MatSettings> = {},
@@ -98,7 +98,7 @@ export function getMatOpeningAspectRatio(
   return opening.width / opening.height
 }
 
-/** Depth cues for a preview: never thinner than a pixel, so that a small one still shows them. */
+/** Scales the depth effects for a preview. They stay at least a pixel wide, so that small previews show them too. */
 export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   const scaled = (size: number) => Math.max(1, size * scale)
   const shadow = (given: MatShadow | null) => given && { ...given, size: scaled(given.size) }
@@ -110,7 +110,7 @@ export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   }
 }
 
-/** A canvas in the middle of a box, as large as fits. */
+/** Scales a canvas to the largest size that fits into a box, and centres it there. */
 export function fitCanvas(
   { width, height }: Size,
   containerWidth: number,
@@ -126,7 +126,7 @@ export function fitCanvas(
   return { scale, outer }
 }
 
-/** Null while the container has no size yet. */
+/** Null while the container has no size. */
 export function getFramePreviewLayout(
   containerWidth: number,
   containerHeight: number,

@@ -2,7 +2,7 @@ import type { OrientationMode } from './canvas'
 import { getTargetDimensions } from './canvas'
 import { DEFAULT_MAT_COLOR, normalizeHexColor } from './color'
 
-/** A record that may come from storage or another computer: any member may be missing or of any kind. */
+/** A record from storage or another computer. Each field may be missing or have any type. */
 export type Loose<T> = { readonly [K in keyof T]?: unknown } | null | undefined
 
 export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
@@ -10,17 +10,17 @@ export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 /** "bevel": an angled cut around the picture. "shadowbox": the picture floats and casts a shadow on the mat. */
 export type MatType = (typeof MAT_TYPES)[number]
 
-/** The order of the members is part of every stored key. */
+/** Stored keys are computed from this record as JSON, so the order of its fields must not change. */
 export interface MatSettings {
   enabled: boolean
   type: MatType
   color: string
-  /** Borders: top and bottom in per cent of the canvas's height, left and right of its width. */
+  /** The borders: top and bottom in per cent of the canvas's height, left and right in per cent of its width. */
   topPct: number
   rightPct: number
   bottomPct: number
   leftPct: number
-  /** The four borders are one value that puts every side the same distance in. */
+  /** True if one value sets all four borders, so that they have the same width. */
   linked: boolean
 }
 
@@ -34,7 +34,7 @@ export interface MatPreset {
   settings: MatPresetSettings
 }
 
-/** The mat part of the settings record. */
+/** The part of the settings that is about mats. */
 export interface MatPreferences {
   presets: MatPreset[]
   /** The starred preset. */
@@ -43,7 +43,7 @@ export interface MatPreferences {
   lastUsedSettings: MatPresetSettings | null
 }
 
-/** The four 10s are a linked border, in per cent of the short side; `createDefaultMatSettings` spreads them. */
+/** The borders are 10 % of the short side. `createDefaultMatSettings` converts them to percentages of each side. */
 export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
   enabled: false,
   type: 'bevel',
@@ -99,7 +99,7 @@ export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSett
   }
 }
 
-/** The four borders that put every side the same number of pixels in, from one value of the short side. */
+/** Converts one border, in per cent of the short side, to four borders that have the same width in pixels. */
 export function getLinkedInsetPcts(
   borderPct: number,
   orientationMode: OrientationMode = 'landscape',
@@ -111,7 +111,7 @@ export function getLinkedInsetPcts(
   return { topPct: vertical, rightPct: horizontal, bottomPct: vertical, leftPct: horizontal }
 }
 
-/** The linked border that a mat's top border stands for, in per cent of the short side. */
+/** The width of a linked mat's border in per cent of the short side. It is calculated from the top border. */
 export function getLinkedBorderPct(
   settings: Loose<MatSettings> = {},
   orientationMode: OrientationMode = 'landscape',
@@ -121,7 +121,7 @@ export function getLinkedBorderPct(
   return (((topPct / 100) * height) / Math.min(width, height)) * 100
 }
 
-/** A linked mat that was made for a screen hanging the other way, with the same border on this one. */
+/** Adapts a linked mat that was made for the other orientation, so that its border keeps its width. */
 export function turnLinkedMat<Mat extends MatPresetSettings>(
   mat: Mat,
   orientationMode: OrientationMode,
@@ -138,7 +138,9 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
   ...getLinkedInsetPcts(DEFAULT_MAT_SETTINGS.topPct, orientationMode),
 })
 
-/** The mat that a newly opened picture starts with: the starred preset, the last one used (off), or the default. */
+/**
+ * The mat for a newly opened picture: the starred preset, or else the last one used (disabled), or else the default.
+ */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},
   orientationMode: OrientationMode = 'landscape',

@@ -14,21 +14,21 @@ export interface MatShadow {
   opacity: number
 }
 
-/** The depth cues around one opening, in canvas pixels. */
+/** The effects that give an opening depth, in pixels of the canvas. */
 export interface MatDetail {
-  /** The mitred cut, inside the opening's edge. */
+  /** The angled cut along the opening's edge. */
   bevel: MatBevel | null
-  /** Fades from the opening's edges over the picture. */
+  /** A shadow on the picture, from the opening's edge inwards. */
   innerShadow: MatShadow | null
-  /** The picture's shadow on the mat, falling downward. */
+  /** The picture's shadow on the mat below it. */
   openingShadow: MatShadow | null
-  /** The frame's shadow on the mat, from the canvas's edge. */
+  /** The frame's shadow on the mat, from the canvas's edge inwards. */
   outerShadow: MatShadow | null
 }
 
 /**
- * What makes a flat colour look like board. Light comes from above, and a little from the left: it falls on the lower
- * cut and leaves the upper one in shade.
+ * Makes a flat colour look like cardboard. The light comes from above and slightly from the left, so the lower cut is
+ * bright and the upper one is in shade.
  */
 export function getMatDetail(
   color: string,
@@ -36,20 +36,20 @@ export function getMatDetail(
   openingShortSide: number,
   canvasShortSide: number,
 ): MatDetail {
-  // The depth of a tiny opening must not swallow its picture.
+  // Small openings get weaker effects, which would otherwise cover the picture.
   const depth = Math.min(1, 0.4 + openingShortSide / canvasShortSide)
   const size = (share: number) => Math.max(1, Math.round(canvasShortSide * share * depth))
   const outerShadow = { size: Math.round(canvasShortSide * 0.04), opacity: 0.14 }
 
   if (type === 'shadowbox') {
     const { r, g, b } = hexToRgb(color)
-    // Black on a dark mat hardly shows.
+    // A shadow is hard to see on a dark mat, so it is stronger there.
     const darkness = 1 - (r + g + b) / 3 / 255
     const openingShadow = { size: size(0.022), opacity: 0.45 + 0.3 * darkness }
     return { bevel: null, innerShadow: null, openingShadow, outerShadow }
   }
 
-  // The board's core is paler than its face.
+  // The inside of cardboard is paler than its surface.
   const core = shiftColor(color, 0.6)
   return {
     bevel: {

@@ -10,7 +10,7 @@ export const ARTWORK_BACKGROUNDS = Object.freeze(['black', 'blur'] as const)
 /** What fills the screen around a crop of another shape when there is no mat. */
 export type ArtworkBackground = (typeof ARTWORK_BACKGROUNDS)[number]
 
-/** What the picture renderer is asked for. */
+/** The options of the picture renderer. */
 export interface FrameRenderOptions {
   orientationMode?: OrientationMode
   cropData?: CropData | null
@@ -39,7 +39,7 @@ export function hashString(text: string): string {
   return (hash >>> 0).toString(16).padStart(8, '0')
 }
 
-/** Null for a picture that is neither cropped nor matted. */
+/** The recipe of a picture. Null if the picture is neither cropped nor has a mat. */
 export function buildArtworkRecipe({
   orientationMode = 'landscape',
   matSettings = {},
@@ -82,7 +82,7 @@ export function buildMatVariantKey(
   return `frame-mat:${hashString(JSON.stringify(made))}`
 }
 
-/** Identifies one render of a source. Stored in manifests and account rows: what is hashed must never change. */
+/** Identifies one render of a picture. Collections and the account store this key, so its input must never change. */
 export function buildArtworkVariantKey(recipe: ArtworkRecipe | null | undefined): string | null {
   if (!recipe) return null
   const { orientationMode, mat, cropPct, background } = recipe

@@ -1,2 +1,2 @@
-/** What "blur" puts around a picture: the picture itself, filling the panel. In pixels of the panel. */
+/** The "blur" background: the picture itself, enlarged to the whole panel, blurred (in panel pixels) and darkened. */
 export const BLURRED_SURROUND = Object.freeze({ blurPx: 60, brightness: 0.55 })

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { withTexts } from '../../../shared/jsonObject'
+import { withStringFields } from '../../../shared/jsonObject'
 import { MirroredRows, type LibraryFile } from '../../../shared/mirroredRows'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -56,7 +56,7 @@ export function toUserCollection(
   known: Artwork[] = [],
 ): UserCollection {
   const images = rows?.images ?? known
-  const { name, emoji, description, color } = withTexts(row, ['name', 'emoji', 'description', 'color'])
+  const { name, emoji, description, color } = withStringFields(row, ['name', 'emoji', 'description', 'color'])
   return {
     id: row.id,
     name: name || '',

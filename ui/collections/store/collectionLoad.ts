@@ -1,6 +1,6 @@
 import type { Actions } from 'easy-peasy'
 import type { CollectionState, CollectionSummary } from '../../../shared/bridge/library'
-import { inTurns } from '../../../shared/inTurns'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
 import type { UserCollections } from './userCollections'
@@ -83,7 +83,7 @@ export class CollectionLoad {
 
   private async readAccount(summaries: CollectionSummary[], userId: string): Promise<UserCollection[]> {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
-    return inTurns(collectionsAtOnce, await this.readList(summaries), async (collection) => {
+    return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
       // The client has written the failure down.
       const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))

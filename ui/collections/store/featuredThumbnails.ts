@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { inTurns } from '../../../shared/inTurns'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import type { UserCollections } from './userCollections'
 import { unwrapList } from '../../window/clients/answers'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
@@ -11,11 +11,15 @@ export const prefetchCollectionThumbnails: UserCollections['prefetchCollectionTh
   async (actions) => {
     try {
       const body = await featuredCollectionsApi.getFeaturedCollections()
-      await inTurns(4, unwrapList<FeaturedCollection>(body, ['collections', 'results']), async (featured) => {
-        const slug = String(featured.collection_id || featured.slug || featured.id || '')
-        const thumbnailUrl = slug && (await firstThumbnail(slug))
-        if (slug && thumbnailUrl) actions.setCollectionThumbnail({ slug, thumbnailUrl })
-      })
+      await mapConcurrently(
+        4,
+        unwrapList<FeaturedCollection>(body, ['collections', 'results']),
+        async (featured) => {
+          const slug = String(featured.collection_id || featured.slug || featured.id || '')
+          const thumbnailUrl = slug && (await firstThumbnail(slug))
+          if (slug && thumbnailUrl) actions.setCollectionThumbnail({ slug, thumbnailUrl })
+        },
+      )
     } catch (error) {
       console.error('Error prefetching collection thumbnails:', error)
     }

@@ -1,7 +1,7 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { inTurns } from '../../../shared/inTurns'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
 import type { UserCollections } from './userCollections'
@@ -39,7 +39,9 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
 
     const still = forThisSignIn()
     try {
-      const references = (await inTurns(4, wanted, (one) => withThumbnail(one, still))).filter(isShown)
+      const references = (await mapConcurrently(4, wanted, (one) => withThumbnail(one, still))).filter(
+        isShown,
+      )
       if (references.length === 0) return 0
       const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])

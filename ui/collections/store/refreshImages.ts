@@ -1,6 +1,6 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { inTurns } from '../../../shared/inTurns'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
 import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
@@ -38,7 +38,7 @@ async function refresh(
     hasGone ||= error instanceof RequestFailure && error.status === 404
     return null
   }
-  const read = await inTurns(collectionsAtOnce, onAccount, async (then) => ({
+  const read = await mapConcurrently(collectionsAtOnce, onAccount, async (then) => ({
     then,
     rows: await still(readAccountRows(then.id, then.localArtifacts).catch(failed)),
   }))

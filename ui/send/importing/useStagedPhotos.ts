@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createDefaultMatSettings, turnLinkedMat } from '../../../shared/frameMatting'
 import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
-import { inTurns } from '../../../shared/inTurns'
+import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import type { ImageAdjustment, ImportFit } from '../framing/adjustment'
 import { readInitialMat } from '../framing/mat/readInitialMat'
@@ -123,7 +123,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
     /** What is being found out goes on when photos are removed meanwhile, and isn't asked again. */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
     const readable = files.filter(({ path }) => sizes[path])
-    void inTurns(photosAtOnce, readable, async ({ path, thumbnail }) => {
+    void mapConcurrently(photosAtOnce, readable, async ({ path, thumbnail }) => {
       if (isNew(path)) {
         const preview = await thumbnailUrl(path, previewEdgePx).catch(() => thumbnail)
         setPreviews((known) => ({ ...known, [path]: preview }))

@@ -1,4 +1,4 @@
-import { isObject, withTexts } from '../../../shared/jsonObject'
+import { isObject, withStringFields } from '../../../shared/jsonObject'
 import type { AccountUser as AccountRecord } from '../../../shared/bridge/application'
 
 interface ProviderFields {
@@ -29,10 +29,10 @@ export interface AccountUser extends AccountRecord {
 
 /** A user whose names can be drawn, whatever the account or the provider of a sign-in has put there. */
 export function readableUser(user: AccountUser): AccountUser {
-  const { user_metadata: profile, ...others } = withTexts(user, ['email', 'display_name'])
+  const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
   if (!isObject(profile)) return others
   const names = ['display_name', 'full_name', 'name', 'avatar_url', 'picture'] as const
-  return { ...others, user_metadata: withTexts(profile, names) }
+  return { ...others, user_metadata: withStringFields(profile, names) }
 }
 
 /** A way to sign in that is linked to an account. */

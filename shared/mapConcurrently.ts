@@ -1,8 +1,8 @@
 /**
- * Works through a list with so many items at a time and answers the results in the list's order. After a failure
- * nothing more is begun.
+ * Calls `work` for each item, for at most `atOnce` items at the same time, and returns the results in the order of the
+ * items. After a failure, no further item is started.
  */
-export async function inTurns<Item, Result>(
+export async function mapConcurrently<Item, Result>(
   atOnce: number,
   items: readonly Item[],
   work: (item: Item) => Promise<Result>,
