@@ -37,7 +37,7 @@ export class AccountAutomations {
     const owner = record.storageScope === 'local' ? null : scheduler.getSessionUser()
     const userId = signedInUser(account)
     if (!owner || !userId) {
-      if (owner) owed.begin(owner.id)
+      if (owner) owed.rememberKnown(owner.id)
       return scheduler.createSchedule({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     return this.queue.run(async () => {
@@ -95,7 +95,7 @@ export class AccountAutomations {
       return scheduler.deleteMirroredSchedule(id)
     }
     const owner = storageScope === 'account' && ownerUserId
-    if (owner) owed.begin(owner)
+    if (owner) owed.rememberKnown(owner)
     await scheduler.deleteSchedule(id)
     if (owner) owed.noteDeleted(owner, id)
     return { ok: true }
@@ -236,7 +236,10 @@ const fieldsOf = (patch: Partial<Schedule>) => Object.keys(patch) as ScheduleFie
 const without = (patch: Partial<Schedule>, fields: readonly ScheduleField[]): Partial<Schedule> =>
   Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as ScheduleField)))
 
-/** The owed fields that describe the last run. A scheduled run also ends a one-time automation, by `enabled` and `completedAt`. */
+/**
+ * The owed fields that describe the last run. A scheduled run also ends a one-time automation, by `enabled` and
+ * `completedAt`.
+ */
 function outcomeFields(
   { runType, enabled, completedAt }: Schedule,
   owed: readonly ScheduleField[],

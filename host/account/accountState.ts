@@ -59,7 +59,7 @@ export class AccountState {
 
   /** Call when a user signs in who wasn't signed in before: the next sync adds this computer's TVs to their account. */
   noteFreshSignIn(userId: string): void {
-    this.services.owed.begin(userId, this.localTvs().selectedTVs)
+    this.services.owed.oweAllTvs(userId, this.localTvs().selectedTVs)
   }
 
   /** Brings the account's data to this computer. Calls for the same user that wait in the queue share one run. */

@@ -16,7 +16,9 @@ interface Owed {
   isAssumed?: boolean
 }
 
-/** The changes to automations that each user's account doesn't have yet. They are stored on disk until they are sent. */
+/**
+ * The changes to automations that each user's account doesn't have yet. They are stored on disk until they are sent.
+ */
 export class OwedAutomations {
   constructor(
     private readonly storage: AtomicStorageService,
@@ -32,7 +34,7 @@ export class OwedAutomations {
    * Stores which automations the account has. Call it before creating or deleting one without the account: until the
    * first sync, this is derived from the automations on this computer.
    */
-  begin(userId: string): void {
+  rememberKnown(userId: string): void {
     this.write(userId, this.of(userId))
   }
 

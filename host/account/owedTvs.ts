@@ -16,7 +16,7 @@ export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 
   /** Call after a fresh sign-in: the account is to get all of this computer's TVs. */
-  begin(userId: string, tvs: readonly SavedTv[]): void {
+  oweAllTvs(userId: string, tvs: readonly SavedTv[]): void {
     this.write(userId, { tvs: keysOf(tvs), before: null })
   }
 

@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { layWallChanges, wallChangesOf } from '../walls/wallChanges'
+import { applyWallChanges, wallChangesOf } from '../walls/wallChanges'
 import type { Handlers } from './registry'
 
 /** A person who changes a setting must hear when it wasn't saved. */
@@ -35,7 +35,7 @@ export const settingsHandlers = ({
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),
     'settings.replaceWalls': async ({ page }, walls = [], seen) => {
       const before = settings.current().walls
-      const next = seen ? layWallChanges(wallChangesOf(seen, walls), walls, before) : walls
+      const next = seen ? applyWallChanges(wallChangesOf(seen, walls), walls, before) : walls
       const stored = await saved.replaceWalls(next)
       void wallSync.pushWalls(before)
       const gone = before.filter(({ id }) => !stored.walls.some((wall) => wall.id === id))

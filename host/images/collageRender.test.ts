@@ -5,7 +5,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../shared/frameMatting'
 import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
 
-test('One photo may fill every slot, and is deleted once', async () => {
+test('one photo can fill every slot, and its file is deleted only once', async () => {
   const { pictures, put, folder } = createTestPictures()
   const warning = vi.spyOn(console, 'warn')
   const imagePath = put('photo.jpg', await phonePhotos.jpeg())
@@ -26,7 +26,7 @@ test('One photo may fill every slot, and is deleted once', async () => {
   expect(warning).not.toHaveBeenCalled()
 })
 
-test('A photo without a crop shows its middle, however striking its edge is', async () => {
+test('a photo without a crop shows its middle, even if its edge stands out more', async () => {
   const { pictures, put } = createTestPictures()
   const edge = await plain(100, 100, RED).png().toBuffer()
   const photo = plain(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
@@ -35,7 +35,7 @@ test('A photo without a crop shows its middle, however striking its edge is', as
   for (const x of [500, 1100, 1700]) expect(isAbout(at(x, 1080), [70, 80, 90])).toBe(true)
 })
 
-test('Transparent parts look like paper, rounded corners like the mat', async () => {
+test('transparent parts get the colour of paper, rounded corners that of the mat', async () => {
   const { pictures, put } = createTestPictures()
   const glass = sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
   const imagePath = put('glass.png', await glass.png().toBuffer())

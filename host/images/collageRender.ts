@@ -5,12 +5,12 @@ import { toOrientationMode } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
-import { layDepth, layFrameShadow } from './openingLayers'
+import { buildDepthLayers, buildFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
 import { cropOf, openUpright, readHeader } from './source'
 import { buildRoundedMaskSvg } from './svgLayers'
 
-/** Several pictures in one mat. An empty slot shows plain mat. The sources' files are consumed. */
+/** Renders several pictures into one mat. An empty slot shows plain mat. Deletes the source files afterwards. */
 export async function renderCollage(
   { images, files }: PictureTools,
   { orientationMode, collage, cells = [] }: CollageRenderOptions,
@@ -35,9 +35,9 @@ export async function renderCollage(
       const header = await readHeader(images, imagePath)
       const crop = cropOf(header, cropData)
       const photo = await openUpright(images, imagePath, { header, crop })
-      // From its middle, as the editor shows a photo that nobody has cropped.
+      // A photo without a crop shows its middle, as in the collage editor.
       const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))
-      const { below, above } = await layDepth(library, { place, canvas, radius }, detail)
+      const { below, above } = await buildDepthLayers(library, { place, canvas, radius }, detail)
       const { left, top } = place
       layers.push(
         ...below,
@@ -45,7 +45,7 @@ export async function renderCollage(
         ...above,
       )
     }
-    if (detail.outerShadow) layers.push(...(await layFrameShadow(library, canvas, detail.outerShadow)))
+    if (detail.outerShadow) layers.push(...(await buildFrameShadow(library, canvas, detail.outerShadow)))
     const mat = library({ create: { ...canvas, channels: 3, background: settings.mat.color } })
     await files.save(target, await encodeForPanel(mat.composite(layers)))
     for (const source of sources) await files.discard(source, 'Could not delete collage source:')

@@ -1,4 +1,4 @@
-/** TVs and servers send sizes as numbers or as texts. */
+/** Accepts strings too, because some TVs and servers send sizes as strings. */
 export function isPortraitDimensions(
   dimensions: { width?: number | string | null; height?: number | string | null } | null | undefined,
 ): boolean {

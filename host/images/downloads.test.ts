@@ -25,7 +25,7 @@ async function serve(answer: RequestListener): Promise<string> {
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}/picture`
 }
 
-test('Whatever a server sends is kept as it is; a page of HTML fails when it is opened', async () => {
+test('a download is stored unchanged, so an HTML page fails only when it is opened as a picture', async () => {
   const { pictures } = createTestPictures()
   let userAgent: string | undefined
   const url = await serve((request, response) => {
@@ -39,7 +39,7 @@ test('Whatever a server sends is kept as it is; a page of HTML fails when it is 
   await expect(pictures.renderForFrame(file)).rejects.toThrow('unsupported image format')
 })
 
-test('A download may fill a size at once', async () => {
+test('a download can be resized in the same step', async () => {
   const { pictures } = createTestPictures()
   const photo = await phonePhotos.heic()
   const file = await pictures.downloadAndResize(await serve((_request, response) => response.end(photo)), {
@@ -65,7 +65,7 @@ const failures: [string, RequestListener, string, timeLimit?: number][] = [
 ]
 
 test.each(failures)(
-  '%s leaves no file and says what happened',
+  '%s leaves no file and causes a clear error',
   async (_name, answer, message, original = 10_000) => {
     const { pictures, folder } = createTestPictures({ timeLimits: { original, resized: 0 } })
     await expect(pictures.downloadOriginal(await serve(answer))).rejects.toThrow(message)
@@ -73,7 +73,7 @@ test.each(failures)(
   },
 )
 
-test('A museum’s picture comes through the account server, and may take its time', () => {
+test('a museum’s picture is downloaded through the account server, with a longer time limit', () => {
   const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
   expect(resolveArticDownload(museum, 60_000, 'https://api.test')).toEqual({
     imageUrl: `https://api.test/api/image-proxy?url=${encodeURIComponent(museum)}`,

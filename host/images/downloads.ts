@@ -6,10 +6,10 @@ import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
 import { readAtMost } from './readAtMost'
 
-/** No picture within our limits is larger, but a server may go on until the memory is full. */
+/** No supported picture is larger. Without a limit, a server could send data until the memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
 
-/** Keeps the picture as the server sent it. Whether it is one shows when it is opened. */
+/** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */
 export async function downloadOriginal(
   { files, accountServer, timeLimits }: PictureTools,
   imageUrl: string,
@@ -21,7 +21,7 @@ export async function downloadOriginal(
   return target.outputPath
 }
 
-/** For the way without a crop by hand: fetches a picture and fills a size with it. */
+/** Downloads a picture that the user hasn't cropped, and resizes it to fill a size. */
 export async function downloadAndResize(
   { images, files, accountServer, timeLimits }: PictureTools,
   imageUrl: string,
@@ -39,7 +39,7 @@ export async function downloadAndResize(
   return target.outputPath
 }
 
-/** A museum picture goes through the account server and gets the time that the museum needs. */
+/** Pictures from artic.edu are downloaded through the account server, with a longer time limit. */
 export const resolveArticDownload = (
   imageUrl: string,
   defaultTimeout: number,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import sharp from 'sharp'
 import type { OverlayOptions } from 'sharp'
-import { layEdges } from './edgeLayers'
+import { buildEdgeLayers } from './edgeLayers'
 import { buildClippedDropShadow } from './openingLayers'
 import {
   buildDropShadowSvg,
@@ -33,40 +33,46 @@ test.each([
     innerShadowReach(8, 40),
     (w: number, h: number) => buildRoundedInnerShadowSvg(w, h, 8, 0.5, 40),
   ],
-])('drawn out from a small one, a %s looks as if drawn whole', async (_name, reach, draw) => {
-  const place = { left: 20, top: 10, width: 340, height: 250 }
-  const drawnOut = await onPaper(await layEdges(sharp, { draw, place, reach }, canvas))
-  const whole = await onPaper([
-    { input: Buffer.from(draw(place.width, place.height)), left: place.left, top: place.top },
-  ])
-  expect(mostDifferent(drawnOut, whole)).toBeLessThanOrEqual(1)
-})
+])(
+  'a %s that is stretched from a small drawing looks like one drawn in full size',
+  async (_name, reach, draw) => {
+    const place = { left: 20, top: 10, width: 340, height: 250 }
+    const drawnOut = await onPaper(await buildEdgeLayers(sharp, { draw, place, reach }, canvas))
+    const whole = await onPaper([
+      { input: Buffer.from(draw(place.width, place.height)), left: place.left, top: place.top },
+    ])
+    expect(mostDifferent(drawnOut, whole)).toBeLessThanOrEqual(1)
+  },
+)
 
-test.each([0, 30])('a floating picture’s shadow ends at the canvas (corners %i)', async (radius) => {
-  const shadow = { size: 20, opacity: 0.5 }
-  const cell = { left: 12, top: 100, width: 300, height: 180 }
-  const clipped = await buildClippedDropShadow(sharp, cell, shadow, canvas, radius)
+test.each([0, 30])(
+  'the shadow of a floating picture is cut off at the canvas (corner radius %i)',
+  async (radius) => {
+    const shadow = { size: 20, opacity: 0.5 }
+    const cell = { left: 12, top: 100, width: 300, height: 180 }
+    const clipped = await buildClippedDropShadow(sharp, cell, shadow, canvas, radius)
 
-  const { svg, pad } = buildDropShadowSvg(cell.width, cell.height, shadow.size, shadow.opacity, radius)
-  const beyond = {
-    left: pad - cell.left,
-    top: 0,
-    width: canvas.width,
-    height: canvas.height - cell.top + pad,
-  }
-  const whole = await sharp(Buffer.from(svg))
-    .extend({ top: 0, bottom: canvas.height, left: 0, right: canvas.width, background: '#0000' })
-    .toBuffer()
-  const cut = await sharp(whole).extract(beyond).toBuffer()
-  const picture = {
-    input: { create: { width: 300, height: 180, channels: 3, background: 'red' } },
-    left: 12,
-    top: 100,
-  } as const
-  expect(
-    mostDifferent(
-      await onPaper([...clipped, picture]),
-      await onPaper([{ input: cut, left: 0, top: 100 - pad }, picture]),
-    ),
-  ).toBeLessThanOrEqual(1)
-})
+    const { svg, pad } = buildDropShadowSvg(cell.width, cell.height, shadow.size, shadow.opacity, radius)
+    const beyond = {
+      left: pad - cell.left,
+      top: 0,
+      width: canvas.width,
+      height: canvas.height - cell.top + pad,
+    }
+    const whole = await sharp(Buffer.from(svg))
+      .extend({ top: 0, bottom: canvas.height, left: 0, right: canvas.width, background: '#0000' })
+      .toBuffer()
+    const cut = await sharp(whole).extract(beyond).toBuffer()
+    const picture = {
+      input: { create: { width: 300, height: 180, channels: 3, background: 'red' } },
+      left: 12,
+      top: 100,
+    } as const
+    expect(
+      mostDifferent(
+        await onPaper([...clipped, picture]),
+        await onPaper([{ input: cut, left: 0, top: 100 - pad }, picture]),
+      ),
+    ).toBeLessThanOrEqual(1)
+  },
+)

@@ -2,23 +2,23 @@ import type { OverlayOptions } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import type { ImageLibrary } from './imageLibraryService'
 
-/** A layer that shows along its edges only, such as a shadow. */
+/** A layer that is only visible along its edges, such as a shadow. */
 export interface EdgeLayer {
   /** The layer as SVG, at any size. */
   draw: (width: number, height: number) => string
-  /** Its place on the canvas; it may reach beyond. */
+  /** The layer's place on the canvas. Parts of it may lie outside. */
   place: Rect
-  /** How far from its corners it differs from the rest of its edges. */
+  /** The length of a corner. Further along an edge, the layer looks the same everywhere. */
   reach: number
-  /** How far inward it shows; as far as the corners reach, unless given. */
+  /** How far the layer is visible from its edge inward; `reach` by default. */
   depth?: number
 }
 
 /**
- * Blurring a layer as large as the panel takes a second, although its middle is empty and its edges are the same all
- * along. So a small one is drawn, and its edges are drawn out to strips. What lies outside the canvas is left out.
+ * Blurring a layer in the panel's size takes a second, although its middle is empty and its edges look the same all
+ * along. So this draws a small version and stretches its edges into strips. Parts outside the canvas are left out.
  */
-export async function layEdges(
+export async function buildEdgeLayers(
   library: ImageLibrary,
   { draw, place, reach, depth = reach }: EdgeLayer,
   canvas: Size,
@@ -53,14 +53,14 @@ export async function layEdges(
     })
 }
 
-/** For each pixel of the full length the one of the small length that it repeats: the middle one again and again. */
+/** For each pixel of the full length, the pixel of the small drawing to copy. The middle one is repeated. */
 function drawnOut(smallLength: number, length: number): number[] {
   const middle = Math.floor(smallLength / 2)
   const added = length - smallLength
   return Array.from({ length }, (_, at) => (at <= middle ? at : Math.max(middle, at - added)))
 }
 
-/** The four edges, without the middle; the whole when nothing would be left between them. */
+/** The four edges without the middle, or the whole area if the edges would touch each other. */
 function edgeStrips({ width, height }: Size, depth: number): Rect[] {
   if (2 * depth >= Math.min(width, height)) return [{ left: 0, top: 0, width, height }]
   const between = height - 2 * depth

@@ -1,20 +1,20 @@
 import type { Metadata, Raw, Sharp } from 'sharp'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 
-/** What is drawn on a transparent ground looks drawn on paper, wherever it hangs. The window shows it so, too. */
+/** Gives the transparent parts of a picture the colour of paper, as the window shows them too. */
 export const layOnPaper = (picture: Sharp): Sharp => picture.flatten({ background: DEFAULT_MAT_COLOR })
 
-/** Huffman tables made to measure would double the time and save 2.5 % of the file. */
+/** Encodes fast: `optimiseCoding` would take twice as long and make the file only 2.5 % smaller. */
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   layOnPaper(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Small rather than quick. */
+/** Makes a smaller file than `encodeForPanel`, but takes longer. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
   layOnPaper(picture).jpeg({ quality, mozjpeg: true })
 
 /**
- * A piece of a picture in the picture's own format. It is decoded again at the next step, so it is written fast and
- * with a quality of which nothing shows in the finished picture.
+ * Encodes a crop in the format of the original picture. The next step decodes it again, so it is encoded fast and in
+ * such a high quality that the result looks the same.
  */
 export function encodeCutOut(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {
@@ -23,11 +23,11 @@ export function encodeCutOut(picture: Sharp, { format, compression }: Metadata):
   if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
-  // Named always, or the name of the file would decide.
+  // The format is always set, because the library would otherwise choose it by the file's name.
   return format === 'gif' ? picture.gif() : picture.png()
 }
 
-/** Pixels on their way to the next step. */
+/** Uncompressed pixels, which one step passes to the next. */
 export interface RawPicture {
   input: Buffer
   raw: Raw

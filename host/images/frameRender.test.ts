@@ -6,7 +6,7 @@ import { createDefaultMatSettings, getFramePreviewLayout } from '../../shared/fr
 import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 
-// On a busy machine pictures as large as the panel take long.
+// Pictures in the panel's size take long on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
@@ -47,13 +47,13 @@ test.each<[string, OrientationMode, FrameRenderOptions]>([
 test.each<[FrameRenderOptions, number[], Color]>([
   [{ orientationMode: 'portrait', background: 'black' }, [0, 840, 2160, 3000], [0, 0, 0]],
   [{ orientationMode: 'landscape', background: 'blur' }, [840, 0, 3000, 2160], [127, 33, 22]],
-])('The whole crop in the middle: %j', async (options, edges, around) => {
+])('the whole crop is visible, in the middle of the panel: %j', async (options, edges, around) => {
   const result = await render({ ...options, cropData: square })
   expectEdges(result, edges, 180)
   expect(isAbout(result.at(10, 10), around)).toBe(true)
 })
 
-/** Where red begins and ends: left, top, right, bottom. */
+/** Checks where the red picture begins and ends: left, top, right, bottom. */
 function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 105) {
   const isRed = ([r, , b]: Color) => r > leastRed && r - b > 60
   const row = Array.from({ length: width }, (_, x) => isRed(at(x, height / 2)))

@@ -10,11 +10,14 @@ import {
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
-import { layDepth, layFrameShadow } from './openingLayers'
+import { buildDepthLayers, buildFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
 import { cropOf, openFilling, readHeader } from './source'
 
-/** The finished picture of a panel: filling it, in a mat, or whole on a surround. The source's file is consumed. */
+/**
+ * Renders a picture for a TV's panel: filling it, in a mat, or whole on a background. Deletes the source file
+ * afterwards.
+ */
 export async function renderForFrame(
   { images, files }: PictureTools,
   imagePath: string,
@@ -65,7 +68,7 @@ async function mount(
 
   const { input, raw } = await toRaw(art)
   if (around === 'blur') return mountOnBlur(library, { input, raw }, place, canvas)
-  // Widening the picture by its surround is quicker than laying it onto a canvas.
+  // Extending the picture by its background is faster than drawing it onto a canvas.
   const widened = library(input, { raw }).extend({
     left: place.left,
     top: place.top,
@@ -74,12 +77,15 @@ async function mount(
     background: around,
   })
   if (!detail) return encodeForPanel(widened)
-  const { below, above } = await layDepth(library, { place, canvas, radius: 0 }, detail)
-  const frameShadow = detail.outerShadow ? await layFrameShadow(library, canvas, detail.outerShadow) : []
+  const { below, above } = await buildDepthLayers(library, { place, canvas, radius: 0 }, detail)
+  const frameShadow = detail.outerShadow ? await buildFrameShadow(library, canvas, detail.outerShadow) : []
   return encodeForPanel(widened.composite([...below, ...above, ...frameShadow]))
 }
 
-/** On the picture itself, filling the panel, blurred and darkened. In a copy a quarter as large nobody sees it. */
+/**
+ * Puts the picture on a blurred and darkened version of itself that fills the panel. The blur is made at a quarter of the
+ * size, which is faster and looks the same.
+ */
 async function mountOnBlur(
   library: ImageLibrary,
   art: RawPicture,
@@ -90,13 +96,13 @@ async function mountOnBlur(
     library(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(BLURRED_SURROUND.blurPx / 4)
-      // Darkens as the window's preview does; other ways make colours glow.
+      // Darkens in the same way as the window's preview; other ways would make the colours too strong.
       .linear(BLURRED_SURROUND.brightness, 0),
   )
   const { input, raw } = await toRaw(
     library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),
   )
-  // Rows of whole pixels need no compositing.
+  // Copying the picture's rows is faster than compositing.
   const rowLength = place.width * raw.channels
   for (let row = 0; row < place.height; row++) {
     const at = ((place.top + row) * canvas.width + place.left) * raw.channels

@@ -17,7 +17,10 @@ interface HeicJob {
 }
 
 interface HeicPixels extends Size {
-  /** The free room, then three bytes for each pixel. Missing when no picture has the size: it's that of the first then. */
+  /**
+   * `headerRoom` free bytes, then three bytes for each pixel. Missing if no picture in the file has the requested size:
+   * width and height are then those of the first picture.
+   */
   bytes?: Uint8Array<ArrayBuffer>
 }
 
@@ -29,21 +32,21 @@ interface HeicPicture extends Size {
   decode(): Promise<{ data: Uint8ClampedArray }>
 }
 
-/** While it is decoded, a pixel takes 17 bytes: with so many of them under way, it's about a gigabyte. */
+/** The most pixels to decode at the same time. Each takes 17 bytes, so this is about a gigabyte of memory. */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
-/** The decoder itself takes as much memory as these. */
+/** The decoder itself needs as much memory as this number of pixels. */
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256
 
-/** Decodes HEIC photos beside the host's own thread, which must answer its TVs meanwhile. */
+/** Decodes HEIC photos in worker threads, so that the host can still talk to TVs meanwhile. */
 export class HeicDecoder {
   private readonly room = new PixelRoom(MAX_PIXELS_UNDER_WAY)
 
   /**
-   * An uncompressed TIFF: it is written and read at the speed of memory, and carries the colour profile, without
-   * which an iPhone's reds turn dull. Its pixels are upright already. Of several pictures in the file, it is the one
-   * with the header's size.
+   * Returns the photo as an uncompressed TIFF, already upright. This format is fast to write and read, and contains the
+   * colour profile, without which an iPhone's reds look dull. If the file has several pictures, the one with the given
+   * size is decoded.
    */
   async decode(
     source: string | Buffer,
@@ -55,7 +58,7 @@ export class HeicDecoder {
       const file = typeof source === 'string' ? await readFile(source) : source
       return runWorker({ file, size, headerRoom })
     })
-    // None has it: the first one, if its own size is within the limits, too.
+    // No picture has the given size, so this decodes the first one, if that isn't too large.
     if (!bytes) return this.decode(source, { ...found, icc: profile })
     const tiff = Buffer.from(bytes.buffer)
     buildTiffHeader({ ...size, pixelsAt: headerRoom, profile }).copy(tiff)
@@ -78,7 +81,10 @@ function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {
   })
 }
 
-/** Runs in the worker from its own text, so that the bundled host needs no second file. It sees nothing around it. */
+/**
+ * The worker gets this function as source text, so that the bundled host needs no second file. It can't use anything that
+ * is defined outside it.
+ */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads
   const { decoder, file, size, headerRoom } = workerData as HeicJob

@@ -21,7 +21,7 @@ describe('the size limits', () => {
     else expect(test).toThrow('Orvella supports images up to 10,000 × 10,000 pixels.')
   })
 
-  test('the library’s own refusal gets the same text, other errors stay', () => {
+  test('the library’s own error for large pictures gets the same text; other errors stay unchanged', () => {
     const refusal = new Error('Input image exceeds pixel limit')
     expect(normalizeImageLibraryError(refusal)).toMatchObject({
       message: IMAGE_TOO_LARGE_MESSAGE,
@@ -32,7 +32,7 @@ describe('the size limits', () => {
     expect(normalizeImageLibraryError(other)).toBe(other)
   })
 
-  test('hold for every picture, unless the caller names its own', async () => {
+  test('apply to every picture, unless the caller sets another limit', async () => {
     const library = new ImageLibraryService().getImageLibrary()
     const giant = { width: 10_001, height: 10_000 }
     const header = Buffer.from(
@@ -44,7 +44,7 @@ describe('the size limits', () => {
   })
 })
 
-// Where no file is open after its picture was read, Windows can move and delete it as well.
+// Windows can't move or delete an open file. Only Linux lists a process's open files, so this runs there.
 test.runIf(process.platform === 'linux')('a picture’s file is closed again', async () => {
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')
@@ -60,7 +60,7 @@ test.runIf(process.platform === 'linux')('a picture’s file is closed again', a
   expect(open.filter((path) => path.startsWith(folder))).toEqual([])
 })
 
-test('a drawing, which may take minutes, is refused at once, whatever its file is called', async () => {
+test('an SVG, which could take minutes to draw, is refused at once, whatever its file is called', async () => {
   const images = new ImageLibraryService()
   const strokes = `<path id="a" stroke="red" stroke-dasharray=".01" d="M0 0${'Q9 99 99 9'.repeat(99)}"/>`
   const svg = `<svg xmlns="http://www.w3.org/2000/svg">${strokes}${'<use href="#a" x="1"/>'.repeat(10)}</svg>`
@@ -77,7 +77,7 @@ test('a drawing, which may take minutes, is refused at once, whatever its file i
   }
 })
 
-test('a library that can’t be loaded is not tried again', () => {
+test('an image library that can’t be loaded isn’t tried again', () => {
   const load = vi.fn(() => {
     throw new Error('no binary for this system')
   })
@@ -89,7 +89,7 @@ test('a library that can’t be loaded is not tried again', () => {
 })
 
 describe('HEIC', () => {
-  test('several questions about each of four photos cost one decode a photo', async () => {
+  test('each photo is decoded only once for several previews', async () => {
     const folder = testFolder()
     const heic = new HeicDecoder()
     const decode = vi.spyOn(heic, 'decode')
@@ -101,7 +101,7 @@ describe('HEIC', () => {
     expect(decode).toHaveBeenCalledTimes(4)
   })
 
-  test('its main picture is decoded, whatever giant comes first in the file', async () => {
+  test('the main picture is decoded, even if a huge other one comes first in the file', async () => {
     // An empty overlay of 12,000 × 9,000 comes before the phone's photo.
     const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))
     const upright = { width: 64, height: 128 }
@@ -115,7 +115,7 @@ describe('HEIC', () => {
     expect(await openPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
   })
 
-  test('a damaged one fails like any unreadable picture; others are not touched', async () => {
+  test('a damaged photo fails like any unreadable picture; other formats are passed on unchanged', async () => {
     const images = new ImageLibraryService()
     const photo = await phonePhotos.heic()
     await expect(images.toDecodable(photo.subarray(0, -20))).rejects.toThrow('unsupported image format')

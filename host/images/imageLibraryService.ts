@@ -12,8 +12,8 @@ export type ImageLibrary = typeof Sharp
 export type ImageSource = string | Buffer
 
 /**
- * Some phones write a wrong byte into the header of a good photo, and scanners write tags out of order. Those are
- * warnings; a photo that was copied only half is an error all the same.
+ * `failOn: 'error'` tolerates mere warnings, because some phones and scanners write small mistakes into the headers of
+ * good pictures. A file that was copied only half still fails.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
@@ -21,7 +21,7 @@ const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as 
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
-/** The one way to the image library. */
+/** Loads the image library (sharp) with Orvella's settings. All code gets the library from here. */
 export class ImageLibraryService {
   private library: ImageLibrary | null = null
   private loadFailure: Error | null = null
@@ -32,7 +32,7 @@ export class ImageLibraryService {
     private readonly heic: Pick<HeicDecoder, 'decode'> = new HeicDecoder(),
   ) {}
 
-  /** The library as it is, but no picture opens beyond the cap unless the caller names its own. */
+  /** The library, which refuses pictures with more than `MAX_INPUT_PIXELS` unless the caller sets another limit. */
   getImageLibrary(): ImageLibrary {
     if (this.loadFailure) throw this.loadFailure
     this.library ??= this.loadCapped()
@@ -40,9 +40,9 @@ export class ImageLibraryService {
   }
 
   /**
-   * What the library can decode, from any picture. It reads an iPhone's HEIC only as far as the header, so such a
-   * photo is decoded here. Everything that opens a person's own file or a download passes it through this, and
-   * bytes before anything else is asked about them.
+   * Converts a picture into something that the library can decode: of an iPhone's HEIC photo, it only reads the header.
+   * Pass every photo and download through this before opening it. Bytes in memory must come here first of all, because
+   * this refuses SVG.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {
@@ -53,8 +53,8 @@ export class ImageLibraryService {
   }
 
   /**
-   * The same for previews. The last few HEIC photos are kept small, since an import asks several things about each
-   * at once and decoding takes seconds.
+   * Like `toDecodable`, but for previews. Keeps small copies of the last few HEIC photos, because decoding one takes
+   * seconds and an import needs each photo several times.
    */
   async toSmallDecodable(imagePath: string): Promise<ImageSource> {
     const header = await this.getImageLibrary()(imagePath).metadata()
@@ -81,11 +81,12 @@ export class ImageLibraryService {
   private loadCapped(): ImageLibrary {
     try {
       const uncapped = this.load()
-      // Its own choice on Linux is one. The second makes a picture a quarter quicker, more only cost memory.
+      // On Linux, the default is one thread. A second one saves a quarter of the time; more would only cost memory.
       uncapped.concurrency(2)
-      // Its cache keeps files open, and Windows neither moves nor deletes an open file.
+      // The library's cache keeps files open, and Windows can't move or delete an open file.
       uncapped.cache(false)
-      // A small SVG can take minutes, even for its size alone. Our own ones are never files.
+      // Even reading the size of a small SVG file can take minutes. Orvella's own SVGs are in memory, so they still
+      // work.
       uncapped.block({ operation: ['VipsForeignLoadSvgFile'] })
       return new Proxy(uncapped, {
         apply: (library, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
@@ -103,9 +104,9 @@ export class ImageLibraryService {
   }
 }
 
-/** Begins like a text or like a packed one, as no other kind of picture does. */
+/** Whether the bytes begin like a text or a gzip file, as only SVG does among the picture formats. */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
-/** A picture made from options alone, such as a blank canvas. */
+/** Whether a picture is created from options alone, such as a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>
   typeof input === 'object' && input !== null && Object.getPrototypeOf(input) === Object.prototype

@@ -10,7 +10,7 @@ export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella
 const imageTooLarge = (cause: unknown) =>
   Object.assign(new Error(IMAGE_TOO_LARGE_MESSAGE, { cause }), { code: IMAGE_TOO_LARGE })
 
-/** Callers test a header with it before they decode: the cap on pixels alone lets a very wide picture through. */
+/** Check a picture's header with this before decoding. The library only limits the number of pixels, not the width. */
 export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
   const width = Number(metadata.width) || 0
   const height = Number(metadata.height) || 0
@@ -20,7 +20,7 @@ export function assertImageWithinLimits<T extends { width?: number; height?: num
   return metadata
 }
 
-/** The library's own refusal of too many pixels becomes the error that users understand. */
+/** Replaces the library's own error for too many pixels by one that users understand. */
 export function normalizeImageLibraryError(error: unknown): unknown {
   return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
 }

@@ -19,9 +19,8 @@ import {
 } from './singlePictures'
 
 /**
- * Makes the pictures that a TV shows. Crops, resizes and renders delete the files they were made from once the
- * result is written: hand them a download or a copy, never a person's own photo. Without a folder the result lies
- * in the temp folder.
+ * Makes the pictures that a TV shows. Cropping, resizing and rendering delete the source files once the result is
+ * written: pass a download or a copy, never a user's own photo. Without `saveFolder`, the result is in the temp folder.
  */
 export class ImageProcessor {
   private readonly tools: PictureTools
@@ -79,7 +78,7 @@ export class ImageProcessor {
     return createThumbnailBase64(this.tools, imagePath, maxEdge)
   }
 
-  /** As WebP. */
+  /** A WebP copy for the window. */
   createSmallCopy(imagePath: string, width: number): Promise<Buffer> {
     return createSmallCopy(this.tools, imagePath, width)
   }

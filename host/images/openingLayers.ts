@@ -1,6 +1,6 @@
 import type { OverlayOptions } from 'sharp'
 import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../shared/frameMatting'
-import { layEdges } from './edgeLayers'
+import { buildEdgeLayers } from './edgeLayers'
 import type { ImageLibrary } from './imageLibraryService'
 import {
   buildDropShadowSvg,
@@ -13,15 +13,15 @@ import {
   innerShadowReach,
 } from './svgLayers'
 
-/** Where an opening lies, and the shape of its corners. */
+/** An opening in a mat: its place on the canvas and the radius of its corners. */
 export interface Opening {
   place: Rect
   radius: number
   canvas: Size
 }
 
-/** What gives an opening its depth. The layers below the picture show around it only. */
-export async function layDepth(
+/** The shadows and the bevel of an opening. The layers `below` the picture are only visible around it. */
+export async function buildDepthLayers(
   library: ImageLibrary,
   opening: Opening,
   { openingShadow, innerShadow, bevel }: MatDetail,
@@ -35,9 +35,9 @@ export async function layDepth(
   return { below, above: [...onPicture, ...cut] }
 }
 
-/** The frame's shadow, over everything. */
-export const layFrameShadow = (library: ImageLibrary, canvas: Size, { size, opacity }: MatShadow) =>
-  layEdges(
+/** The shadow of the TV's frame, which lies over everything else. */
+export const buildFrameShadow = (library: ImageLibrary, canvas: Size, { size, opacity }: MatShadow) =>
+  buildEdgeLayers(
     library,
     {
       draw: (width, height) => buildEdgeShadowSvg(width, height, size, opacity),
@@ -47,7 +47,7 @@ export const layFrameShadow = (library: ImageLibrary, canvas: Size, { size, opac
     canvas,
   )
 
-/** The shadow that a floating picture casts. Nothing of it lies outside the canvas, where it couldn't be laid. */
+/** The shadow of a floating picture. It is cut off at the canvas, because the library can't draw layers outside it. */
 export function buildClippedDropShadow(
   library: ImageLibrary,
   cell: Rect,
@@ -56,7 +56,7 @@ export function buildClippedDropShadow(
   radius = 0,
 ): Promise<OverlayOptions[]> {
   const { pad } = buildDropShadowSvg(cell.width, cell.height, size, opacity, radius)
-  return layEdges(
+  return buildEdgeLayers(
     library,
     {
       draw: (width, height) =>
@@ -79,7 +79,7 @@ const layInnerShadow = (
   { place, canvas, radius }: Opening,
   { size, opacity }: MatShadow,
 ) =>
-  layEdges(
+  buildEdgeLayers(
     library,
     {
       draw: (width, height) =>
@@ -94,10 +94,10 @@ const layInnerShadow = (
 
 function layBevel(library: ImageLibrary, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // Its light changes all along a rounded cut, which is therefore drawn whole.
+  // The light changes all along a rounded bevel, so that is drawn in full size instead of being stretched.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
-  return layEdges(
+  return buildEdgeLayers(
     library,
     { draw: (w, h) => buildMatBevelSvg(w, h, bevel), place, reach: Math.ceil(bevel.width) },
     canvas,

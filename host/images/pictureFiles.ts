@@ -13,7 +13,7 @@ export interface SavePath {
   outputPath: string
 }
 
-/** Where finished pictures go, and what becomes of the files they were made from. */
+/** Saves finished pictures and deletes the files from which they were made. */
 export class PictureFiles {
   constructor(
     private readonly access: FolderAccess,
@@ -21,7 +21,7 @@ export class PictureFiles {
     private readonly write = writePicture,
   ) {}
 
-  /** A new name in the folder, or in the temp folder. May ask the user for access to the folder. */
+  /** Chooses a new file name in the given folder or the temp folder. May ask the user for access to the folder. */
   async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
     const saveDir = await this.access.promptToGrantFolderAccess(saveFolder || this.tempFolder)
     const name = `${fileNamePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`
@@ -32,7 +32,7 @@ export class PictureFiles {
     return this.access.withScopedAccess(paths, operation)
   }
 
-  /** All of the picture or nothing: a full disk leaves no piece of it. */
+  /** Saves a picture. If that fails, for example because the disk is full, no partial file stays. */
   async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
     await makeFolder(saveDir)
     try {
@@ -43,13 +43,13 @@ export class PictureFiles {
     }
   }
 
-  /** A source that stays behind is litter, not a failure. */
+  /** Deletes a source file. A failure is only logged. */
   async discard(path: string, warning: string): Promise<void> {
     await unlink(path).catch((error: unknown) => console.warn(warning, error))
   }
 }
 
-/** A picture that is still to be encoded goes to disk meanwhile. */
+/** Writes finished bytes, or encodes a picture straight into the file. */
 async function writePicture(path: string, picture: Sharp | Uint8Array): Promise<void> {
   if (picture instanceof Uint8Array) await writeFile(path, picture)
   else await picture.toFile(path)

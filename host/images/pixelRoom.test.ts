@@ -7,7 +7,7 @@ test.each([
   [[48, 48], 1],
   [[100, 100], 1],
   [[12, 100, 12, 12, 12, 12], 4],
-])('of pictures of %j megapixels at most %i are under way together', async (pictures, most) => {
+])('with pictures of %j megapixels, at most %i are processed at the same time', async (pictures, most) => {
   const room = new PixelRoom(50)
   const begun: number[] = []
   let underWay = 0

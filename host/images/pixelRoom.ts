@@ -1,8 +1,8 @@
 import { SerialQueue } from '../../shared/serialQueue'
 
 /**
- * Limits the pixels that are under way, not the number of pictures: small ones go side by side, and one larger than
- * all the room goes alone. They begin in the order they came.
+ * Limits how many pixels are processed at the same time, and not how many pictures: several small ones run together, and
+ * one above the limit runs alone. They start in the order of the calls.
  */
 export class PixelRoom {
   private readonly entrance = new SerialQueue()

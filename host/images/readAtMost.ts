@@ -1,4 +1,4 @@
-/** The whole body, or null as soon as there is more of it than anybody wants: a server may go on for ever. */
+/** Reads a response's whole body. Returns null once it exceeds the limit, because a server could send data forever. */
 export async function readAtMost({ body }: Response, mostBytes: number): Promise<Buffer | null> {
   const parts: Uint8Array[] = []
   let length = 0

@@ -32,7 +32,7 @@ const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<
 test.each(
   (['jpeg', 'heic'] as const).flatMap((kind) => operations.map((operation) => [kind, ...operation] as const)),
 )(
-  'A phone’s %s, %s, stands upright in its colours, and tells no place, time or camera',
+  'a phone’s %s, %s, is upright, has the right colours, and contains no place, time or camera',
   async (kind, _name, operate) => {
     const { pictures, put } = createTestPictures()
     const photo = put('photo.jpg', await phonePhotos[kind]())
@@ -47,7 +47,7 @@ test.each(
   },
 )
 
-/** As some phones end the header of a scan. */
+/** A JPEG with a wrong byte in its header, as some phones write it. */
 async function jpegWithWrongByte(): Promise<Buffer> {
   const photo = await plain(64, 128).jpeg().toBuffer()
   const scan = photo.indexOf(Buffer.from([0xff, 0xda]))
@@ -55,7 +55,7 @@ async function jpegWithWrongByte(): Promise<Buffer> {
   return photo
 }
 
-/** As some scanners write it: a tag lies before one with a lower number. */
+/** A TIFF in which a tag comes before one with a lower number, as some scanners write it. */
 async function tiffWithUnsortedTags(): Promise<Buffer> {
   const scan = await plain(64, 128).tiff({ compression: 'none' }).toBuffer()
   const firstTag = scan.readUInt32LE(4) + 2
@@ -94,7 +94,7 @@ describe('A source', () => {
     expect(existsSync(photo)).toBe(false)
   })
 
-  test('beyond the limits is refused at once, and stays', async () => {
+  test('that is too large is refused at once, and its file stays', async () => {
     const { pictures, put } = createTestPictures()
     const banner = put('banner.png', await plain(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
     const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
@@ -103,7 +103,7 @@ describe('A source', () => {
     expect(existsSync(banner)).toBe(true)
   })
 
-  test('stays when the disk is full, and no half picture does', async () => {
+  test('stays when the disk is full, and no partial result is left', async () => {
     const { pictures, put, folder } = createTestPictures({
       write: async (path) => {
         writeFileSync(path, 'half a picture')
@@ -122,13 +122,13 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
   ['a print', true, () => plain(8, 8).toColourspace('cmyk').jpeg().toBuffer()],
   ['a turned WebP', true, () => plain(8, 8).withMetadata({ orientation: 6 }).webp().toBuffer()],
   ['an iPhone photo', true, () => phonePhotos.heic()],
-])('Whether a browser shows %s in another way than it is saved: %s', async (_name, needsCopy, make) => {
+])('whether the window needs a copy to show %s correctly: %s', async (_name, needsCopy, make) => {
   const { pictures, put } = createTestPictures()
   const size = await pictures.getImageDimensions(put('photo.jpg', await make()))
   expect(size.needsCopy ?? false).toBe(needsCopy)
 })
 
-test('The copy that the window shows of a drawing on a transparent ground is on paper, as the TV gets it', async () => {
+test('in the window’s copy of a picture, transparent parts have the colour of paper, as on the TV', async () => {
   const { pictures, put } = createTestPictures()
   const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
   const copy = await pictures.createSmallCopy(put('drawing.png', await ground.png().toBuffer()), 8)
@@ -144,7 +144,7 @@ test.each([
   await expect(createTestPictures().pictures.createThumbnailBase64(path, edge)).rejects.toThrow(failure)
 })
 
-test('The crop that a picture gets by itself is all of it, or as much as fits around what stands out', async () => {
+test('the automatic crop is the whole picture if its shape fits, else the part that stands out most', async () => {
   const { pictures, put } = createTestPictures()
   const fitting = put('fitting.jpg', await plain(160, 90).jpeg().toBuffer())
   expect(await pictures.getAutoCropPct(fitting)).toEqual({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })

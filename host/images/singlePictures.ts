@@ -12,7 +12,7 @@ const MAX_THUMBNAIL_EDGE_PX = 1024
 const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
-/** Cuts a rectangle out of the upright picture. The picture's file is consumed. */
+/** Cuts a rectangle out of the upright picture. Deletes the source file afterwards. */
 export async function cropImage(
   { images, files }: PictureTools,
   imagePath: string,
@@ -29,7 +29,7 @@ export async function cropImage(
   return target.outputPath
 }
 
-/** Fills a size; what doesn't fit is cut where the picture shows least. The picture's file is consumed. */
+/** Resizes a picture to fill a size, keeping the part that stands out most. Deletes the source file afterwards. */
 export async function resizeImage(
   { images, files }: PictureTools,
   imagePath: string,
@@ -66,7 +66,7 @@ export async function createThumbnailBase64(
   })
 }
 
-/** For a narrow place of the window. */
+/** A WebP copy for the window, not wider than the place where it is shown. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,
@@ -81,8 +81,8 @@ export const createSmallCopy = (
   )
 
 /**
- * The whole picture as a fresh JPEG in base64. A photo's own file may tell where and when it was taken; encoding it
- * anew leaves all of that here.
+ * The whole picture as a newly encoded JPEG in base64. Unlike the photo's own file, it doesn't contain where and when the
+ * photo was taken.
  */
 export async function exportForUploadBase64(
   { images, files }: PictureTools,
@@ -95,7 +95,7 @@ export async function exportForUploadBase64(
   })
 }
 
-/** The same of a part alone, in another size. Somebody waits for it, so it is made in one go, and quickly. */
+/** Like `exportForUploadBase64`, but for a part of the picture, resized. Encodes fast, because the user is waiting. */
 export async function exportPartForUploadBase64(
   { images, files }: PictureTools,
   imagePath: string,
@@ -116,7 +116,7 @@ export const getImageDimensions = (
 ): Promise<PictureSize> =>
   files.withAccess(imagePath, async () => describeSize(await readHeader(images, imagePath)))
 
-/** Where the picture would be cut to the panel's shape, seen on a small copy so that a batch is quick. */
+/** The crop to the panel's shape that keeps the part that stands out most. Uses a small copy, which is faster. */
 export function getAutoCropPct(
   { images, files }: PictureTools,
   imagePath: string,
@@ -124,7 +124,7 @@ export function getAutoCropPct(
 ): Promise<CropPct> {
   return files.withAccess(imagePath, async () => {
     const library = images.getImageLibrary()
-    // A pipeline keeps only its last resize, so the copy is made by itself.
+    // The small copy is made separately, because the library only applies the last `resize` of a pipeline.
     const { data, info: copy } = await layOnPaper(library(await images.toSmallDecodable(imagePath)))
       .autoOrient()
       .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })

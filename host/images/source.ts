@@ -16,8 +16,8 @@ export function getOrientedDimensions({
 }
 
 /**
- * Whether browsers show a file as it is saved. Of the others some lie on their side there, some move, some have
- * other colours, and some don't show at all.
+ * Whether browsers show a picture file correctly. Other files may appear rotated, animated, in wrong colours or not at
+ * all.
  */
 const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
@@ -27,7 +27,7 @@ export const describeSize = (header: Metadata): PictureSize => ({
   ...(!isOrdinary(header) && { needsCopy: true }),
 })
 
-/** The whole pixels that a crop stands for, inside the picture; null without a crop or a size. */
+/** Rounds a crop to whole pixels and limits it to the picture. Null without a crop or a size. */
 export function validateCropData(
   cropData: CropData | null | undefined,
   imgWidth: number,
@@ -45,7 +45,7 @@ export function validateCropData(
   }
 }
 
-/** A picture beyond the limits fails here, before anything of it is decoded. */
+/** Reads a picture's header. Throws if the picture is too large, before anything is decoded. */
 export const readHeader = async (images: ImageLibraryService, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getImageLibrary()(imagePath).metadata())
 
@@ -55,7 +55,7 @@ export function cropOf(header: Metadata, cropData: CropData | null | undefined):
   return validateCropData(cropData, width, height)
 }
 
-/** The start of everything that decodes a source: upright, on paper, and cut to its crop. */
+/** Opens a source picture: upright, cropped, and with transparent parts in the colour of paper. */
 export async function openUpright(
   images: ImageLibraryService,
   imagePath: string,
@@ -66,7 +66,7 @@ export async function openUpright(
   return crop ? picture.extract(crop) : picture
 }
 
-/** A source that fills a size. Without a crop by hand, what doesn't fit is cut where the picture shows least. */
+/** Opens a source picture so that it fills a size. Without a crop, it keeps the part that stands out most. */
 export const openFilling = async (
   images: ImageLibraryService,
   imagePath: string,

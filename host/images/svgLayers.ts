@@ -1,8 +1,8 @@
 import type { MatBevel } from '../../shared/frameMatting'
 
 /**
- * What gives a mat its depth, as SVG documents of exactly the layer's size. Sizes are whole pixels; shadows are
- * black.
+ * The shadows and bevels of a mat as SVG documents, each in exactly the layer's size. Sizes are whole pixels; shadows
+ * are black.
  */
 
 const atLeastOne = (value: number) => Math.max(1, Math.round(value))
@@ -12,14 +12,14 @@ const halfShortSide = (width: number, height: number) => Math.floor(Math.min(wid
 const svgDocument = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`
 
-/** A width of a band inside a layer: at least 1, at most half the layer's short side. */
+/** The width of a band inside a layer: at least 1, at most half of the layer's short side. */
 const bandWithin = (size: number, width: number, height: number) =>
   Math.max(1, Math.min(Math.round(size), halfShortSide(width, height)))
 
 const radiusWithin = (radius: number, width: number, height: number) =>
   Math.max(0, Math.min(Math.round(radius), halfShortSide(width, height)))
 
-/** A blur fades out within three deviations. */
+/** A Gaussian blur is invisible beyond three standard deviations. */
 const BLUR_REACH = 3
 
 const innerShadowBlur = (size: number) => atLeastOne(size * 0.6)
@@ -33,7 +33,7 @@ const blurFilter = (deviation: number, reachPct: number) =>
   `<filter id="blur" x="-${reachPct}%" y="-${reachPct}%" width="${100 + 2 * reachPct}%" height="${100 + 2 * reachPct}%">` +
   `<feGaussianBlur stdDeviation="${deviation}"/></filter>`
 
-/** Four trapezoids that meet in the corners, like a cut mat. With soft edges the picture would show between them. */
+/** Four trapezoids that meet in the corners, like a cut mat. Antialiased edges would leave gaps between them. */
 export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -96,7 +96,7 @@ const roundedRectPath = (x: number, y: number, width: number, height: number, r:
   `V${y + height - r}A${r},${r} 0 0 1 ${x + width - r},${y + height}` +
   `H${x + r}A${r},${r} 0 0 1 ${x},${y + height - r}V${y + r}A${r},${r} 0 0 1 ${x + r},${y}Z`
 
-/** A ring instead of mitred sides, which mean nothing on a curve. It is lit like the straight bevel. */
+/** The bevel of an opening with rounded corners: a ring, with the same light as the straight bevel. */
 export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBevel, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -138,7 +138,7 @@ export function buildRoundedInnerShadowSvg(
   )
 }
 
-/** Opaque where a picture with rounded corners stays. */
+/** A mask that gives a picture rounded corners: opaque where the picture stays. */
 export function buildRoundedMaskSvg(width: number, height: number, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)

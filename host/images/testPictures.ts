@@ -35,7 +35,7 @@ const rgb = ([r, g, b]: Color) => ({ r, g, b })
 export const plain = (width: number, height: number, color: Color = RED) =>
   sharp({ create: { width, height, channels: 3, background: rgb(color) } })
 
-/** A processor whose temp folder is the test's own, and a way to put pictures there. */
+/** An `ImageProcessor` with its own temp folder, and a function that puts pictures into that folder. */
 export function createTestPictures({
   write,
   timeLimits,
@@ -80,6 +80,6 @@ export async function openPixels(picture: string | Buffer): Promise<Pixels> {
   }
 }
 
-/** Encoding shifts colours a little; a wrong profile or a wrong picture shifts them more. */
+/** Compares colours with a tolerance, because encoding changes them a little. */
 export const isAbout = (color: Color, expected: Color, tolerance = 8) =>
   color.every((channel, i) => Math.abs(channel - expected[i]!) <= tolerance)

@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { WallSetupService } from '../walls/wallSetupService'
 import type { SceneService } from './sceneService'
 
-/** Setups that earlier versions kept for a wall. They are its scenes now. */
+/** Turns the setups that earlier versions saved for a wall into scenes. */
 export class KeptSetups {
   private move: Promise<void> | null = null
 
@@ -11,7 +11,7 @@ export class KeptSetups {
     private readonly scenes: Pick<SceneService, 'adoptWallSetup'>,
   ) {}
 
-  /** Once in a run. After a failure the next caller tries again; nobody fails with it. */
+  /** Runs only once. Never throws: after a failure, the next call tries again. */
   moveIntoScenes(): Promise<void> {
     this.move ??= this.moveAll().catch((error: unknown) => {
       console.warn("[Walls] Couldn't move saved setups to scenes:", messageOf(error))

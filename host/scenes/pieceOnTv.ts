@@ -10,17 +10,20 @@ export interface SavedPiece extends Piece {
   categoryId: string | null
 }
 
-/** Said of a TV that can't be asked, or that answers nothing. */
+/** The error for a TV that isn't connected or doesn't answer. */
 export const OFFLINE = 'Not connected'
 export const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
-/** Null when the TV's library can't be read, which says nothing of the piece. */
+/** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
 export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
   const list = await connection.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
   return list && list.some((item) => isSamePiece(pieceOf(item), piece))
 }
 
-/** A TV may be slow to confirm. One that hasn't told its library either isn't there. */
+/**
+ * Shows a piece on its TV. A missing confirmation is accepted from a slow TV, but not from one that hasn't answered the
+ * request for its list of pieces either (`hasAnswered`).
+ */
 export async function selectPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,

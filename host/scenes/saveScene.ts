@@ -12,7 +12,9 @@ import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSource
 
 const THUMBNAIL_EDGE_PX = 480
 
-/** Saves what somebody has composed, and finds out where each piece came from and to which wall the scene belongs. */
+/**
+ * Saves a scene that the user has put together, with the source of each piece and the wall to which the scene belongs.
+ */
 export async function saveScene(
   host: Host,
   page: DesktopPage | null,
@@ -26,7 +28,7 @@ export async function saveScene(
   )
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
-  const wallId = wallOf(tvKeys, settings.current().walls, before?.wallId)
+  const wallId = wallOfScene(tvKeys, settings.current().walls, before?.wallId)
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared })
   if (!scene) throw new Error('Choose art for at least one TV.')
 
@@ -36,13 +38,13 @@ export async function saveScene(
   return scene
 }
 
-/** A TV's record in the pool, as the settings have it by now. Null while the TV isn't connected. */
+/** The settings' current record of a TV in the pool. Null while the TV isn't connected. */
 export function connectedTv({ windowServices, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
   const tv = windowServices.pool?.getConnection(tvKey)?.tv
   return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
 }
 
-/** The date under which a TV lists a piece. With its id alone, a later piece could pass for it. */
+/** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */
 export async function versionOnTv(
   { windowServices }: Host,
   tvKey: PoolTvKey,
@@ -64,7 +66,7 @@ async function prepareItem(
   const given = isLasting(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {
-    // Whoever takes what a TV shows now doesn't know its date.
+    // An item with a new thumbnail was made from what the TV shows now, and then the window doesn't know the version.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
     const found =
@@ -87,8 +89,11 @@ async function prepareItem(
   }
 }
 
-/** A scene on every TV of a wall, and on those only, is that wall's. It stays so when some of them are left out later. */
-export function wallOf(
+/**
+ * The wall to which a scene with these TVs belongs: one whose TVs are exactly the same. The scene stays with that wall
+ * when the user later removes some of the TVs from it.
+ */
+export function wallOfScene(
   tvKeys: ReadonlySet<PoolTvKey>,
   walls: readonly Wall[],
   before?: string | null,

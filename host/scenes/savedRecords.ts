@@ -14,7 +14,7 @@ export class SavedRecords<T extends { id: string }> {
     private readonly member: string,
   ) {}
 
-  /** Copies, which their reader may change. */
+  /** Returns copies, so the caller may change them. */
   read(): T[] {
     const stored = this.storage.view<Record<string, unknown[]>>(this.key, this.isList)
     return structuredClone((stored?.[this.member] ?? []).filter(isObject)) as unknown as T[]
@@ -24,18 +24,18 @@ export class SavedRecords<T extends { id: string }> {
     return this.read().find((record) => record.id === id) ?? null
   }
 
-  /** Fails when the disk refuses: whoever has changed something must hear that it isn't kept. */
+  /** Throws if the records can't be saved, so that the user learns that a change is lost. */
   async write(records: readonly T[]): Promise<void> {
     const isSaved = await this.storage.atomicWrite(this.key, { [this.member]: records }, this.isList)
     if (!isSaved) throw new Error(NOT_SAVED)
   }
 
-  /** One change after another, since each reads the whole list and writes it back. */
+  /** Runs one change after another, because each reads the whole list and writes it back. */
   inTurn<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
     return this.changes.run(() => change(this.read()))
   }
 
-  /** Null when there is no such record, or nothing to change about it. */
+  /** Changes a record and returns it, or null if it doesn't exist. Writes nothing if `change` returns false. */
   edit(id: string, change: (record: T) => boolean | void): Promise<T | null> {
     return this.inTurn(async (records) => {
       const record = records.find((one) => one.id === id)

@@ -4,7 +4,10 @@ type Look = Pick<Scene, 'emoji' | 'color'>
 
 const LONGEST_EMOJI = 16
 
-/** What isn't given stays, what isn't usable is cleared; the window then goes by the scene's name. */
+/**
+ * A scene's emoji and colour. Undefined values stay as they were, invalid ones become null: the window then chooses by
+ * the scene's name.
+ */
 export function lookOf({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {
     emoji: emoji === undefined ? (before?.emoji ?? null) : textOr(emoji)?.slice(0, LONGEST_EMOJI) || null,

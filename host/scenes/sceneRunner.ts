@@ -20,15 +20,15 @@ interface ConnectedTv {
 
 export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
-/** Everything that touches a TV, the disk or the settings. */
+/** The functions by which showing a scene reaches TVs, the disk and the settings. */
 export interface SceneDependencies {
   getConnection(tvKey: PoolTvKey): ConnectedTv | null
-  /** Whether somebody is watching something else there. */
+  /** Whether somebody is watching something on the TV, which must not be interrupted. */
   isBusy?(connection: SimpleTvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
-  /** A TV has got its piece anew. */
+  /** Called after a piece was sent to its TV again, with its new id there. */
   updateItem(
     tvKey: PoolTvKey,
     piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
@@ -36,7 +36,7 @@ export interface SceneDependencies {
   onProgress(tvKey: PoolTvKey, progress: PieceProgress): void
 }
 
-/** Puts every TV of a scene on its piece, all at once. What fails on one TV is that TV's result. */
+/** Shows a scene on all its TVs at the same time. A failure on one TV only affects that TV's result. */
 export const showScene = (
   { items }: Pick<Scene, 'items'>,
   dependencies: SceneDependencies,
@@ -71,7 +71,7 @@ export async function showSceneItem(
       } catch (error) {
         const message = messageOf(error)
         if (message === OFFLINE) return fail(OFFLINE, { offline: true })
-        // Refused by a TV that doesn't tell what it holds: the piece counts as gone.
+        // If the TV's list of pieces couldn't be read, a refusal means that the piece is missing. It is sent again.
         if (hasPiece || !source) return fail(message)
       }
     }
@@ -104,7 +104,7 @@ async function sendAnew(
     const connected = getConnection(tvKey)
     if (!connected) throw new Error(OFFLINE)
     await selectPiece(connected.connection, piece, true)
-    // The TV shows it, whether or not that can be noted.
+    // A failure to store the new id is only logged, because the TV shows the piece already.
     await updateItem(tvKey, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
     )

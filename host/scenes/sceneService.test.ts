@@ -31,7 +31,7 @@ const setup: WallSetup = {
   tvs: [{ tvKey: 'hall', contentId: 'MY_F1', categoryId: null, thumb: null }],
 }
 
-test('an edit keeps what it leaves alone, and no file that nothing names', async () => {
+test('an edit keeps the fields that it doesn’t contain, and deletes unused thumbnails', async () => {
   const { folder, scenes } = createScenes()
   const scene = (await scenes.create(' Evening ', [item('hall', '1'), item('den', '1')], 'wall'))!
   await scenes.save({ id: scene.id, emoji: '🌙🌙🌙🌙🌙🌙🌙🌙🌙', color: '#abc', items: scene.items })
@@ -61,7 +61,7 @@ test('an edit keeps what it leaves alone, and no file that nothing names', async
   await expect(scenes.save({ id: 'gone', items: [] })).rejects.toThrow('That scene is gone.')
 })
 
-test('a thumbnail is taken from other scenes only', async () => {
+test('a thumbnail can be copied from another scene, but not from any other file', async () => {
   const { scenes } = createScenes()
   const first = (await scenes.create('One', [item('hall', '1')]))!
   const secret = join(testFolder(), 'secret.jpg')
@@ -77,7 +77,7 @@ test('a thumbnail is taken from other scenes only', async () => {
   expect(others).toEqual([null, null])
 })
 
-test('copies get names of their own', async () => {
+test('copies of a scene get unique names', async () => {
   const { scenes } = createScenes()
   const { id } = (await scenes.create('Evening', [item('hall', '1')]))!
   const copies = [
@@ -96,7 +96,7 @@ test('copies get names of their own', async () => {
   ])
 })
 
-test('what the disk refuses fails, and the stored scene keeps its thumbnails', async () => {
+test('a change that can’t be saved throws, and the stored scene keeps its thumbnails', async () => {
   const { folder, storage, scenes } = createScenes()
   const scene = (await scenes.create('Evening', [item('hall', '1')]))!
   const refusal = vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
@@ -112,7 +112,7 @@ test('what the disk refuses fails, and the stored scene keeps its thumbnails', a
   expect(existsSync(scenes.get(scene.id)!.items[0]!.thumb!)).toBe(true)
 })
 
-test('a recent send becomes a scene once; a wall finds it by its pieces', async () => {
+test('saving a recent send twice makes only one scene, which can be found by its pieces', async () => {
   const { scenes } = createScenes()
   expect(await scenes.adoptWallSetup(setup)).toMatchObject({ id: setup.id, name: 'Sent', wallId: 'wall' })
   expect(await scenes.adoptWallSetup(setup, 'Kept')).toMatchObject({ name: 'Kept' })
@@ -124,7 +124,7 @@ test('a recent send becomes a scene once; a wall finds it by its pieces', async 
   expect(await scenes.removeForWall('wall')).toBe(1)
 })
 
-test('the account brings a wall’s scene up to date and takes nothing that only this computer knows', async () => {
+test('an update from the account changes a wall’s scene but keeps what only this computer knows', async () => {
   const { scenes } = createScenes()
   const source = { kind: 'remote', url: 'https://a/1.jpg', recipe: null, title: null } as const
   const scene = (await scenes.create(

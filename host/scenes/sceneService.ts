@@ -14,14 +14,14 @@ export interface SceneDraft {
   /** Left out for a new scene. */
   id?: string | null
   name?: string | null
-  /** What isn't given stays as it is; what is given empty is cleared. */
+  /** Like emoji and colour: undefined keeps the stored value, an empty value clears it. */
   wallId?: string | null
   emoji?: string | null
   color?: string | null
   items: readonly SceneSaveItem[]
 }
 
-/** A setup as the account keeps it. Its pieces may come without a thumbnail. */
+/** A wall's scene as the account stores it; there it is called a setup. */
 export interface CloudSetup {
   id: string
   wallId: string
@@ -40,13 +40,16 @@ export interface CloudPiece extends ShownPiece {
 
 export const SCENE_GONE = 'That scene is gone.'
 
-/** Whether a user's account may get the scene. One without an owner belongs to whoever signs in first. */
+/** Whether a user's account may get the scene. A scene without an owner may go to any account. */
 export const isSceneOf = ({ owner }: Pick<Scene, 'owner'>, userId: string | null | undefined): boolean =>
   !owner || owner === userId
 
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
 
-/** What each of several TVs shows, kept by name. Months later a TV may have lost its piece: its source stays known. */
+/**
+ * The saved scenes: each has a name and a piece for each of several TVs. The source of each piece is stored too, so that
+ * a TV that has deleted its piece can get it again.
+ */
 export class SceneService {
   private readonly scenes: SavedRecords<Scene>
   private readonly thumbnails: ThumbnailFolders
@@ -60,7 +63,7 @@ export class SceneService {
     this.thumbnails = new ThumbnailFolders(folder)
   }
 
-  /** Most recently shown or changed first. */
+  /** Sorted by when they were last shown, or changed if never shown; newest first. */
   list(): Scene[] {
     return this.scenes.read().sort((one, other) => (latestTime(one) < latestTime(other) ? 1 : -1))
   }
@@ -73,13 +76,13 @@ export class SceneService {
     return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
 
-  /** The wall's scene that puts exactly these pieces on its TVs. */
+  /** The wall's scene that has exactly these pieces on these TVs. */
   findOnWall(wallId: string, pieces: readonly ShownPiece[]): Scene | null {
     const ofWall = this.scenes.read().filter((scene) => scene.wallId === wallId)
     return ofWall.find(({ items }) => showsSamePieces(items, pieces)) ?? null
   }
 
-  /** Null when there is nothing to keep. */
+  /** Returns null if no item has both a TV and some art. */
   save(draft: SceneDraft): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const existing = draft.id ? scenes.find(({ id }) => id === draft.id) : undefined
@@ -116,7 +119,10 @@ export class SceneService {
     return this.save({ name, items, wallId })
   }
 
-  /** Without a name the copy gets one that no scene has. Its owner is that of the pictures in it. */
+  /**
+   * Without a `name`, the copy gets a new unique one. It has the same owner as the original, as their pictures are in
+   * it.
+   */
   duplicate(id: string, name?: string | null): Promise<Scene> {
     return this.scenes.inTurn(async (scenes) => {
       const source = scenes.find((scene) => scene.id === id)
@@ -156,7 +162,7 @@ export class SceneService {
     return this.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
   }
 
-  /** Other users' scenes stay: their own accounts still have the wall. */
+  /** Removes a wall's scenes, except those of other users: their accounts still have the wall. */
   removeForWall(wallId: string, userId?: string): Promise<number> {
     return this.removeWhere((scene) => scene.wallId === wallId && isSceneOf(scene, userId))
   }
@@ -165,7 +171,7 @@ export class SceneService {
     return this.scenes.edit(id, (scene) => void (scene.shownAt = this.now().toISOString()))
   }
 
-  /** A TV has got its piece anew: the next showing only selects it. */
+  /** Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. */
   updateItem(
     id: string,
     tvKey: PoolTvKey,
@@ -183,7 +189,7 @@ export class SceneService {
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
-  /** A wall's recent send becomes its scene under the same id, by which the account knows it. */
+  /** Makes a scene from a wall's recent send, with the same id, because the account may know it by that id. */
   adoptWallSetup(setup: WallSetup & { cloudSyncedAt?: string }, name?: string | null): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const { id, wallId, createdAt, shownAt, cloudSyncedAt } = setup
@@ -222,7 +228,10 @@ export class SceneService {
     })
   }
 
-  /** The account has taken the scene as it was at that time. It keeps the thumbnails from now on. */
+  /**
+   * Records that the account has the scene as it was at `sentAt`. `pieces` have the addresses of the uploaded
+   * thumbnails.
+   */
   markSynced(id: string, pieces: readonly CloudPiece[], sentAt: string): Promise<Scene | null> {
     return this.scenes.edit(id, (scene) => {
       for (const item of scene.items) {
@@ -233,7 +242,7 @@ export class SceneService {
     })
   }
 
-  /** Those of the scenes that have no owner yet become this user's. */
+  /** Makes the user the owner of those chosen scenes that have no owner yet. */
   claim(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isMeant(scene))
@@ -242,7 +251,10 @@ export class SceneService {
     })
   }
 
-  /** Nobody knows any more whose account had them: they are new to the next one, and so are their thumbnails. */
+  /**
+   * Marks scenes as never uploaded if they were uploaded but have no owner. It isn't known which account has them, so
+   * the next account gets them, and their thumbnails, as new ones.
+   */
   forgetAccount(): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
       const known = scenes.filter(({ cloudSyncedAt, owner }) => cloudSyncedAt && !owner)
@@ -254,7 +266,7 @@ export class SceneService {
     })
   }
 
-  /** TVs are known under other keys. */
+  /** Changes the keys of TVs in all scenes. */
   renameTvs(name: NameTv): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
       const renamed = scenes.map((scene) => ({ ...scene, items: renameTvs(scene.items, name) }))
@@ -263,8 +275,8 @@ export class SceneService {
   }
 
   /**
-   * A wall's scene as another device has left it, or as it is here when it was edited and couldn't be sent. Null when
-   * this computer has taken the scene off its wall since.
+   * Updates a wall's scene to what the account has, unless it has edits that weren't sent yet. Returns the stored scene,
+   * or null if it no longer belongs to a wall on this computer.
    */
   putFromCloud(setup: CloudSetup): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
@@ -274,7 +286,8 @@ export class SceneService {
       const now = this.now().toISOString()
       const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
-      // Pieces that their TVs don't have yet never reach the account.
+      // Pieces that were never sent to their TVs aren't uploaded to the account, so they are kept from the stored
+      // scene.
       const ahead = known.filter(
         (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
       )
@@ -329,13 +342,13 @@ export class SceneService {
         : thumb
           ? await this.thumbnails.keep(id, place, thumb)
           : null,
-      // A new picture needs a new thumbnail on the account.
+      // A new thumbnail has to be uploaded, so the address of the old one is dropped.
       thumbUrl: contentId && !thumbData ? (known ? known.thumbUrl : thumbUrl) || null : null,
       source: source ?? null,
     }
   }
 
-  /** Thumbnails go only once no stored record names them: the new ones after a refusal, else the former ones. */
+  /** Saves the scenes, then deletes unused thumbnails: the scene's old ones, or its new ones if saving has failed. */
   private async writeWithNew(scenes: readonly Scene[], scene: Scene, existing?: Scene): Promise<void> {
     const former = existing?.items.map(({ thumb }) => thumb) ?? []
     const current = scene.items.map(({ thumb }) => thumb)
@@ -360,7 +373,7 @@ export class SceneService {
   }
 }
 
-/** Edited since the account has got it. */
+/** Whether the scene was edited after it was last sent to the account. */
 export const hasUnsentEdit = ({ cloudSyncedAt, updatedAt }: Scene): boolean =>
   Boolean(cloudSyncedAt) && updatedAt > cloudSyncedAt!
 

@@ -8,7 +8,7 @@ import { showScene, type SceneDependencies } from './sceneRunner'
 import { isSceneOf, SCENE_GONE } from './sceneService'
 import { prepareSceneSource } from './sceneSources'
 
-/** Shows a scene and tells the page how it goes. */
+/** Shows a scene and reports the progress to the page. */
 export async function showSceneOnTvs(
   host: Host,
   page: DesktopPage | null,
@@ -23,7 +23,7 @@ export async function showSceneOnTvs(
     ...options,
     getConnection(tvKey) {
       const pooled = windowServices.pool?.getConnection(tvKey)
-      // The pool's record is from when the TV joined, mostly before it told how it hangs.
+      // The pool's record was made when the TV connected and may lack its orientation; the settings have it.
       return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
     },
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
@@ -35,7 +35,7 @@ export async function showSceneOnTvs(
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
   })
 
-  // The TVs have changed, whether or not that can be noted.
+  // A failure to save this time is ignored, because the TVs show the scene already.
   if (results.some(({ success, skipped }) => success && !skipped)) {
     await scenes.markShown(sceneId).catch(() => null)
   }
@@ -46,7 +46,7 @@ export async function showSceneOnTvs(
   return results
 }
 
-/** Whoever watches a programme goes on watching it. */
+/** Skips TVs on which somebody is watching something, so that an automation never interrupts a film. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
   showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
     isBusy: async (connection) => !(await isInArtMode(connection)),

@@ -20,8 +20,8 @@ import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /**
- * Where a piece on a TV came from, as far as it was sent from here. A collage has no single picture to be made from
- * again, and neither has a part of a picture that went across a wall.
+ * Finds the source of a piece that this computer has sent to a TV. Returns null for a collage and for a part of a picture
+ * that was split across a wall, because they don't come from a single picture.
  */
 export function resolveSceneSource(
   { contentIndex, artworks }: TrackingState,
@@ -31,7 +31,7 @@ export function resolveSceneSource(
 ): SceneItemSource | null {
   if (!tvKey || !piece.contentId) return null
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
-  // The other keys may tell of another framing of the same picture.
+  // Keys with the framing come first, because the others may belong to another framing of the same picture.
   for (const key of [...keys.filter(isFramingKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
@@ -52,7 +52,10 @@ function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null 
   return url ? { kind: 'remote', url, ...shared } : null
 }
 
-/** What lies in a temp folder is gone tomorrow, and no other program knows our own addresses. */
+/**
+ * Whether a source can still be used later: temporary files get deleted, and the host can't load `local-file:`
+ * addresses.
+ */
 export function isLasting(
   source: SceneItemSource | null | undefined,
   tempFolders: readonly string[],
@@ -65,19 +68,19 @@ export function isLasting(
 
 type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library' | 'pictures'>
 
-/** Makes the file that a TV gets. It lies in the temp folder and is the caller's to delete. */
+/** Makes the file for a TV in the temp folder. The caller deletes it. */
 export async function prepareSceneSource(
   host: Sources,
   source: SceneItemSource,
   tv: Pick<TvRecord, 'orientation'> | null,
 ): Promise<string> {
-  // What was only made to fit one TV is made anew to fit this one.
+  // A picture that was only fitted to some TV, and not framed by the user, is fitted to this TV instead.
   const isFitted = Boolean(source.artwork?.defaultFraming)
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const hangs = tv?.orientation ?? source.recipe?.orientationMode
   const orientationMode = toOrientationMode(recipe?.orientationMode ?? hangs)
   if (source.kind !== 'local') {
-    // The address of another computer's collage leads to a thumbnail.
+    // A collage from another computer has only the address of its thumbnail, so it is made from its recipe.
     if (isCollageRecipe(source.recipe)) return makeCollage(host, source.recipe, toOrientationMode(hangs))
     if (!source.url) throw new Error("Where this piece came from isn't known.")
     return host.panelFiles.makeForPanel(
@@ -91,7 +94,7 @@ export async function prepareSceneSource(
     if (recipe && !(await isFramed(host, localPath, recipe))) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
-    // On a wall, a file that was framed for one TV may hang on another.
+    // The file may have been framed for a TV with another orientation.
     const panel = toOrientationMode(hangs)
     if (await isReady(host, localPath, panel)) return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
@@ -110,7 +113,7 @@ async function makeCollage(
     : pictures.resizeImage(file, getTargetDimensions(panel))
 }
 
-/** A TV takes a JPEG or a PNG of its own size as it is, and the same bytes are known there. */
+/** Whether a file can be sent unchanged. Then it is also recognised if the TV has it already. */
 async function isReady(
   { images }: Sources,
   path: string,
@@ -122,7 +125,7 @@ async function isReady(
   return fits && orientation === 1 && (format === 'jpeg' || format === 'png')
 }
 
-/** A file of the library was made by its recipe. Only a frame that was drawn around that file since is still to come. */
+/** Whether a library file was made with this recipe. If not, the recipe was added later and still has to be applied. */
 async function isFramed({ library }: Sources, localPath: string, recipe: ArtworkRecipe): Promise<boolean> {
   const collectionId = basename(dirname(dirname(localPath)))
   const artifacts = await library.getLocalArtifacts(collectionId).catch(() => [])

@@ -16,13 +16,13 @@ import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/server'
 import { openPixels } from '../images/testPictures'
 import { gradient, openWall, panels } from '../walls/testWall'
-import { wallOf } from './saveScene'
+import { wallOfScene } from './saveScene'
 import { showSceneForAutomation } from './sceneShowing'
 import { prepareSceneSource } from './sceneSources'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-/** A wall on which three photos of the user's own hang, kept as a scene. */
+/** A wall that shows three of the user's photos, saved as a scene. */
 async function openScene() {
   const wall = await openWall()
   const photos = await Promise.all(
@@ -48,7 +48,7 @@ const aPhonesPicture = () =>
     .jpeg()
     .toBuffer()
 
-test('a scene comes back on every TV: what one has lost is sent again, who is off joins later', async () => {
+test('showing a scene again sends the pieces that TVs have lost; a TV that was off can get its piece later', async () => {
   const { tvs, show, scene, ask, reconnect, heard } = await openScene()
   const [left, , right] = tvs
   expect(scene.items.map(({ source }) => source?.title)).toEqual([
@@ -84,7 +84,7 @@ test('a scene comes back on every TV: what one has lost is sent again, who is of
   expect(listed!.shownAt).not.toBeNull()
 })
 
-test('an upright TV gets the same part of its photo again', async () => {
+test('an upright TV that has lost its photo gets the same part of it again', async () => {
   const { tvs, show, scene } = await openScene()
   const [, middle] = tvs
   const shown = async () => {
@@ -98,7 +98,7 @@ test('an upright TV gets the same part of its photo again', async () => {
   expect(Math.max(...change)).toBeLessThan(4)
 })
 
-test('each TV gets its own framing of one photo again, time after time', async () => {
+test('each TV gets its own framing of the same photo, every time', async () => {
   const { ask, tvs } = await openWall()
   const localPath = await gradient()
   const save = (item: SceneSaveItem) => ask('scenes.save', { name: 'One', items: [item] }) as Promise<Scene>
@@ -135,7 +135,7 @@ test('each TV gets its own framing of one photo again, time after time', async (
   }
 })
 
-test('a collage of another computer hangs as its recipe says, and not as its thumbnail', async () => {
+test('a collage from another computer is made from its recipe, not from its thumbnail', async () => {
   const { host } = await openWall()
   const art = await aPhonesPicture()
   const museum = await startWebServer(({ path }) => (path === '/art' ? { body: art } : { status: 404 }))
@@ -153,9 +153,9 @@ test('a collage of another computer hangs as its recipe says, and not as its thu
 })
 
 test.each([
-  ['whose scene it is hears', 'ben', true],
-  ['who shows another one’s scene doesn’t hear', 'anna', false],
-])('the account of a user %s which painting is sent for it', async (_, owner, isTold) => {
+  ['is told when they show their own scene', 'ben', true],
+  ['isn’t told when they show another user’s scene', 'anna', false],
+])('the user’s account %s which painting was sent', async (_, owner, isTold) => {
   const { host, ask } = await openWall()
   const painting = await aPhonesPicture()
   const server = await startWebServer(() => ({ body: painting }))
@@ -173,7 +173,7 @@ test.each([
   expect(JSON.stringify(request.mock.calls).includes('Our garden')).toBe(isTold)
 })
 
-test('an automation leaves a film alone, and a photo that is gone is named', async () => {
+test('an automation doesn’t interrupt a film, and reports a missing photo file', async () => {
   const { tvs, photos, scene, host } = await openScene()
   const [left, middle] = tvs
   left.art.setArtMode(false)
@@ -188,7 +188,7 @@ test('an automation leaves a film alone, and a photo that is gone is named', asy
   expect(left.requests('select_image')).toHaveLength(before)
 })
 
-test('a scene is composed of pieces that TVs have and of art that they get when it is first shown', async () => {
+test('a scene can contain pieces that its TVs have already and art that is sent at the first showing', async () => {
   const { ask, tvs, photos } = await openScene()
   const library = (await ask('scenes.tvLibrary', 'left')) as {
     current: string
@@ -232,11 +232,11 @@ const walls = [
 ] as Wall[]
 test.each([
   ['on every TV of a wall', 'abc', null, 'three'],
-  ['on some of them', 'ab', null, null],
-  ['on some of its own wall', 'ab', 'three', 'three'],
-  ['on another TV, too', 'abcd', 'three', null],
-  ['of a wall that is gone', 'ab', 'two', null],
-])('a scene %s', (_, tvKeys, before, wallId) => {
-  expect(wallOf(new Set(tvKeys), walls, before)).toBe(wallId)
-  expect(wallOf(new Set(['den']), walls)).toBeNull()
+  ['on only some of them', 'ab', null, null],
+  ['on only some of them, when it was that wall’s before', 'ab', 'three', 'three'],
+  ['on a TV that isn’t on its wall', 'abcd', 'three', null],
+  ['whose wall was deleted', 'ab', 'two', null],
+])('the wall of a scene %s', (_, tvKeys, before, wallId) => {
+  expect(wallOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
+  expect(wallOfScene(new Set(['den']), walls)).toBeNull()
 })

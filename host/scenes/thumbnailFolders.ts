@@ -3,7 +3,9 @@ import { copyFile, mkdir, readdir, rename, rm, stat, writeFile } from 'node:fs/p
 import { dirname, extname, join, resolve } from 'node:path'
 import { isPathInside } from '../storage/isPathInside'
 
-/** A folder with small pictures for each scene, or for each recent send. Nothing here fails: a picture may be missing. */
+/**
+ * Keeps a folder of thumbnails for each scene or recent send. Nothing here throws, because thumbnails may be missing.
+ */
 export class ThumbnailFolders {
   private readonly root: string
 
@@ -15,7 +17,7 @@ export class ThumbnailFolders {
     return join(this.root, id)
   }
 
-  /** From a data URI. */
+  /** Saves a thumbnail from a data URI and returns its path. */
   async write(id: string, place: number, dataUri: string): Promise<string | null> {
     const [, base64] = dataUri.split(',', 2)
     if (!base64) return null
@@ -26,7 +28,7 @@ export class ThumbnailFolders {
     return this.put(id, this.newName(place, type), (file) => copyFile(source, file))
   }
 
-  /** The temp folder, from which it comes, may lie on another disk. */
+  /** Copies and deletes `source` if it can't be renamed, because the temp folder may be on another disk. */
   move(id: string, name: string, source: string): Promise<string | null> {
     return this.put(id, name, async (file) => {
       await rename(source, file).catch(async () => {
@@ -36,7 +38,7 @@ export class ThumbnailFolders {
     })
   }
 
-  /** A thumbnail that a record of ours names: kept where it is, or copied out of another one's folder. */
+  /** Uses an existing thumbnail: copies it if it is in another scene's folder. Returns null for any other file. */
   async keep(id: string, place: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)
     if (!isPathInside(this.root, file) || !(await isFile(file))) return null
@@ -54,7 +56,7 @@ export class ThumbnailFolders {
     await Promise.all(files.map((file) => file && rm(file, { force: true }).catch(() => {})))
   }
 
-  /** An id that is no plain name could lead anywhere. */
+  /** Deletes a folder of thumbnails. The id is checked first, because one like ".." would lead to another folder. */
   async remove(id: string): Promise<void> {
     if (/^[\da-f-]+$/i.test(id)) {
       await rm(this.folderOf(id), { recursive: true, force: true }).catch(() => {})

@@ -16,17 +16,19 @@ interface Owed extends WallChanges {
 
 const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [] }
 
-/** What a user's account has of their walls, and what it is still owed. Outlives the process, as it does for TVs. */
+/**
+ * Which walls a user's account has, and which changes it doesn't have yet. They are stored on disk until they are sent.
+ */
 export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** The walls that the account has been seen to hold. Null when another user was here since. */
+  /** Ids of the walls that the account had at the last sync. Null if another user has synced since then. */
   known(userId: string): readonly string[] | null {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
     return known?.userId === userId ? known.ids : null
   }
 
-  /** Whose walls were last seen here. Earlier versions didn't note it. */
+  /** The user of the last sync. Null if that was with an earlier version, which didn't store the user. */
   lastUser(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
@@ -39,7 +41,7 @@ export class OwedWalls {
     return this.of(userId)
   }
 
-  /** On top of what is owed already. */
+  /** Adds changes to those that are owed already. */
   noteWalls(userId: string, { changed, deleted }: WallChanges): void {
     const owed = this.of(userId)
     const without = (ids: readonly string[], others: readonly string[]) =>

@@ -7,7 +7,7 @@ import type { TrackingState } from '../sending/trackingRecord'
 import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from './wallSceneChanged'
 
-/** Keeps what a wall shows now as one of its scenes. Nothing is sent. */
+/** Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. */
 export async function saveCurrentWall(
   host: Host,
   page: DesktopPage | null,
@@ -33,7 +33,7 @@ export async function saveCurrentWall(
 
 type ShownItem = SceneSaveItem & { contentId: string }
 
-/** Null for a TV that doesn't answer, or names no piece. */
+/** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
 async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
   const { windowServices, tracking, desktop } = host
   const art = await windowServices.pool?.getCurrentArt(tvKey).catch(() => null)

@@ -15,7 +15,7 @@ export const panels: WallPanel[] = [
   { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
 ]
 
-/** A window whose pool holds the three TVs of a wall. */
+/** A test window that is connected to the three TVs of a wall. */
 export async function openWall(...tvs: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
@@ -45,7 +45,7 @@ export async function openWall(...tvs: TvOptions[]) {
   }
 }
 
-/** Redder to the right, greener to the bottom, so that each colour tells its place. */
+/** A picture that gets redder to the right and greener to the bottom, so that a colour shows where it comes from. */
 export async function gradient(width = 1600, height = 900): Promise<string> {
   const pixels = Buffer.alloc(width * height * 3, 40)
   for (let y = 0; y < height; y++)

@@ -4,7 +4,7 @@ import type { PoolTvKey } from '../../shared/tvKeys'
 import { isSameAccountTv } from '../account/remoteTvState'
 import { poolKeyOf } from '../tv/identity'
 
-/** By their ids. */
+/** The ids of changed walls. */
 export interface WallChanges {
   /** Added or edited. */
   changed: readonly string[]
@@ -20,8 +20,8 @@ export const wallChangesOf = (before: readonly Wall[], after: readonly Wall[]): 
   deleted: idsOf(before).filter((id) => !find(after, id)),
 })
 
-/** Does to a list what has been done to `walls`. */
-export function layWallChanges(
+/** Applies changes to the list `over`. The changed and added walls are taken from `walls`. */
+export function applyWallChanges(
   { changed, deleted }: WallChanges,
   walls: readonly Wall[],
   over: readonly Wall[],
@@ -33,7 +33,10 @@ export function layWallChanges(
 
 export type NameTv = (tvKey: PoolTvKey) => PoolTvKey
 
-/** The key under which a TV is saved here now. Elsewhere it may still go by the address that it was added with. */
+/**
+ * Returns a function that translates a TV's key into the one in this computer's settings. Other devices may still use
+ * the IP address with which the TV was added.
+ */
 export const savedKey =
   (saved: readonly SavedTv[]): NameTv =>
   (tvKey) => {
@@ -42,7 +45,7 @@ export const savedKey =
     return renamed ? poolKeyOf(renamed) : tvKey
   }
 
-/** Two entries that turn out to be of one TV become one. */
+/** Changes the TV keys of a list. If two entries then have the same TV, only the first one stays. */
 export function renameTvs<T extends { tvKey: PoolTvKey }>(entries: readonly T[], name: NameTv): T[] {
   const renamed = entries.map((entry) => ({ ...entry, tvKey: name(entry.tvKey) }))
   return renamed.filter(({ tvKey }, place) => renamed.findIndex((one) => one.tvKey === tvKey) === place)

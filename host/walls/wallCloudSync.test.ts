@@ -36,7 +36,7 @@ async function start() {
   const { server } = accounts
   return {
     ...accounts,
-    /** A computer with somebody who changes its walls and scenes. */
+    /** A computer, with functions that change its walls and scenes as its user would. */
     computer(options: Parameters<typeof accounts.computer>[0] = {}) {
       const here = accounts.computer(options)
       const pushes = { toAskingPage() {} }
@@ -47,7 +47,7 @@ async function start() {
       return {
         ...here,
         hang: (...walls: Wall[]) => replace({ page: null } as never, walls),
-        /** From a page that has `seen` these walls. */
+        /** Replaces the walls as a page does that has last `seen` the given ones. */
         change: (seen: Wall[], walls: Wall[]) => replace({ page: null } as never, walls, seen),
         async save(
           name: string,
@@ -65,11 +65,11 @@ async function start() {
           await here.scenes.remove(scene.id)
           wallSceneChanged(host, null, scene, 'removed')
         },
-        /** Once everything that was asked for has been told or has failed. */
+        /** Resolves when all requested syncs have ended. */
         idle: () => here.walls.pushSetup(''),
       }
     },
-    /** Nobody is answered until the returned function is called. */
+    /** The account doesn't answer the next request for walls until `go` is called. */
     holdWalls() {
       const asked = () => server.requests.filter(({ path }) => path === '/api/user-walls').length
       const before = asked()
@@ -113,7 +113,7 @@ test('a first sign-in brings all walls and their scenes to the account, and from
   ])
 })
 
-test('what changes here while a slow account answers holds, with what a phone has changed', async () => {
+test('changes made while a slow account answers are kept, together with a phone’s changes', async () => {
   const { anna, computer, report, holdWalls } = await start()
   const here = computer()
   const [hall, den, attic] = [wall('hall', 'a'), wall('den', 'b'), wall('attic', 'c')]
@@ -139,7 +139,7 @@ test('what changes here while a slow account answers holds, with what a phone ha
   expect([hereOn(here), tell(anna), hereOn(there)]).toEqual(Array(3).fill(expected))
 })
 
-test("a phone's new wall stays when a window that hasn't heard of it yet changes its own ones", async () => {
+test("a phone's new wall stays when a page that doesn't know it yet changes other walls", async () => {
   const { anna, computer, report } = await start()
   const here = computer()
   const seen = [wall('hall', 'a'), wall('den', 'b')]
@@ -154,31 +154,34 @@ test("a phone's new wall stays when a window that hasn't heard of it yet changes
 })
 
 const faults: Fault[] = [{ status: 500 }, { breaks: true }, { silent: 'at once' }]
-test.each(faults)('what the account could not be told holds after a restart: %j', async (fault) => {
-  const { server, anna, computer, report } = await start()
-  const folder = testFolder()
-  const here = computer({ folder, timeoutMs: 200 })
-  const [hall, den] = [wall('hall', 'a'), wall('den', 'b')]
-  await here.hang(hall, den)
-  for (const name of ['Kept', 'Edited', 'Deleted']) await here.save(name, 'hall')
-  await report(here)
+test.each(faults)(
+  'changes that could not be sent to the account are kept after a restart: %j',
+  async (fault) => {
+    const { server, anna, computer, report } = await start()
+    const folder = testFolder()
+    const here = computer({ folder, timeoutMs: 200 })
+    const [hall, den] = [wall('hall', 'a'), wall('den', 'b')]
+    await here.hang(hall, den)
+    for (const name of ['Kept', 'Edited', 'Deleted']) await here.save(name, 'hall')
+    await report(here)
 
-  const mend = server.fault('/api/*', fault)
-  await here.hang(moved(hall, 40), wall('new', 'b'))
-  await here.remove('Deleted')
-  const edited = [{ tvKey: 'a', contentId: '2' }]
-  await here.save('Edited', 'hall', edited)
-  await here.idle()
-  mend()
-  anna.walls.push({ ...wall('phone', 'd') })
-  const later = computer({ folder })
-  await report(later)
-  const expected = ['hall at 40', 'new at 0', 'phone at 0', 'Edited', 'Kept']
-  expect([hereOn(later), tell(anna)]).toEqual([expected, expected])
-  expect(anna.setups.find(({ name }) => name === 'Edited')?.tvs).toMatchObject(edited)
-})
+    const mend = server.fault('/api/*', fault)
+    await here.hang(moved(hall, 40), wall('new', 'b'))
+    await here.remove('Deleted')
+    const edited = [{ tvKey: 'a', contentId: '2' }]
+    await here.save('Edited', 'hall', edited)
+    await here.idle()
+    mend()
+    anna.walls.push({ ...wall('phone', 'd') })
+    const later = computer({ folder })
+    await report(later)
+    const expected = ['hall at 40', 'new at 0', 'phone at 0', 'Edited', 'Kept']
+    expect([hereOn(later), tell(anna)]).toEqual([expected, expected])
+    expect(anna.setups.find(({ name }) => name === 'Edited')?.tvs).toMatchObject(edited)
+  },
+)
 
-test('what was deleted on another device goes here too; an edit that was never sent outlives its wall', async () => {
+test('what another device has deleted is deleted here too, except a scene with unsent edits', async () => {
   const { server, anna, computer, report } = await start()
   const here = computer()
   await here.hang(wall('hall', 'a'), wall('den', 'b'))
@@ -219,7 +222,7 @@ test.each<[string, (sceneId: string) => Fault['body']]>([
   await report(here)
   mend()
   expect(here.scenes.get(id)?.items).toHaveLength(1)
-  // The folder of the scene with this id would be the data folder itself.
+  // With the id "..", the folder of the scene's thumbnails would be the data folder itself.
   anna.setups.push({ id: '..', wallId: 'hall', name: 'Odd', tvs: [] }, { id: 'x', wallId: 'gone', tvs: [] })
   await report(here)
   expect(hereOn(here)).toEqual(['hall at 40', 'Evening'])
@@ -236,7 +239,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await report(here)
   await here.save('Kept', 'den', pieces)
   await here.idle()
-  // It is hers, though her account hears of it only when she is back.
+  // The scene belongs to Anna, although it can only be uploaded when she signs in again.
   const mend = server.fault('/api/user-walls/setups/*', { status: 500 })
   const late = await here.save('Late', 'den', pieces)
   await here.idle()
@@ -248,7 +251,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   server.requests.length = 0
   await report(here, ben)
   expect(tell(other)).toEqual(['den at 0', 'hall at 0'])
-  // Whoever shows a scene may bring a piece back to its TV.
+  // When Ben shows Anna's scene, a piece may be sent again, which changes the scene.
   await here.scenes.updateItem(late.id, 'b', { contentId: '2' })
   await here.walls.pushSetup(late.id)
   other.walls = []
@@ -271,9 +274,9 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
 })
 
 test.each([
-  ['of the user who was here last', { userId: 'anna', ids: ['hall'] }, []],
-  ['of an earlier version, which named nobody', ['hall'], ['Evening']],
-])('scenes from before they had owners, %s', async (_, known, onBens) => {
+  ['the user of the last sync', { userId: 'anna', ids: ['hall'] }, []],
+  ['the next user, if an earlier version stored no user', ['hall'], ['Evening']],
+])('scenes without an owner belong to %s', async (_, known, onBens) => {
   const { anna, ben: other, computer, report } = await start()
   const here = computer()
   await here.hang(wall('hall', 'a'))
@@ -294,7 +297,7 @@ test.each([
 })
 
 test.each(['html', 'ok', 'empty'] as const)(
-  'a scene whose upload is answered by something else (%s) is sent again, and the others are sent all the same',
+  'a scene whose upload gets an invalid answer (%s) is sent again, and doesn’t keep other scenes from being sent',
   async (body) => {
     const { server, anna, computer, report } = await start()
     const here = computer()
@@ -308,7 +311,7 @@ test.each(['html', 'ok', 'empty'] as const)(
   },
 )
 
-test('a sync ends with its user', async () => {
+test('a sync stops when its user signs out', async () => {
   const { ben: other, computer, report, holdWalls } = await start()
   const here = computer()
   await here.hang(wall('hall', 'a'))
@@ -323,7 +326,7 @@ test('a sync ends with its user', async () => {
   expect(hereOn(here)).toEqual(['hall at 0'])
 })
 
-test('a scene that gets there before its wall brings it along, and one that left its wall goes', async () => {
+test('a scene is sent together with its missing wall, and deleted on the account once it leaves the wall', async () => {
   const { server, anna, computer, report } = await start()
   const here = computer()
   await report(here)
@@ -339,7 +342,7 @@ test('a scene that gets there before its wall brings it along, and one that left
   expect(here.scenes.get(id)?.wallId).toBeNull()
 })
 
-test('a TV that gets its own key from the account still hangs on its wall, here and everywhere', async () => {
+test('a TV whose key is changed by the account stays on its wall and in its scenes, on both sides', async () => {
   const { anna, computer, report } = await start()
   const here = computer()
   const ip = '192.168.77.21'

@@ -14,7 +14,7 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
-import { idsOf, layWallChanges, renameTvs, savedKey, wallChangesOf, type NameTv } from './wallChanges'
+import { idsOf, applyWallChanges, renameTvs, savedKey, wallChangesOf, type NameTv } from './wallChanges'
 import type { WallSetupService } from './wallSetupService'
 
 interface Services {
@@ -28,23 +28,23 @@ interface Services {
 interface AccountWalls {
   /** As the account holds them. */
   held: Wall[]
-  /** With each TV under the key that it has on this computer. */
+  /** The same walls, with the keys that the TVs have on this computer. */
   walls: Wall[]
   setups: WallSetupPayload[]
 }
 
 /**
- * Keeps the signed-in user's walls and the walls' scenes, which the account calls setups, the same here and on their
- * account. One thing at a time, in the order in which it was asked for. Signed out, nothing happens.
+ * Keeps the signed-in user's walls and their scenes (the account calls them setups) the same here and on the account.
+ * All requests run in one queue. Does nothing while nobody is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
-  /** After walls or scenes here have changed by themselves. */
+  /** Called after a sync has changed walls or scenes on this computer. */
   onChanged: () => void = () => {}
 
   constructor(private readonly services: Services) {}
 
-  /** After the user has changed their walls; `before` is the list as it was. */
+  /** Call after the user has changed their walls; `before` is the old list. */
   pushWalls(before: readonly Wall[]): Promise<void> {
     const { cloud, owed, settings } = this.services
     const user = cloud.getSessionUser()
@@ -57,22 +57,22 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     if (user) {
       owed.noteScene(user.id, sceneId, false)
-      // At once: the next user may be here by the time that the account answers.
+      // Done before the request, because another user may be signed in when the account answers.
       await scenes.claim(user.id, ({ id }) => id === sceneId).catch(warn)
     }
     return this.push((userId) => this.sendScene(userId, sceneId))
   }
 
-  /** What another user's account has stays there, and comes back here with them. */
+  /** Deletes a scene from the account. Does nothing if it belongs to another user, whose account keeps it. */
   async deleteSetup({ id, owner }: Pick<Scene, 'id' | 'owner'>): Promise<void> {
     const { cloud, owed } = this.services
     const user = cloud.getSessionUser()
     if (!user || !isSceneOf({ owner }, user.id)) return
     owed.noteScene(user.id, id, true)
-    return this.push((userId) => this.deleteThere(userId, id))
+    return this.push((userId) => this.deleteOnAccount(userId, id))
   }
 
-  /** Brings both sides together, and answers how much the account holds. */
+  /** Syncs in both directions and returns how many walls and scenes the account has. */
   reconcile(): Promise<{ walls: number; setups: number } | null> {
     return this.inTurn(async (userId) => {
       await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
@@ -82,7 +82,7 @@ export class WallCloudSync {
     })
   }
 
-  /** The account knows a saved TV under another key: it still hangs on its wall, and its scenes still show on it. */
+  /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
   async followTv(from: PoolTvKey, to: PoolTvKey): Promise<void> {
     const { settings, scenes, wallSetups } = this.services
     const name = (tvKey: PoolTvKey) => (tvKey === from ? to : tvKey)
@@ -93,7 +93,7 @@ export class WallCloudSync {
     this.onChanged()
   }
 
-  /** Nobody waits for these, and what fails is made up for by the next reconcile. */
+  /** Only logs failures, because the next `reconcile` sends the changes again. */
   private async push(work: (userId: string) => Promise<unknown>): Promise<void> {
     await this.inTurn(work).catch(warn)
   }
@@ -106,10 +106,10 @@ export class WallCloudSync {
       .run(async () => {
         assertStillSignedIn(cloud, userId)
         const lastUser = owed.lastUser()
-        // Earlier versions kept no owners.
+        // Earlier versions stored no owners of scenes.
         if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
         else await scenes.forgetAccount()
-        // Another account has deleted nothing: all walls here are new to it.
+        // For another user's account all walls are new, so none of them counts as deleted there.
         if (lastUser !== userId) owed.setKnown(userId, [])
         return work(userId)
       })
@@ -119,34 +119,34 @@ export class WallCloudSync {
       })
   }
 
-  /** A phone may have changed the account's list: only what has changed here is laid over it. */
+  /** Applies only this computer's changes to the account's list, because a phone may have changed that list too. */
   private async sendWalls(userId: string, needed?: string): Promise<void> {
     const { owed, settings } = this.services
     const isOwed = () => Object.values(owed.walls(userId)).some((ids) => ids.length > 0)
     if (!needed && !isOwed()) return
     const account = await this.read(userId)
     const { walls } = settings.current()
-    const next = layWallChanges(owed.walls(userId), walls, account.walls)
+    const next = applyWallChanges(owed.walls(userId), walls, account.walls)
     const missing = walls.filter(({ id }) => id === needed && !idsOf(next).includes(id))
     const answer = await this.replace(userId, account, [...next, ...missing])
-    // One that was deleted elsewhere stays known, or the next reconcile would take it for a new one.
+    // Walls that another device has deleted stay known, because the next `reconcile` would send unknown ones as new.
     owed.setKnown(userId, [...(owed.known(userId) ?? []), ...idsOf(answer.walls)])
     owed.setWalls(userId, wallChangesOf(walls, settings.current().walls))
   }
 
-  /** The account's walls hold, with those that are new here and whatever else its user has changed here. */
+  /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async joinWalls(userId: string): Promise<{ account: AccountWalls; added: string[] }> {
     const { owed, settings, wallSetups } = this.services
     const before = await this.read(userId)
     const asked = settings.current().walls
     const seen = [...(owed.known(userId) ?? []), ...idsOf(before.walls)]
     const unseen = asked.filter(({ id }) => !seen.includes(id))
-    const next = layWallChanges(owed.walls(userId), asked, [...before.walls, ...unseen])
+    const next = applyWallChanges(owed.walls(userId), asked, [...before.walls, ...unseen])
     const account = await this.replace(userId, before, next)
 
     const { walls } = settings.current()
     const meanwhile = wallChangesOf(asked, walls)
-    const stored = layWallChanges(meanwhile, walls, account.walls)
+    const stored = applyWallChanges(meanwhile, walls, account.walls)
     owed.setKnown(userId, idsOf(account.walls))
     owed.setWalls(userId, meanwhile)
     if (!isDeepStrictEqual(stored, walls)) {
@@ -158,7 +158,7 @@ export class WallCloudSync {
     return { account, added: idsOf(next).filter((id) => !idsOf(before.walls).includes(id)) }
   }
 
-  /** `added` are walls that the account has only just got: it can't have lost their scenes. */
+  /** `added` are walls that were just sent. The account lacks their scenes because they are new, not deleted. */
   private async joinScenes(userId: string, account: AccountWalls, added: readonly string[]): Promise<void> {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
@@ -169,7 +169,7 @@ export class WallCloudSync {
         const isEdited = hasUnsentEdit(scene)
         const isItsWall = (wall: Wall) => wall.id === wallId
         if (!settings.current().walls.some(isItsWall)) {
-          // What was edited here and never sent outlives its wall.
+          // A scene with unsent edits is kept, but no longer belongs to a wall.
           await (isEdited ? scenes.save({ id, wallId: null, items }) : scenes.remove(id))
           here.removed += 1
         } else if (account.setups.some((setup) => setup.id === id) || !account.walls.some(isItsWall)) {
@@ -183,18 +183,18 @@ export class WallCloudSync {
       for (const setup of account.setups) {
         const pieces = setup.tvs ?? []
         if (!toFolderId(setup.id) || !idsOf(account.walls).includes(setup.wallId)) continue
-        // None is ever sent without a piece: the answer has left them out.
+        // Scenes are never sent without pieces, so this answer is incomplete.
         if (pieces.length === 0) continue
-        // Earlier versions sent one user's scenes to the next one's account, too.
+        // Earlier versions also sent a user's scenes to other users' accounts.
         if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
         const isDeleted = () => owed.isDeleted(userId, setup.id)
         const tvs = renameTvs(pieces, this.nameHere())
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs, owner: userId })
         if (scene) here.put += 1
-        // It may have been deleted here in this very moment.
+        // The user may have deleted the scene while it was being stored.
         if (scene && isDeleted()) await scenes.remove(setup.id)
-        else if (!scene) await this.deleteThere(userId, setup.id).catch(passOverRefusal)
+        else if (!scene) await this.deleteOnAccount(userId, setup.id).catch(passOverRefusal)
         else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
           await this.sendScene(userId, setup.id).catch(passOverRefusal)
         }
@@ -216,18 +216,19 @@ export class WallCloudSync {
     }
     const stored = await send().catch(async (error: unknown) => {
       if (!/foreign key|wall/i.test(messageOf(error))) throw error
-      // Its wall may not have got there yet.
+      // The account may not have the scene's wall yet.
       await this.sendWalls(userId, setup.wallId)
       return send()
     })
     assertStillSignedIn(cloud, userId)
-    // Something else has answered, such as a hotel's page: the next reconcile sends it again.
+    // This isn't the account's answer, but perhaps the login page of a hotel. The next `reconcile` sends the scene
+    // again.
     if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
     await scenes.markSynced(sceneId, stored.tvs, sentAt)
   }
 
-  /** Somebody else may have deleted it first. */
-  private async deleteThere(userId: string, sceneId: string): Promise<void> {
+  /** Succeeds too when another device has deleted the scene first. */
+  private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
     const { cloud, owed } = this.services
     assertStillSignedIn(cloud, userId)
     await cloud.deleteWallSetup(sceneId).catch((error: unknown) => {
@@ -247,7 +248,7 @@ export class WallCloudSync {
 
   private asHere(userId: string, { walls, setups }: RemoteWalls): AccountWalls {
     assertStillSignedIn(this.services.cloud, userId)
-    // What an answer leaves out of a wall stays as it is here.
+    // Fields that are missing in the answer keep their local values.
     const here = this.services.settings.current().walls
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
     const held = normalizeSettings({ walls: whole }).walls
@@ -262,13 +263,13 @@ export class WallCloudSync {
 
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
 
-/** One scene that the account won't have must not keep the others from it. */
+/** Logs a scene that the account has refused, so that the other scenes are still sent. */
 function passOverRefusal(error: unknown): void {
   if (!(error instanceof AccountRefusal)) throw error
   warn(error)
 }
 
-/** Pieces that their TVs don't have yet wait here. */
+/** Leaves out pieces that weren't sent to their TVs yet. */
 async function asPayload({ items, ...scene }: Scene): Promise<WallSetupPayload | null> {
   const { id, wallId, name, createdAt, shownAt } = scene
   if (!wallId) return null

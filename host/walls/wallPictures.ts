@@ -18,8 +18,8 @@ export interface WallPicture extends Size {
   part: OpenPart
 }
 
-/** For several TVs: decoded once, and each TV's part is cut from that. */
-export async function openShared(images: ImageLibraryService, path: string): Promise<WallPicture> {
+/** Opens a picture for several TVs: it is decoded once, and each TV's part is cut from the result. */
+export async function openForSeveralTvs(images: ImageLibraryService, path: string): Promise<WallPicture> {
   return understood(async () => {
     const header = await readHeader(images, path)
     const { input, raw } = await toRaw(await openUpright(images, path, { header }))
@@ -35,8 +35,8 @@ export async function openShared(images: ImageLibraryService, path: string): Pro
   })
 }
 
-/** For one TV: nothing is kept in memory. */
-export async function openOwn(images: ImageLibraryService, path: string): Promise<WallPicture> {
+/** Opens a picture for one TV, without keeping the decoded picture in memory. */
+export async function openForOneTv(images: ImageLibraryService, path: string): Promise<WallPicture> {
   return understood(async () => {
     const header = await readHeader(images, path)
     return {
@@ -46,14 +46,14 @@ export async function openOwn(images: ImageLibraryService, path: string): Promis
   })
 }
 
-/** Writes what a TV gets: its whole screen, filled. */
+/** Writes the file for a TV. The picture fills the whole screen. */
 export async function writeForPanel(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
   await understood(() =>
     encodeForPanel(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path),
   )
 }
 
-/** Null when it can't be made: a recent send is worth keeping without its picture. */
+/** Returns null if it fails, because a recent send can also be listed without a thumbnail. */
 export async function writeThumbnail(images: ImageLibraryService, path: string): Promise<string | null> {
   const thumbPath = `${path}.thumb.jpg`
   try {

@@ -2,7 +2,7 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 
-/** Tells the account and the window of a scene that belongs to a wall. Nobody waits for the account. */
+/** Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. */
 export function wallSceneChanged(
   { wallSync, pushes }: Pick<Host, 'wallSync' | 'pushes'>,
   page: DesktopPage | null,

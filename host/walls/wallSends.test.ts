@@ -16,7 +16,7 @@ const shownOn = async (tv: SimulatedTv) =>
 const shownAt = (tv: SimulatedTv) =>
   tv.diary.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 
-test('a picture goes across all TVs, which change together once the slowest has its part', async () => {
+test('a picture is split across all TVs, which show it together once the slowest TV has its part', async () => {
   const { tvs, send, setups, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
   const framing = { zoom: 1.5, cx: 0.4, cy: 0.6 }
   const results = await send({ imagePath: await gradient(), framing, setupName: 'Evening' })
@@ -41,7 +41,7 @@ test('a picture goes across all TVs, which change together once the slowest has 
   await soon(() => expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]))
 })
 
-test('a TV that drops out costs the others nothing, and the next try sends only what is missing', async () => {
+test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {
   const { tvs, send, reconnect } = await openWall({}, { uploadFault: 'drops the channel' })
   const request: WallSendRequest = { mode: 'same', imagePath: await gradient() }
   const sent = await send(request)
@@ -54,7 +54,7 @@ test('a TV that drops out costs the others nothing, and the next try sends only 
   expect(tvs.map((tv) => tv.gallery.pieces.length)).toEqual([3, 3, 3])
 })
 
-test('each TV gets its own pictures and shows the first; the others keep theirs', async () => {
+test('each TV gets the pictures assigned to it and shows the first; a TV without any keeps its picture', async () => {
   const { tvs, send, host, ask } = await openWall()
   const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
   const imagePath = await gradient()
@@ -82,14 +82,14 @@ test('each TV gets its own pictures and shows the first; the others keep theirs'
   expect(host.testBuildReporter.recentSends).toHaveLength(3)
 })
 
-test('a recent send is put back without sending anything, except what has gone', async () => {
+test('a recent send is shown again without an upload, and fails on TVs that no longer have their part', async () => {
   const { tvs, send, setups, ask } = await openWall()
   const first = await send({ imagePath: await gradient(), setupName: 'First' })
   await send({ mode: 'same', imagePath: await gradient(800, 600), setupName: 'Second' })
   const pieces = () => tvs.map(({ gallery }) => gallery.pieces.length)
   const [left, middle, right] = tvs as [SimulatedTv, SimulatedTv, SimulatedTv]
 
-  // The phone's picture gets the id of the piece that it takes the place of.
+  // A picture from a phone gets the id of the deleted piece.
   middle.deletePiece('MY_F0003')
   await middle.receivePicture(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
   right.setPower('off')

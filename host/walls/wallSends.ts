@@ -15,21 +15,21 @@ import type { PictureUploads } from '../sending/pictureUploads'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import {
-  openOwn,
-  openShared,
+  openForOneTv,
+  openForSeveralTvs,
   removeQuietly,
   writeForPanel,
   writeThumbnail,
   type WallPicture,
 } from './wallPictures'
 
-/** What a TV now shows; its thumbnail's file belongs to whoever asked for the send. */
+/** A picture that was sent to a TV. The caller has to keep or delete the thumbnail's file. */
 export interface SentToTv {
   tvKey: PoolTvKey
   success: true
   contentId: string | null
   categoryId: string | null
-  /** The date under which the TV lists the piece, where it tells. */
+  /** The date under which the TV lists the piece, if it is known. */
   version: string | null
   thumbPath: string | null
 }
@@ -42,7 +42,7 @@ export interface NotSentToTv {
 
 export type SendOutcome = SentToTv | NotSentToTv
 
-/** One that can be shown again, since the TV has named it. */
+/** A sent picture whose id on the TV is known, so that it can be shown again. */
 export type PieceOnTv = SentToTv & { contentId: string }
 
 export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
@@ -64,16 +64,18 @@ interface Piece {
   write(path: string): Promise<void>
 }
 
-/** A TV that has everything and waits for the others. */
+/** A TV that has got all its pictures and waits for the other TVs. */
 interface Ready extends SentToTv {
   tv: TvRecord
 }
 
-/** Puts pictures on the TVs of a wall, each over its own connection. The wall changes as one. */
+/** Sends pictures to all TVs of a wall. The TVs show them together, once each has got its pictures. */
 export class WallSends {
   constructor(private readonly context: WallSendsContext) {}
 
-  /** Fails only when the picture for the whole wall can't be read; what fails on one TV is that TV's outcome. */
+  /**
+   * Throws only if the picture for the whole wall can't be read. A failure on one TV only affects that TV's outcome.
+   */
   async sendPictureToWall(request: WallSendRequest): Promise<SendOutcome[]> {
     const piecesFor = await this.preparePieces(request)
     const recipients = (request.panels ?? [])
@@ -83,7 +85,7 @@ export class WallSends {
     return Promise.all(uploaded.map((outcome) => ('tv' in outcome ? this.show(outcome) : outcome)))
   }
 
-  /** What each panel is to get, by its place in the request. */
+  /** Returns a function that gives the pictures for a panel, by the panel's index in the request. */
   private async preparePieces(request: WallSendRequest): Promise<(index: number) => Piece[]> {
     const { images } = this.context
     const { panels = [], mode = 'split', imagePath, framing, artwork = null, assignments = [] } = request
@@ -98,12 +100,12 @@ export class WallSends {
     }
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
-    const picture = await openShared(images, imagePath)
+    const picture = await openForSeveralTvs(images, imagePath)
     const boxes =
       mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
     return (index) => [
       {
-        // A part of a picture isn't that artwork.
+        // A part of a split picture doesn't count as the artwork itself.
         artwork: boxes ? null : asFitted(artwork),
         write: async (path) =>
           writeForPanel(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
@@ -115,7 +117,7 @@ export class WallSends {
     return {
       artwork: asFitted(artwork),
       write: async (path) => {
-        const picture: WallPicture = await openOwn(this.context.images, imagePath)
+        const picture: WallPicture = await openForOneTv(this.context.images, imagePath)
         const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
         await writeForPanel(await picture.part(box), panelPixelSize(panel), path)
       },
@@ -126,7 +128,7 @@ export class WallSends {
     const { windowServices, settings, onProgress } = this.context
     const pooled = windowServices.pool?.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
-    // The pool's record is from when the TV joined, mostly before it told how it hangs.
+    // The pool's record was made when the TV connected and may lack its orientation; the settings have it.
     const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
     let shown: Ready | null = null
     try {
@@ -193,6 +195,6 @@ export class WallSends {
   }
 }
 
-/** Nobody has framed it: its middle fills the TV, and would again. */
+/** Marks an artwork that the user hasn't framed. Its middle fills the TV, also when it is sent again. */
 const asFitted = (artwork: Artwork | null): Artwork | null =>
   artwork && !artwork.recipe ? { ...artwork, defaultFraming: true } : artwork

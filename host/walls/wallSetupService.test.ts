@@ -31,7 +31,7 @@ function createSetups() {
   return { folder, storage, setups, shown, send }
 }
 
-test('a send is kept with its thumbnails, and the same one again moves up', async () => {
+test('a send is saved with its thumbnails, and repeating it moves it to the top', async () => {
   const { folder, setups, shown, send } = createSetups()
   const first = (await send('1'))!
   await send('2')
@@ -57,7 +57,7 @@ test('a wall keeps its newest thirty sends', async () => {
   expect(readdirSync(folder)).toHaveLength(1)
 })
 
-test('names are cleaned, and changes of one moment all count', async () => {
+test('names are trimmed and shortened, and simultaneous changes are all saved', async () => {
   const { setups, send } = createSetups()
   const { id } = (await send('1'))!
   const [, renamed, gone] = await Promise.all([
@@ -71,7 +71,7 @@ test('names are cleaned, and changes of one moment all count', async () => {
   expect([await setups.remove(id), await setups.remove(id)]).toEqual([true, false])
 })
 
-test('what the disk refuses fails, and nothing that is still listed loses its thumbnails', async () => {
+test('a change that can’t be saved throws, and the sends in the list keep their thumbnails', async () => {
   const { folder, storage, setups, send } = createSetups()
   const { id, tvs } = (await send('1'))!
   const refusal = vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)

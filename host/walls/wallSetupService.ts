@@ -9,7 +9,7 @@ import { renameTvs, type NameTv } from './wallChanges'
 import { removeQuietly } from './wallPictures'
 import { isOnTv, type PieceOnTv, type SendOutcome } from './wallSends'
 
-/** Earlier versions kept setups here for good. They become scenes. */
+/** `saved` marks setups that earlier versions kept permanently. `KeptSetups` turns them into scenes. */
 export type StoredWallSetup = WallSetup & { saved?: boolean }
 
 export interface WallSend {
@@ -22,7 +22,7 @@ const MAX_RECENT = 30
 
 const newestFirst = (one: WallSetup, other: WallSetup) => (one.createdAt < other.createdAt ? 1 : -1)
 
-/** What each wall has lately been sent, so that it can be put back without sending anything again. */
+/** The recent sends of each wall, so that they can be shown again without another upload. */
 export class WallSetupService {
   private readonly setups: SavedRecords<StoredWallSetup>
   private readonly thumbnails: ThumbnailFolders
@@ -52,7 +52,9 @@ export class WallSetupService {
     return this.setups.find(id)
   }
 
-  /** Takes over the thumbnails' files. The same send again moves up and keeps the thumbnails that it had. */
+  /**
+   * Saves a send and takes over the files of its thumbnails. Repeating an earlier send only moves that one to the top.
+   */
   recordSend({ wallId, name, results }: WallSend): Promise<WallSetup | null> {
     return this.setups.inTurn(async (setups) => {
       const sent = results.filter(isOnTv)
