@@ -95,12 +95,12 @@ it('without local copies, sent photos leave no file, except for one that its TV 
     await says('2 images sent to Salon')
     expect(await downloads()).toBe(0)
 
-    salon!.next('send_image', { error: '-9' }, 9)
+    salon!.planNext('send_image', { error: '-9' }, 9)
     await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
     await press('Send')
     await says("2 of 2 images couldn't be sent to Salon")
     expect(await downloads()).toBe(2)
-    salon!.next('send_image', {}, 0)
+    salon!.planNext('send_image', {}, 0)
     while (salon!.planFor('send_image').error);
   }))
 

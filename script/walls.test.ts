@@ -123,13 +123,13 @@ it('a TV that fails is named, and the picture stays for another try', async () =
   await bringToWall(['Four'])
   await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
   await page.getByText('Preview — not on your TVs yet').waitFor()
-  right.next('send_image', { error: '-9' }, 9)
+  right.planNext('send_image', { error: '-9' }, 9)
   const before = pieces()
   await button('Send to Wall').click()
   await page.getByText("Couldn't send to Right").waitFor()
   expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
 
-  right.next('send_image', {}, 0)
+  right.planNext('send_image', {}, 0)
   while (right.planFor('send_image').error);
   await page.getByText("Couldn't send", { exact: true }).waitFor({ state: 'detached' })
   await button('Send to Wall').click()

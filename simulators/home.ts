@@ -11,21 +11,21 @@ import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Library']
 
 export interface HomeOptions {
-  /** The TVs that hang there; they get addresses from 192.168.77.21 on. */
+  /** The TVs in the home. Their addresses start with 192.168.77.21. */
   tvs?: TvOptions[]
-  /** Where they keep what they remember between runs. */
+  /** The folder in which the TVs store their state between runs. */
   folder?: string
-  /** The page of the simulated account server, to which the home's page leads. */
+  /** The page of the simulated account server. The home's own page has a link to it. */
   accountPage?: string
-  /** What AI apps have to start to reach Orvella; the home's page leads to a simulated one. */
+  /** The program that AI apps start to reach Orvella. The home's page has a link to a simulated AI app. */
   aiAppLauncher?: string
-  /** How the home's page hangs the TVs; without it in a row. */
+  /** The arrangement of the TVs on the home's page. Without it, they hang in a row. */
   wall?: () => ArrangedWall | undefined
 }
 
 /**
- * A home on this machine. `lan` is its network as the application sees it; another process finds the same network
- * under `address`, and people see there what hangs on the wall.
+ * Starts a simulated home on this machine. The application reaches its network through `lan`, or, from another process,
+ * through the server at `address`. That server also has a page that shows the TVs and what is on them.
  */
 export async function startHome({
   tvs: options = [{}],
@@ -64,7 +64,7 @@ export async function startHome({
   return {
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     lan: network.lan,
-    /** Goes on to a time of day, such as "07:59". */
+    /** Sets the home's clock forward to a time of day, such as "07:59". */
     setClock: (time: string) => network.setClock(time),
     tvs,
     stop() {
@@ -79,7 +79,7 @@ export async function startHome({
   }
 }
 
-/** Pages of other origins have no business in the home. */
+/** True for requests from pages of other origins, which must not control the home. */
 function comesFromElsewhere({ headers }: IncomingMessage) {
   const { host, origin } = headers
   return (

@@ -10,12 +10,12 @@ import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
 
 /**
- * Starts the whole simulated home and prints one line of JSON with its addresses. It ends on SIGTERM and SIGINT,
- * and when the process that started it has gone.
+ * Starts the whole simulated home and prints one line of JSON with its addresses. It ends on SIGTERM and SIGINT, or when
+ * the process that started it has ended.
  *
- *   --folder <path>            where the home keeps its state between runs
- *   --ai-app-launcher <path>   what its simulated AI app starts
- *   --pictures <path>          the folder that gets the household's photos
+ *   --folder <path>            where the home stores its state between runs
+ *   --ai-app-launcher <path>   the program that the simulated AI app starts
+ *   --pictures <path>          the folder to which the household's photos are added
  */
 const {
   folder,

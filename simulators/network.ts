@@ -7,11 +7,11 @@ export interface Address {
   port: number
 }
 
-/** Something that has an address in the simulated home. */
+/** A device with an address in the simulated home. */
 export interface NetworkHost {
   readonly ip: string
   readonly mac: string
-  /** The loopback ports behind the ports that it shows to the home. */
+  /** The loopback port behind each port that the device has in the home network. */
   readonly ports: Record<string, number>
   receive(datagram: Buffer, port: number, answer: (data: Buffer) => void): void
 }
@@ -24,10 +24,9 @@ const SSDP_GROUP = '239.255.255.250'
 const SSDP_PORT = 1900
 
 /**
- * Who is at which address of the simulated home. `lan` shows it to the application in the same process. Other
- * processes follow `serveMap` and send their datagrams to the port that it names; each datagram, and each answer,
- * begins with a line of JSON: `{"to": address, "broadcast": allowed}` on the way in, `{"from": address}` on the
- * way out.
+ * The network of the simulated home. An application in the same process uses `lan`. Other processes get a map of all
+ * addresses from `serveMap`, and send their datagrams to the port that it contains. Each datagram starts with a line of
+ * JSON: `{"to": address, "broadcast": allowed}` in requests, and `{"from": address}` in answers.
  */
 export class HomeNetwork {
   private readonly hosts = new Set<NetworkHost>()
@@ -87,7 +86,7 @@ export class HomeNetwork {
     return Date.now() + this.clockAhead
   }
 
-  /** Goes on to this time of day; one that has passed is tomorrow's. */
+  /** Sets the clock forward to this time of day. A time that has passed today means tomorrow. */
   setClock(time: string) {
     const [hours = 0, minutes = 0] = time.split(':').map(Number)
     const moment = new Date(this.now())
@@ -98,7 +97,7 @@ export class HomeNetwork {
     this.clockWatchers.forEach((watcher) => watcher())
   }
 
-  /** To be called when a host may have another address or other ports. */
+  /** Must be called after a device has changed its address or ports. */
   changed() {
     const line = this.mapLine()
     if (line === this.lastLine) return
@@ -106,7 +105,7 @@ export class HomeNetwork {
     for (const follower of this.followers) follower.write(line)
   }
 
-  /** Answers with the map of the home, and with the new one after every change, until the asker leaves. */
+  /** Sends the map of the home, and sends it again after every change, until the client disconnects. */
   serveMap(response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/x-ndjson' })
     response.write(this.mapLine())

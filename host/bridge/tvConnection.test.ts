@@ -66,7 +66,7 @@ test('a TV without power shows nothing; one that only confirms nothing does', as
   await saveTvs(first)
   await ask('tvConnection.connect', first)
   const select = () => ask('tvArt.selectImage', first, 'MY_F0002')
-  tv.next('select_image', { silent: true })
+  tv.planNext('select_image', { silent: true })
   expect(await select()).toBeNull()
   expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1)
 

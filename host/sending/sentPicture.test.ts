@@ -233,7 +233,7 @@ test('another attempt follows a lost connection, until the user stops', async ()
   })
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
 
-  tv.next('send_image', { silent: true })
+  tv.planNext('send_image', { silent: true })
   const sending = send()
   await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
   tv.closeChannels(1006)

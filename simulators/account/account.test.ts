@@ -27,7 +27,7 @@ async function ask(method: string, path: string, body?: unknown, token?: string)
     status: response.status,
     headers: response.headers,
     text,
-    // eslint-disable-next-line @typescript-eslint/no-explicit-any -- answers are looked at field by field
+    // eslint-disable-next-line @typescript-eslint/no-explicit-any -- tests read single fields of many different answers
     get json(): any {
       return JSON.parse(text)
     },
@@ -39,7 +39,7 @@ const logIn = async () => (await ask('POST', '/api/auth/login', anna)).json.sess
 afterEach(() => server.close())
 
 describe('the simulated account server', () => {
-  it('gives each refresh token one use; a second one ends the sign-in', async () => {
+  it('accepts each refresh token once, and ends the sign-in when one is used again', async () => {
     await start()
     expect((await ask('POST', '/api/auth/login', { ...anna, password: 'wrong' })).json.message).toBe(
       'Invalid login credentials',
@@ -63,7 +63,7 @@ describe('the simulated account server', () => {
     expect(await statusWith((await logIn()).access_token)).toBe(401)
   })
 
-  it('sends provider sign-ins back to the application and to nobody else', async () => {
+  it('returns the result of a Google or Apple sign-in only to the application', async () => {
     await start({ callbackPorts: [5555], behaviour: { providerAnswer: { email: 'new@home.example' } } })
     const begin = (callback: string) =>
       ask('GET', `/api/auth/google?desktop=true&redirect_uri=${encodeURIComponent(callback)}`)
@@ -94,7 +94,7 @@ describe('the simulated account server', () => {
     )
   })
 
-  it('finds hundreds of pictures for a common word, and none in two sources', async () => {
+  it('finds hundreds of pictures for a common word, each in only one source', async () => {
     await start()
     const found = new Set<string>()
     for (const [source, asks] of [
@@ -111,7 +111,7 @@ describe('the simulated account server', () => {
     expect((await ask('GET', '/api/met/search?q=nothing')).json.images).toEqual([])
   })
 
-  it('leads to the art server for a picture, whatever host its address names', async () => {
+  it('redirects every picture request to the art server, whatever host the address names', async () => {
     const art = await startArtServer()
     await start({ art })
     const wanted = encodeURIComponent('https://images.unsplash.com/photo-1?w=80&h=40&fit=crop')
@@ -120,7 +120,7 @@ describe('the simulated account server', () => {
     await art.close()
   })
 
-  it('keeps a collection with its pictures, each once, and publishes it when it is ready', async () => {
+  it('stores each picture of a collection once, and publishes the collection when it has enough of them', async () => {
     await start()
     const { access_token: token } = await logIn()
     const { images } = (await ask('GET', '/api/met/search?q=landscape&start_row=0&limit=20')).json
@@ -167,7 +167,7 @@ describe('the simulated account server', () => {
     expect((await ask('GET', new URL(webUrl).pathname)).status).toBe(404)
   })
 
-  it('has its people, addresses and sign-ins again after a restart', async () => {
+  it('restores people, its port and sign-ins after a restart', async () => {
     const folder = await mkdtemp(join(tmpdir(), 'account-server-'))
     const file = join(folder, 'account.json')
     await start({ file })
@@ -175,7 +175,7 @@ describe('the simulated account server', () => {
     await ask('PUT', '/api/user-tvs', { tvs: [{ ip: '192.168.77.21' }], primaryDeviceKey: null }, token)
     const { port } = server
     await server.close()
-    // Connections that the closed server has cut must be noticed before the next request.
+    // The test's connections to the closed server must have ended before the next request.
     await new Promise((resolve) => setTimeout(resolve, 20))
     await start({ file })
     expect(server.port).toBe(port)

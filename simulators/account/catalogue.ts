@@ -5,13 +5,15 @@ import { works, type Artist, type Work } from '../art/works'
 import { museumLabel } from './museumLabel'
 import type { Fields, ImageRow } from './state'
 
-/** Which addresses the caller can use: pictures have a host of their own, the proxy is the account server. */
+/** The addresses that the caller can reach: `artOrigin` serves the pictures, `origin` is this account server. */
 export interface Addresses {
   origin: string
   artOrigin: string
 }
 
-/** These hosts refuse ordinary requests, so the account server hands out its own proxy's address instead. */
+/**
+ * The hosts of these sources refuse ordinary requests, so their pictures get addresses of the account server's proxy.
+ */
 const proxied: readonly SourceName[] = ['wikimedia', 'artic']
 
 function addresses(work: Work, { origin, artOrigin }: Addresses): PictureAddresses {
@@ -31,7 +33,7 @@ function addresses(work: Work, { origin, artOrigin }: Addresses): PictureAddress
 const qualityOf = ({ width, height }: Work) =>
   Math.max(width, height) >= 3840 && Math.min(width, height) >= 2160 ? '4K' : 'HD'
 
-/** Catalogues are written by many hands: some works have no title, some a very long one, some no size. */
+/** Real catalogues have gaps and oddities, so some works have no title, a very long one, or no size. */
 function entryOf(work: Work) {
   const { width, height, title, artist, year } = work
   const oddity = isStudy(work) ? hashText(work.id) % 16 : null
@@ -48,7 +50,7 @@ function entryOf(work: Work) {
 
 const isMuseum = (source: SourceName) => source !== 'unsplash' && source !== 'wikimedia'
 
-/** A picture as the searches answer it. */
+/** A picture in the form that searches return. */
 export function toItem(work: Work, at: Addresses): Fields {
   const { id, artist, year, medium, tags } = work
   const { title, size } = entryOf(work)
@@ -79,14 +81,14 @@ export function toItem(work: Work, at: Addresses): Fields {
   }
 }
 
-/** A picture as the charts and the artists' pages answer it: with flat addresses. */
+/** A picture in the form that charts and artists' pages return, with the addresses in separate fields. */
 export function toFlatItem(work: Work, at: Addresses): Fields {
   const { urls, id, ...item } = toItem(work, at)
   const { thumb, regular, full } = urls as PictureAddresses
   return { ...item, image_id: id, thumb_url: thumb, regular_url: regular, full_url: full }
 }
 
-/** A picture as a row of somebody's collection. */
+/** A picture as a row of a collection. */
 export function toRow(work: Work, rowId: string, at: Addresses): ImageRow {
   const urls = addresses(work, at)
   return {
@@ -106,19 +108,19 @@ export function toRow(work: Work, rowId: string, at: Addresses): ImageRow {
   }
 }
 
-/** Nobody's face: a part of their own work. Of whom nothing is known, there is no portrait either. */
+/** The portrait of an artist: a part of one of their works. Artists without a known birth year have none. */
 export function portraitOf(artist: Artist, { artOrigin }: Addresses, size: number): string | null {
   const own = artist.birthYear && works.find((work) => work.artist === artist)
   return own ? `${artOrigin}/photo-${own.id}?w=${size}&h=${size}&fit=crop` : null
 }
 
-/** As much as any source shows of one search. */
+/** The most pictures that a source returns for one search. */
 const MOST = 300
 
 /**
- * Works of a source that fit the words. A subject such as "sea" finds as many as there may be, an artist or a title
- * a few. Real sources find something for almost any word, so words that fit nothing get a selection of their own;
- * "nothing" finds nothing. A number says how many: "sea 12".
+ * Finds works of a source. A subject such as "sea" finds as many as possible, an artist or a title only a few. Any
+ * other word finds a random selection, as real sources do, but "nothing" finds nothing. A number limits the result:
+ * "sea 12".
  */
 export function search(source: SourceName, query: string): Work[] {
   const terms: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []

@@ -5,13 +5,13 @@ import type { Fields } from './state'
 const DAY = 86_400_000
 const spans = { week: 7, month: 30, year: 365 } as const
 
-/** How often a work was saved on each day, today first, since it came into the catalogue. */
+/** The number of times that each work was saved per day. Each list starts with today. */
 const histories = new Map(works.map((work) => [work, historyOf(work)]))
 
 function historyOf({ id }: Work): number[] {
   const random = new Random(`history of ${id}`)
   const days = random.chance(0.12) ? random.whole(3, 28) : random.whole(60, 1200)
-  // A few are loved by many; most have a good start and are then found now and then.
+  // A few works are very popular. Most have a good start and are saved only now and then afterwards.
   const start = 3 / (0.04 + random.next())
   const staying = random.between(0.02, 0.25)
   const fading = random.between(40, 400)
@@ -26,7 +26,7 @@ export interface Charted {
   isNew: boolean
 }
 
-/** The works by their downloads in a range; those that were made here count as everybody else's. */
+/** The works with the most downloads in a period. Downloads by this application are counted too. */
 export function chartOf(range: string, downloadsHere: readonly Fields[]): Charted[] {
   const days = range in spans ? spans[range as keyof typeof spans] : Infinity
   const since = Date.now() - days * DAY

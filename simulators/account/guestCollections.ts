@@ -5,7 +5,9 @@ import { works, type Work } from '../art/works'
 import { toRow, type Addresses } from './catalogue'
 import { newCollection, type Collection, type ImageRow } from './state'
 
-/** What somebody who has used Orvella for a while has collected: a few pictures of all kinds, and very many. */
+/**
+ * The collections of somebody who has used Orvella for a while: one with all kinds of pictures, and a very large one.
+ */
 export const collectionsOfGuest = (at: Addresses): Collection[] => [
   newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: ofAllKinds(at) }),
   newCollection({ name: 'Five Hundred Favourites', emoji: '💛', color: '#FFD93D', images: veryMany(at) }),
@@ -13,10 +15,10 @@ export const collectionsOfGuest = (at: Addresses): Collection[] => [
 
 const isUpright = ({ width, height }: Work) => height > width
 
-/** A dozen: two in mats, a collage, and the rest as they came, four of them upright. */
+/** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function ofAllKinds(at: Addresses): ImageRow[] {
   const rowOf = (work: Work) => toRow(work, randomUUID(), at)
-  // One of each from every source: some send their pictures by way of the account server.
+  // Includes a picture from each source, because some sources deliver theirs through the account server.
   const pick = (source: SourceName, upright: boolean) =>
     worksOf(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))
@@ -37,7 +39,7 @@ function veryMany(at: Addresses): ImageRow[] {
   return [...works, ...studies].slice(0, 500).map((work) => toRow(work, randomUUID(), at))
 }
 
-/** As far from every edge of a wide screen: a tenth of its height. */
+/** The borders have the same width on every side of a landscape screen: a tenth of its height. */
 const mat = {
   enabled: true,
   type: 'bevel',
@@ -67,7 +69,9 @@ function inMat(row: ImageRow, work: Work, at: Addresses): ImageRow {
   }
 }
 
-/** It has no other picture than its thumbnail: whoever shows it on a TV makes it by its recipe. */
+/**
+ * A collage exists only as a thumbnail and a recipe. To show it on a TV, the application renders it from the recipe.
+ */
 function collageOf(pictures: Work[], at: Addresses): ImageRow {
   const url = framed(pictures, at)
   const key = `collage:${pictures.map(({ id }) => id).join('+')}`

@@ -16,7 +16,7 @@ const movements: Record<Kind, string> = {
 const periodOf = (year: number) =>
   year < 1870 ? 'Early 19th century' : year < 1915 ? 'Fin de siècle' : year < 1960 ? 'Modern' : 'Contemporary'
 
-/** What a museum writes on the label beside a work. Hardly any label is complete. */
+/** The facts on a museum's label for a work. Some are missing, as on most real labels. */
 export function museumLabel({ id, kind, medium, width, height, year, artist }: Work): Fields {
   const random = new Random(`label ${id}`)
   const centimetres = random.between(18, 140) / Math.max(width, height)

@@ -3,15 +3,15 @@ import type { PaintingFiles } from './aiArt/paintingFiles'
 import type { AccountState, Fields, Person, SignIn } from './state'
 import type { Trouble } from './trouble'
 
-/** Settings that a test may change while the server runs. */
+/** Settings that a test can change while the server is running. */
 export interface Behaviour {
-  /** How long an access token lives. */
+  /** The lifetime of an access token. */
   tokenLifeSeconds: number
-  /** Whether a new account waits for its confirmation link before it gets a session. */
+  /** True if a new account gets a session only after its owner has opened the confirmation link. */
   signUpNeedsLink: boolean
-  /** Google and Apple ask on a page; with an answer here they redirect at once. */
+  /** "ask" shows a page that stands for Google or Apple. Any other value answers the sign-in at once. */
   providerAnswer: 'ask' | 'refuse' | { email: string }
-  /** The shortest and the longest time that a search for art takes. */
+  /** The shortest and the longest duration of a search for art. */
   searchTakesMs: [number, number]
   painting: {
     takesMs: number
@@ -21,29 +21,29 @@ export interface Behaviour {
 
 export interface Call {
   request: Received
-  /** The parts of the path that a route names with a colon. */
+  /** The variable parts of the path, which the route marks with a colon. */
   params: Record<string, string>
-  /** The body, when it is an object; else an empty one. */
+  /** The body if it is an object, otherwise an empty object. */
   body: Fields
   state: AccountState
   behaviour: Behaviour
-  /** The address that the caller used, without a slash at the end. */
+  /** The server's address as the caller used it, without a slash at the end. */
   origin: string
-  /** Where pictures come from. */
+  /** The address of the server that delivers pictures. */
   artOrigin: string
-  /** Ports on which the application may wait for a sign-in. */
+  /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
-  /** The text by which the desktop application makes itself known. */
+  /** The text with which the desktop application identifies itself. */
   identity: string
   trouble: Trouble
   paintings: PaintingFiles
-  /** The picture that an address of any host means. */
+  /** Delivers the picture to which an address leads. The host in the address doesn't matter. */
   showPicture(address: URL): Promise<Answer>
   person: Person | null
   signIn: SignIn | null
 }
 
-/** Answers the body of a 200, or throws a `Refusal`. */
+/** Returns the body of a 200 answer, or throws a `Refusal`. */
 export type Route = (call: Call) => unknown
 export type Routes = Record<string, Route>
 
@@ -57,12 +57,12 @@ export class Refusal extends Error {
   }
 }
 
-/** An answer that isn't a plain 200 with JSON. */
+/** An answer with another status, or with a body that isn't JSON. */
 export class Reply {
   constructor(readonly answer: Answer) {}
 }
 
-/** These routes are for people who are signed in; anybody else gets 401. */
+/** Routes that require a signed-in person. Everybody else gets a 401. */
 export function signedIn(routes: Record<string, (person: Person, call: Call) => unknown>): Routes {
   return Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
@@ -103,6 +103,6 @@ export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {
 
 export const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : [])
 
-/** A text or number as text; null for anything else and for an empty text. */
+/** A text or number as a string. Null for anything else, and for an empty string. */
 export const textOf = (value: unknown): string | null =>
   (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : null

@@ -14,12 +14,12 @@ import {
 
 export interface Guest {
   email: string
-  /** Without one the person signs in with Google or Apple only. */
+  /** Without a password, the person can sign in only with Google or Apple. */
   password?: string
   displayName?: string
-  /** Has collections from the start. */
+  /** True if the person has collections from the start. */
   hasCollected?: boolean
-  /** How many paintings have been made for them in earlier months. */
+  /** The number of paintings that the person ordered in earlier months. */
   paintings?: number
 }
 
@@ -48,7 +48,7 @@ function toPerson({ email, password, displayName, hasCollected, paintings }: Gue
   })
 }
 
-/** Works of the catalogue, in the panel's size. */
+/** Uses works of the catalogue as paintings, in the size of a TV's panel. */
 const earlierPaintings = (count: number, { origin }: Addresses): Painting[] =>
   works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
     const isUpright = height > width
@@ -81,7 +81,7 @@ const themes: [name: string, emoji: string, color: string, fits: (work: Work) =>
   ['Made This Century', '✳️', '#3A6EA5', ({ year }) => year > 2000],
 ]
 
-/** People whose published collections fill the community. */
+/** The people who have published the collections of the community. */
 function members(at: Addresses): Person[] {
   const random = new Random('community')
   const names = ['Juno', 'Matthis K.', 'Oda', 'The Harbour House', 'Renzo']

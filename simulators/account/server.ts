@@ -20,29 +20,29 @@ import { Trouble } from './trouble'
 import { pictureAnswer } from '../art/server'
 
 export interface AccountServerOptions {
-  /** A free one by default, or the one remembered in the file. */
+  /** By default the port that is stored in the file, or else a free one. */
   port?: number
-  /** Where the state outlives the process; in memory only without it. */
+  /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string
-  /** People who have an account from the start. */
+  /** The people who have an account from the start. */
   people?: Guest[]
   /**
-   * Sends the pictures, to which this server only leads: a browser opens few connections to each server, and slow
-   * pictures would hold up everything else. Without one this server sends them itself.
+   * The server to which picture requests are redirected. Browsers open only few connections to each server, so slow
+   * pictures from this one would delay all other requests. If it is missing, this server delivers the pictures itself.
    */
   art?: WebServer
-  /** Ports on which the application may wait for a Google or Apple sign-in. */
+  /** The ports on which the application can wait for the result of a Google or Apple sign-in. */
   callbackPorts?: number[]
-  /** How the desktop application makes itself known in its installation reports. */
+  /** The text with which the desktop application identifies itself in its reports. */
   identity?: string
   behaviour?: Partial<Behaviour>
 }
 
 export interface AccountServer extends WebServer {
-  /** May be changed while the server runs. */
+  /** Can be changed while the server is running. */
   readonly behaviour: Behaviour
   readonly state: AccountState
-  /** The account of a person: what is changed in it, a second device has changed. */
+  /** The account of a person. A test changes it to act as a second device of that person. */
   person(email: string): Person
 }
 
@@ -110,7 +110,8 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     }
   }
 
-  // Addresses of pictures stay in collections, here and in the application: the port is kept if it can be.
+  // Collections contain addresses with this port, here and in the application, so the server uses the same port if
+  // possible.
   const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
   const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
     if (options.port || !lastPort) throw error

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID, scryptSync } from 'node:crypto'
 
-/** Whatever the application sent: the server keeps it as it came. */
+/** A record that the application sent. The server stores it unchanged. */
 export type Fields = Record<string, unknown>
 
 export type Provider = 'email' | 'google' | 'apple'
@@ -13,7 +13,7 @@ export interface TvList {
 
 export interface ImageRow {
   id: string
-  /** These three as they were sent. */
+  /** These three are stored exactly as they were sent. */
   image_id: unknown
   image_source: unknown
   variant_key: unknown
@@ -32,13 +32,13 @@ export interface Collection {
   updatedAt: string
   publishedAt: string | null
   moderation: 'ok' | 'pending_review' | 'hidden'
-  /** The community collection that this one is a copy of. */
+  /** The id of the community collection that this one is a copy of. */
   copyOf: string | null
   shareToken: string | null
   staffPick: boolean
   views: number
   savedBy: string[]
-  /** Newest first. */
+  /** The newest comes first. */
   images: ImageRow[]
 }
 
@@ -67,12 +67,12 @@ export interface Painting {
 }
 
 interface AiArt {
-  /** Newest first. */
+  /** The newest comes first. */
   paintings: Painting[]
   painted: { month: string; count: number }
 }
 
-/** A person and all that the account keeps for them. A second device is whoever changes this from outside. */
+/** A person with everything that the account stores for them. Tests change it to act as another device. */
 export interface Person {
   id: string
   email: string
@@ -86,9 +86,9 @@ export interface Person {
   walls: Fields[]
   setups: Fields[]
   collections: Collection[]
-  /** By the account's key of the TV. */
+  /** The art on each TV, by the account's key of the TV. */
   tvArt: Record<string, TvArt[]>
-  /** Missing in states of earlier runs, and until somebody asks for it. */
+  /** Missing until it is needed for the first time, also in states that earlier versions have saved. */
   aiArt?: AiArt
 }
 
@@ -96,7 +96,7 @@ export interface SignIn {
   id: string
   personId: string
   refreshToken: string
-  /** A token that comes back a second time ends the sign-in: somebody has copied it. */
+  /** Refresh tokens that were used. If one is used again, somebody may have stolen it, so the sign-in ends. */
   usedTokens: string[]
 }
 
@@ -111,12 +111,12 @@ export interface AccountState {
   people: Person[]
   signIns: SignIn[]
   mails: Mail[]
-  /** Pictures that were uploaded, as Base64, by the name under which they are served. */
+  /** Uploaded pictures as Base64, by their names on this server. */
   pictures: Record<string, string>
-  /** Reports of installations and diagnostic reports, as they came. */
+  /** Reports from installations, and below them diagnostic reports, both as they were sent. */
   heartbeats: Fields[]
   reports: Fields[]
-  /** Notices of saved pictures, each with its time. */
+  /** One entry for each time that a picture was saved. */
   downloads: Fields[]
 }
 

@@ -18,7 +18,7 @@ export function signIn(state: AccountState, person: Person, lifeSeconds: number)
   return session(state, entry, lifeSeconds)
 }
 
-/** The next session of a sign-in; null when the token is not its newest one, which also ends it. */
+/** The next session of a sign-in. Null if the token isn't the latest; a token that was used before ends the sign-in. */
 export function refresh(state: AccountState, token: unknown, lifeSeconds: number): Session | null {
   const entry = state.signIns.find(({ refreshToken }) => refreshToken === token)
   if (!entry) {

@@ -13,7 +13,7 @@ const faults: Record<Exclude<Condition, 'fine'>, Fault> = {
   silent: { silent: 'at once' },
 }
 
-/** What a person who tries the application makes go wrong, from the account server's page. */
+/** The faults that somebody who tries out the application has chosen on the account server's page. */
 export class Trouble {
   private readonly now = new Map<Place, { condition: Condition; end(): void }>()
 

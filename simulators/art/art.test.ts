@@ -7,7 +7,7 @@ import { findPicture, studyOf } from './studies'
 import { works } from './works'
 
 describe('the simulated art', () => {
-  it('has works enough for every source, each found once, in all shapes', () => {
+  it('divides works of all shapes and sizes among the sources, without duplicates', () => {
     expect(new Set(works.map((work) => work.id)).size).toBe(works.length)
     expect(new Set(works.map((work) => `${work.title}, ${work.artist.name}`)).size).toBe(works.length)
     expect(sourceNames.flatMap(worksOf).length).toBe(works.length)
@@ -18,7 +18,7 @@ describe('the simulated art', () => {
     expect(Math.max(...sizes)).toBeCloseTo(24, 1)
   })
 
-  it.each(sourceNames)('reads back every address that it gives out for %s', (source) => {
+  it.each(sourceNames)('finds the work for every address that it creates for %s', (source) => {
     for (const work of worksOf(source)) {
       for (const [size, address] of Object.entries(addressesOf(source, work, 'http://127.0.0.1:1'))) {
         const wanted = readAddress(new URL(address))
@@ -28,7 +28,7 @@ describe('the simulated art', () => {
     }
   })
 
-  it('serves a picture at the size asked for, the same one each time', async () => {
+  it('delivers a picture in the requested size, and the same picture each time', async () => {
     const server = await startArtServer()
     const get = async (path: string) => {
       const response = await fetch(server.origin + path)
@@ -46,7 +46,7 @@ describe('the simulated art', () => {
     await server.close()
   })
 
-  it('makes studies of a painting, each a picture of its own in the shape that it names', async () => {
+  it('makes different pictures from one painting, each with the proportions in its record', async () => {
     const [painting] = works
     const studies = [1, 2].map((number) => studyOf(painting!, number))
     const pictures = await Promise.all(

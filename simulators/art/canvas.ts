@@ -2,29 +2,29 @@ import { clamp, type Colour } from './colour'
 import { makeNoise, type Noise, type Random } from './random'
 
 /**
- * What a painter has in mind. Places are given in heights of the picture: `y` runs from 0 to 1, `x` from 0 to
- * the picture's width divided by its height.
+ * What a picture shows. Coordinates are in heights of the picture: `y` runs from 0 to 1, and `x` from 0 to the
+ * picture's width divided by its height.
  */
 export interface Motif {
   colourAt(x: number, y: number): Colour
-  /** Brushed motifs are made of strokes; printed ones have clean edges. */
+  /** "brushed" motifs consist of brush strokes, "printed" ones have clean edges. */
   finish: 'brushed' | 'printed'
-  /** The way the brush goes, in radians. */
+  /** The direction of the brush strokes, in radians. */
   directionAt?(x: number, y: number): number
-  /** Length of a stroke in widths of it. */
+  /** The length of a stroke, as a multiple of its width. */
   strokeLength?: number
-  /** How coarse the brushes are; 1 is usual. */
+  /** The relative size of the brushes. 1 is normal. */
   brush?: number
 }
 
 export interface Pixels {
   width: number
   height: number
-  /** Three bytes a pixel. */
+  /** Three bytes for each pixel. */
   data: Uint8ClampedArray
 }
 
-/** Lets other work of the process go on between two parts of a picture. */
+/** Lets the process handle other events between two parts of a picture. */
 const breathe = () => new Promise<void>((resolve) => setImmediate(resolve))
 
 export async function paint(motif: Motif, random: Random, width: number, height: number): Promise<Pixels> {
@@ -34,7 +34,7 @@ export async function paint(motif: Motif, random: Random, width: number, height:
   return pixels
 }
 
-/** Column by column, so that a motif may keep what it knows of a column. */
+/** Paints column by column, so that a motif can cache what it has computed for a column. */
 async function print(motif: Motif, { width, height, data }: Pixels): Promise<void> {
   const column = new Float32Array(height * 3)
   for (let x = 0; x < width; x++) {
@@ -52,7 +52,7 @@ async function print(motif: Motif, { width, height, data }: Pixels): Promise<voi
   }
 }
 
-/** Coarse strokes everywhere first, then finer ones where the motif changes quickly. */
+/** Paints coarse strokes everywhere, and then finer ones where the motif has details. */
 async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void> {
   const aspect = pixels.width / pixels.height
   const bristles = makeNoise(random)
@@ -90,7 +90,7 @@ async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void
   }
 }
 
-/** A first thin coat, so that no bare canvas shows between the strokes. */
+/** A first layer of colour, so that no gaps show between the strokes. */
 function prime(motif: Motif, { width, height, data }: Pixels): void {
   const patch = Math.max(2, Math.round(height / 120))
   for (let top = 0; top < height; top += patch) {
@@ -149,7 +149,7 @@ function drawStroke(pixels: Pixels, bristles: Noise, stroke: Stroke): void {
       const v = (dy * along - dx * across) / halfWidth
       if (u < -1 || u > 1 || v < -1 || v > 1) continue
       const bristle = bristles(v * 4 + grain * 7.3, u * 0.7 + grain)
-      // The brush leaves the canvas raggedly, and paint piles up on one side of the stroke.
+      // Strokes have ragged ends, and their paint is thicker on one side.
       const end = 1 - Math.abs(u) - (bristle - 0.2) * 0.35
       const side = (1 - Math.abs(v)) * halfWidth
       const cover = clamp(end * halfLength * 0.5) * clamp(side) * 0.94

@@ -13,7 +13,7 @@ export function mix(from: Colour, to: Colour, amount: number): Colour {
   return [from[0] + (to[0] - from[0]) * t, from[1] + (to[1] - from[1]) * t, from[2] + (to[2] - from[2]) * t]
 }
 
-/** Walks through the colours from the first (0) to the last (1). */
+/** The colour at a position between the first colour (0) and the last (1). */
 export function blend(colours: readonly Colour[], position: number): Colour {
   const place = clamp(position) * (colours.length - 1)
   const index = Math.min(Math.floor(place), colours.length - 2)
@@ -28,7 +28,7 @@ export const black: Colour = [16, 15, 20]
 
 export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 
-/** 0 below `from`, 1 above `to`, smooth in between. */
+/** 0 below `from`, 1 above `to`, and a smooth transition in between. */
 export function smooth(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from))
   return t * t * (3 - 2 * t)

@@ -9,11 +9,13 @@ import { onCanvas, paintWork, STUDIO } from './studio'
 import { PaintingThreads } from './threads'
 import type { Work } from './works'
 
-/** Raise it when the painters change: finished pictures are kept between runs. */
+/** Increase this when the painters change: finished pictures are stored between runs. */
 const EDITION = 1
 
 export interface PictureSize {
-  /** One of the two keeps the work's shape; both crop it to fill. Without any, the work's own size. */
+  /**
+   * With only one of the two, the work keeps its shape. With both, it is cropped. With neither, it has its own size.
+   */
   width?: number
   height?: number
 }
@@ -21,18 +23,17 @@ export interface PictureSize {
 const inWork = new Map<string, Promise<Buffer>>()
 let threads: PaintingThreads | null = null
 
-/** From now on nothing else in this process waits while a work is painted. */
+/** Paints in worker threads from now on, so that painting doesn't block this process. */
 export function paintInThreads(program: URL): void {
   threads = new PaintingThreads(program)
 }
 
-/** The work as a JPEG. */
 export function pictureOf(work: Work, size: PictureSize = {}): Promise<Buffer> {
   const [width, height] = fullSize(work, size)
   return kept(`${work.id}-${width}x${height}.jpg`, () => develop(work, width, height))
 }
 
-/** A picture that is painted at the first request and kept on disk from then on. */
+/** Paints a picture when it is first requested, and reads it from disk afterwards. */
 export function kept(name: string, paint: () => Promise<Buffer>): Promise<Buffer> {
   const folder = join(tmpdir(), `orvella-simulated-art-${EDITION}`)
   const file = join(folder, name)
@@ -51,13 +52,13 @@ export function kept(name: string, paint: () => Promise<Buffer>): Promise<Buffer
 }
 
 async function keep(file: string, bytes: Buffer): Promise<void> {
-  // Several runs share the folder: nobody may see half a picture.
+  // Several runs share the folder, so a picture must never be visible half-written.
   const part = `${file}.${randomUUID()}`
   try {
     await writeFile(part, bytes)
     await rename(part, file)
   } catch (error) {
-    // A test that ends while a picture is painted takes its folder away.
+    // A test may end and delete the folder while a picture is being painted.
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
   }
 }
@@ -74,11 +75,11 @@ function develop(work: Work, width: number, height: number): Promise<Buffer> {
   return threads ? threads.paint({ id: work.id, width, height }) : paintWork(work, width, height)
 }
 
-/** A painting to order. It belongs to whoever ordered it, and isn't kept here. */
+/** Paints a picture to order. The caller stores it. */
 export const makeToOrder = (order: Order): Promise<Buffer> =>
   threads ? threads.paint(order) : paintOrder(order)
 
-/** Three sizes of a painting serve all its studies; the smallest one serves every thumbnail. */
+/** Studies are made from three sizes of their painting. All thumbnails of studies use the smallest one. */
 const modelSizes = [640, 1200, STUDIO]
 
 function modelSize({ width, height }: Work, longSide: number) {
@@ -86,7 +87,7 @@ function modelSize({ width, height }: Work, longSide: number) {
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-/** Paints what thumbnails of studies are made from, one after another, so that nobody has to wait for it later. */
+/** Paints the originals from which thumbnails of studies are made, so that later searches show pictures quickly. */
 export async function paintModels(): Promise<void> {
   for (const painting of models) await pictureOf(painting, modelSize(painting, modelSizes[0]!))
 }

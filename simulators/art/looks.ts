@@ -1,11 +1,11 @@
 import type { Motif } from './canvas'
 import { blend, clamp, lighten, mix, palette, type Colour } from './colour'
 
-/** What a style makes of a motif. */
+/** How a style changes a motif. */
 interface Look {
   colours(colour: Colour): Colour
   finish?: Motif['finish']
-  /** Coarser than the motif's own brushes, or finer. */
+  /** A factor for the size of the motif's own brushes. */
   brush?: number
   strokeLength?: number
 }
@@ -19,7 +19,7 @@ const vivid =
     return lighten([0, 1, 2].map((part) => grey + (colour[part]! - grey) * amount) as unknown as Colour, lift)
   }
 
-/** As many tones as a printer has blocks, each a little coloured by the motif. */
+/** Reduces a picture to few tones, like a print. `ownColour` tells how much of the motif's own colour remains. */
 const inks =
   (colours: readonly Colour[], ownColour: number) =>
   (colour: Colour): Colour => {
@@ -89,7 +89,7 @@ export function inStyle(motif: Motif, style: string): Motif {
   }
 }
 
-/** Paints light and dark as before, in the colours that a photo has where it is as light. */
+/** Gives a motif the colours of a photo. Each tone gets the photo's average colour of the same lightness. */
 export function inColoursOf(motif: Motif, photo: { data: Uint8Array }): Motif {
   const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
   for (let at = 0; at + 2 < photo.data.length; at += 3) {

@@ -13,18 +13,18 @@ import { wood } from './painters/woods'
 import { layered, makeNoise, Random } from './random'
 import { onCanvas, STUDIO } from './studio'
 
-/** A painting that somebody wants made. */
+/** An order for a painting. */
 export interface Order {
-  /** What to paint; beside a photo that is painted, only a note. */
+  /** What to paint. If a photo is painted instead, the text doesn't change the subject. */
   text: string
-  /** Painted itself, or a scene's inspiration. */
+  /** The photo is painted itself (`isPainted`), or a scene gets its colours. */
   photo: { bytes: Uint8Array; isPainted: boolean } | null
   style: string
   width: number
   height: number
 }
 
-/** The first word that is found decides. */
+/** The subjects of a painting. The first entry whose words are in the text is used. */
 const scenes: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
   [/abstract|colou?r field|minimal/, colourField],
   [/pattern|geometr|tiles|bauhaus/, pattern],
@@ -81,7 +81,7 @@ async function motifOf(
   return inColoursOf(motif, { data: colours })
 }
 
-/** A photo's colours, with the brush following its edges. */
+/** Paints a photo in its own colours, with brush strokes along its edges. */
 async function photoMotif(
   bytes: Uint8Array,
   { width, height }: { width: number; height: number },
@@ -114,7 +114,7 @@ async function photoMotif(
   const step = 1.5 / coarse.size.height
   return {
     finish: 'brushed',
-    // Brushes are measured by the height: an upright picture needs finer ones.
+    // Brush sizes are relative to the picture's height, so portrait pictures need smaller ones.
     brush: 0.7 * Math.min(1, width / height),
     strokeLength: 3,
     colourAt(x, y): Colour {

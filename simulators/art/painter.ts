@@ -9,7 +9,7 @@ const carryOut = (commission: Commission) =>
     ? paintWork(findWork(commission.id)!, commission.width, commission.height)
     : paintOrder(commission)
 
-// The program of one painting thread: a commission comes in, a picture goes out, or the reason why there is none.
+// The program of a painting thread. It receives an order and answers with a picture or, after a failure, a text.
 parentPort!.on('message', (commission: Commission) => {
   carryOut(commission).then(
     (picture) => parentPort!.postMessage(picture),

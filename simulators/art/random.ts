@@ -1,4 +1,4 @@
-/** The same seed always draws the same picture, on every machine. */
+/** Random numbers from a seed. The same seed gives the same numbers on every machine, and so the same picture. */
 export class Random {
   private state: number
 
@@ -6,7 +6,7 @@ export class Random {
     this.state = typeof seed === 'number' ? seed >>> 0 : hashText(seed)
   }
 
-  /** From 0 up to, but not including, 1. */
+  /** At least 0 and less than 1. */
   next(): number {
     this.state = (this.state + 0x6d2b79f5) >>> 0
     let mixed = this.state
@@ -49,7 +49,7 @@ export function hashText(text: string): number {
 
 export type Noise = (x: number, y: number) => number
 
-/** Smooth noise between 0 and 1, with one bump per unit. */
+/** Smooth noise with values between 0 and 1. It changes over a distance of about 1. */
 export function makeNoise(random: Random): Noise {
   const offset = random.whole(0, 1 << 20)
   const corner = (x: number, y: number) => {
@@ -68,7 +68,7 @@ export function makeNoise(random: Random): Noise {
   }
 }
 
-/** Several layers of noise, each finer and fainter: clouds, ridges, foliage. */
+/** Adds several layers of noise, each finer and weaker than the one before. Used for clouds, ridges and leaves. */
 export function layered(noise: Noise, x: number, y: number, layers: number): number {
   let sum = 0
   let weight = 0.5

@@ -3,7 +3,7 @@ import { pictureOf } from './gallery'
 import { readAddress } from './sources'
 import { works } from './works'
 
-/** The picture hosts of all art sources in one: "/" shows every work, "/works" lists them. */
+/** One server for the pictures of all art sources. "/" shows all works as a page, "/works" lists them as JSON. */
 export function startArtServer({ port }: { port?: number } = {}): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {
     if (path === '/') return { body: wall() }
@@ -12,7 +12,7 @@ export function startArtServer({ port }: { port?: number } = {}): Promise<WebSer
   }, port)
 }
 
-/** What a picture host answers for an address, whatever its host. */
+/** The answer to a request for a picture. Only the path and the query of the address matter, not its host. */
 export async function pictureAnswer(address: URL): Promise<Answer> {
   const wanted = readAddress(address)
   if (!wanted) return { status: 404, body: 'No such picture' }

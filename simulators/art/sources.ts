@@ -5,7 +5,7 @@ import { works, type Work } from './works'
 export const sourceNames = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
 export type SourceName = (typeof sourceNames)[number]
 
-/** Addresses of one picture, smallest first, in the form that its source is known for. */
+/** The addresses of one picture from the smallest to the largest, in the format of its source. */
 export interface PictureAddresses {
   thumb: string
   small: string
@@ -20,13 +20,13 @@ interface Wanted {
   height?: number
 }
 
-/** Every source has a share of the works, so that a search over all of them shows nothing twice. */
+/** Each source has its own share of the works, so that a search in all sources finds nothing twice. */
 export function worksOf(source: SourceName): Work[] {
   const turn = sourceNames.indexOf(source)
   return works.filter((_, index) => index % sourceNames.length === turn)
 }
 
-/** Studies of these works, `rounds` of each, that no other source has. */
+/** Studies of these works, `rounds` for each. No other source has the same ones. */
 export function studiesOf(source: SourceName, paintings: readonly Work[], rounds: number): Work[] {
   const turn = sourceNames.indexOf(source)
   return Array.from({ length: rounds }, (_, round) =>
@@ -34,7 +34,6 @@ export function studiesOf(source: SourceName, paintings: readonly Work[], rounds
   ).flat()
 }
 
-/** Where a work is found. */
 export function sourceOf(work: Work): SourceName {
   const turn = isStudy(work) ? Number(/\d+$/.exec(work.id)) : works.indexOf(work)
   return sourceNames[turn % sourceNames.length]!
@@ -107,11 +106,11 @@ const forms: [RegExp, Reader][] = [
   ],
 ]
 
-/** Which picture an address asks for; null when it has none of the forms above. */
+/** The picture and the size that an address asks for. Null if the address has none of the formats above. */
 export function readAddress({ pathname, searchParams }: URL): Wanted | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
-    // Any photograph of the real service gets a picture here, always the same one.
+    // An id from the real photo service gets one of the works here. It is always the same one.
     return cropped(findPicture(photo) ?? works[hashText(photo) % works.length]!, searchParams)
   }
   if (pathname === '/ids/deliveryService') {
@@ -134,7 +133,7 @@ function cropped(work: Work, query: URLSearchParams): Wanted {
   return { work, width, height: height && Math.round(height) }
 }
 
-/** Fits a work into a box without enlarging it. */
+/** Reduces a work so that it fits into a box. Never enlarges it. */
 function inside(work: Work, width = Infinity, height = Infinity): Wanted {
   const scale = Math.min(1, width / work.width, height / work.height)
   return scale === 1 ? { work } : { work, width: Math.max(1, Math.round(work.width * scale)) }

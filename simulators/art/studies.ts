@@ -2,21 +2,21 @@ import { Random } from './random'
 import { findWork, sizeNumber, works, type Work } from './works'
 
 /**
- * A quick relative of a painted work: a part of it, often mirrored, in other colours. A painting takes a while,
- * its studies next to nothing.
+ * A variation of a painted work: a part of it in other colours, often mirrored. Painting a work takes a while, but its
+ * studies are made quickly, so they fill the catalogue.
  */
 export interface Study extends Work {
   painting: Work
-  /** In parts of the painting's width and height. */
+  /** As fractions of the painting's width and height. */
   part: { left: number; top: number; width: number; height: number }
   isMirrored: boolean
-  /** In degrees around the colour circle. */
+  /** The change of hue, in degrees. */
   hue: number
   saturation: number
   brightness: number
 }
 
-/** The paintings that have studies: the first dozen of each kind. */
+/** The works from which studies are made: the first twelve of each kind. */
 export const models: readonly Work[] = works.filter(({ id }) => Number(/\d+$/.exec(id)) <= 12)
 
 const titles: ((title: string) => string)[] = [
@@ -27,12 +27,12 @@ const titles: ((title: string) => string)[] = [
   (title) => `${title}, Sketch`,
 ]
 
-/** The same number always gives the same study. */
+/** Makes a study. The same number always gives the same one. */
 export function studyOf(painting: Work, number: number): Study {
   const id = `${painting.id}-study-${number}`
   const random = new Random(id)
   const size = sizeNumber(random.whole(0, 999))
-  // The largest part of this shape, and then a little less.
+  // Somewhat less than the largest part with these proportions.
   const ratio = size.width / size.height / (painting.width / painting.height)
   const share = random.between(0.62, 0.95)
   const width = Math.min(1, ratio) * share

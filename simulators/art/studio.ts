@@ -22,10 +22,9 @@ const painters: Record<Kind, (random: Random, aspect: number) => Motif> = {
   wood,
 }
 
-/** Pictures are painted up to this size and enlarged beyond it, on a grain of their own. */
+/** The longest side to which pictures are painted. Larger pictures are enlarged and get the texture of a canvas. */
 export const STUDIO = 2000
 
-/** Paints a work as a JPEG. */
 export async function paintWork(work: Work, width: number, height: number): Promise<Buffer> {
   const scale = Math.max(width / work.width, height / work.height)
   const longSide = Math.min(STUDIO, Math.ceil(Math.max(work.width, work.height) * scale))
@@ -42,10 +41,10 @@ export async function paintWork(work: Work, width: number, height: number): Prom
   return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
-/** Below that, threads would only cost time. */
+/** On smaller pictures, the texture of the canvas wouldn't be visible. */
 const LARGEST_THUMBNAIL = 1000
 
-/** Gives a large picture the threads of a canvas. */
+/** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */
 export async function onCanvas(picture: Sharp, width: number, height: number): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
@@ -57,7 +56,7 @@ export async function onCanvas(picture: Sharp, width: number, height: number): P
 const grainSize = 512
 let woven: Promise<Buffer> | null = null
 
-/** The threads of a canvas. */
+/** A square with the texture of a canvas, which is repeated over the picture. */
 function grain(): Promise<Buffer> {
   const noise = makeNoise(new Random('canvas'))
   woven ??= sharp(

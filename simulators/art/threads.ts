@@ -2,10 +2,10 @@ import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 import type { Order } from './orders'
 
-/** A work of the catalogue, or what somebody has ordered. */
+/** A size of a work in the catalogue, or an order for a new painting. */
 export type Commission = { id: string; width: number; height: number } | Order
 
-/** A few painters beside the process, each with one work at a time. */
+/** A few worker threads. Each one paints one picture at a time. */
 export class PaintingThreads {
   private readonly idle: Worker[]
   private readonly waiting: ((thread: Worker) => void)[] = []
@@ -13,7 +13,7 @@ export class PaintingThreads {
   constructor(program: URL) {
     const count = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
     this.idle = Array.from({ length: count }, () => new Worker(program))
-    // They end with the process, and never keep it alive.
+    // The threads must not keep the process running.
     for (const thread of this.idle) thread.unref()
   }
 

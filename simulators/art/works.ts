@@ -5,14 +5,14 @@ export type Kind = 'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour 
 export interface Artist {
   slug: string
   name: string
-  /** Nobody knows when some of them lived. */
+  /** Null for artists of whom it isn't known when they lived. */
   birthYear: number | null
   deathYear: number | null
   kinds: readonly Kind[]
 }
 
 export interface Work {
-  /** Such as "sea-07". */
+  /** For example "sea-07". */
   id: string
   kind: Kind
   title: string
@@ -21,7 +21,7 @@ export interface Work {
   medium: string
   width: number
   height: number
-  /** Words that find it, beside its title and artist. */
+  /** Further words by which a search finds the work. */
   tags: readonly string[]
 }
 
@@ -42,7 +42,7 @@ export const artists: readonly Artist[] = [
 const anonymous = artist('Master of the Late Summer Bouquets and the Long Field', null, null)
 const newcomer = artist('Wenna Hartigal', 1996, null)
 
-/** All whom the account server lists: some painted little, and one nothing that is left. */
+/** The artists in the account server's list. Some have few works, and the last one has none. */
 export const listedArtists: readonly Artist[] = [
   ...artists,
   anonymous,
@@ -58,7 +58,7 @@ function artist(name: string, birthYear: number | null, deathYear: number | null
 interface Subject {
   medium: string
   tags: string[]
-  /** A title is one of the first and one of the second. */
+  /** A title consists of a text from the first list and one from the second. */
   titles: [readonly string[], readonly string[]]
 }
 
@@ -139,7 +139,7 @@ const shapes = [
 ] as const
 const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
 
-/** All works, in a mixed order that never changes: collections know them by their ids. New ones come last. */
+/** All works in a fixed order. Collections contain their ids, so new works must be added at the end. */
 export const works: readonly Work[] = [
   ...paintCatalogue(new Random('catalogue')),
   added('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
@@ -183,7 +183,7 @@ function paintCatalogue(random: Random): Work[] {
   return random.shuffled(all).map((work, index) => ({ ...work, ...sizeNumber(index) }))
 }
 
-/** All shapes and sizes, in turns. */
+/** The size of a work. Consecutive numbers give different proportions and resolutions. */
 export function sizeNumber(index: number): Pick<Work, 'width' | 'height'> {
   const [across, down] = shapes[index % shapes.length]!
   const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))

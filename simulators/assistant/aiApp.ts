@@ -8,20 +8,20 @@ export interface RpcAnswer {
   error?: { code: number; message: string }
 }
 
-/** An AI app as far as Orvella sees one: it starts the connector that it was told of, and speaks MCP with it. */
+/** Simulates an AI app: starts Orvella's adapter with the given program, and exchanges MCP messages with it. */
 export class AiApp {
   private readonly waiting = new Map<number, (answer: RpcAnswer) => void>()
   private lastId = -1
   private readonly child
-  /** The connector has ended. */
+  /** Resolves when the adapter has ended. */
   readonly ended: Promise<void>
 
   constructor(
     launcher: string,
-    /** What it is told unasked, such as that there are other tools now. */
+    /** Called for messages that answer no request, for example when the list of tools has changed. */
     private readonly onNotice: (method: string) => void = () => {},
   ) {
-    // Real ones hand over little more than this.
+    // Real AI apps pass on only a few environment variables, too.
     const { HOME, PATH, APPDATA } = process.env
     const [command, args] = launcher.endsWith('.cmd') ? ['cmd', ['/c', launcher]] : [launcher, []]
     this.child = spawn(command, args, { env: { HOME, PATH, APPDATA }, stdio: ['pipe', 'pipe', 'ignore'] })

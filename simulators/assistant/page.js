@@ -103,7 +103,7 @@ callForm.addEventListener('submit', async (event) => {
 })
 callForm.elements.arguments.addEventListener('input', ({ target }) => target.setCustomValidity(''))
 
-/** The page that a tool brings along, in a frame as high as it asks for. */
+/** Shows the preview page of a tool in a frame. The page can set the height of the frame. */
 function showPreview(uri) {
   const frame = element('iframe', '')
   frame.title = 'Preview'

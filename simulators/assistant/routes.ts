@@ -10,7 +10,7 @@ const files: Record<string, [type: string, content: string]> = {
   '/page.css': ['text/css; charset=utf-8', style],
 }
 
-/** As strict as any app, so that nothing is loaded from anywhere. */
+/** A security policy for preview pages. Like real AI apps, it lets them load nothing from outside. */
 const inItsFrame = [
   'sandbox allow-scripts',
   "default-src 'none'",
@@ -18,13 +18,13 @@ const inItsFrame = [
   "style-src 'unsafe-inline'",
 ].join('; ')
 
-/** The pages of simulated AI apps. Each open page is one app, which ends with it. */
+/** The pages of simulated AI apps. Each open page has an AI app of its own, which ends when the page is closed. */
 export class AiAppPages {
   static readonly path = '/ai-app'
   private readonly apps = new Map<string, AiApp>()
   private started = 0
 
-  /** Only this program is ever started. */
+  /** `launcher` is the only program that these pages can start. */
   constructor(private readonly launcher: string) {}
 
   async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -55,7 +55,7 @@ export class AiAppPages {
     for (const app of this.apps.values()) app.close()
   }
 
-  /** Tells the page its app's number and tools, and the tools again whenever there are others. */
+  /** Sends the page its app's number and tools. Sends the tools again whenever they change. */
   private async open(name: string, response: ServerResponse): Promise<void> {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     const number = String((this.started += 1))

@@ -1,6 +1,6 @@
 import { startWebServer, type WebServer } from '../web/server'
 
-/** What the real chat takes in one text of a section. */
+/** The limits of the real chat: characters in a section's text, and blocks in a message. */
 const LONGEST_SECTION = 3000
 const MOST_BLOCKS = 50
 
@@ -15,13 +15,13 @@ interface Block {
 }
 
 export interface ChatServer extends WebServer {
-  /** The address that the application posts to; whoever knows it can post. */
+  /** The address to which the application sends messages. Everybody who knows it can send some. */
   readonly webhook: string
-  /** What arrived and was taken, oldest first. */
+  /** The accepted messages. The oldest comes first. */
   readonly messages: { blocks: Block[] }[]
 }
 
-/** An incoming webhook of a team chat, as strict as the real one. */
+/** Simulates the incoming webhook of a team chat. Rejects the same messages as the real one. */
 export async function startChatServer({ port }: { port?: number } = {}): Promise<ChatServer> {
   const messages: ChatServer['messages'] = []
   const path = '/services/T00SIMULATE/B00SIMULATE/simulatedwebhooktoken000'

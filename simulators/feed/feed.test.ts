@@ -23,14 +23,14 @@ async function download() {
   }
 }
 
-it('signs what it serves, unless told otherwise', async () => {
+it('signs the update and serves the right file, unless a test changes that', async () => {
   expect(await download()).toEqual({ signed: true, whole: true })
   feed.behaviour.foreignSignature = true
   feed.behaviour.changedFile = true
   expect(await download()).toEqual({ signed: false, whole: false })
 })
 
-it('breaks a download half-way', async () => {
+it('can break off a download', async () => {
   const mend = feed.fault('/files/*', { breaks: true })
   await expect(download()).rejects.toThrow()
   mend()

@@ -4,28 +4,28 @@ import { startWebServer, type WebServer } from '../web/server'
 export interface Release {
   version: string
   releaseNotes: string
-  /** The packed application for each system and processor, such as "linux-x64". */
+  /** The packed application for each system and processor architecture, such as "linux-x64". */
   files: Record<string, Buffer>
 }
 
 export interface FeedServer extends WebServer {
-  /** "/update.json" of this server. */
+  /** The address of this server's "/update.json". */
   readonly address: string
-  /** The key that its signatures fit, as PEM. */
+  /** The public key for the server's signatures, in PEM format. */
   readonly publicKey: string
-  /** May be changed while the server runs; silence and broken connections are faults of "/update.json" or "/files/*". */
+  /** Can be changed while the server is running. For missing answers and broken connections, use `fault` instead. */
   readonly behaviour: {
     release: Release | null
-    /** Signs with a key that nobody knows. */
+    /** Signs with another key, which the application doesn't accept. */
     foreignSignature: boolean
-    /** Serves files that differ from what was signed, in as many bytes. */
+    /** Serves files whose content differs from the signed checksum. Their length is right. */
     changedFile: boolean
   }
 }
 
 /**
- * The update feed. Its document is {update, signature}: `update` is a text of JSON with version, releaseNotes and
- * files {url, size, sha512 in hexadecimal}, and `signature` is the Ed25519 signature of exactly that text, as Base64.
+ * The update feed. Its document has two fields: `update` is a JSON text with `version`, `releaseNotes` and `files`
+ * (url, size and hexadecimal sha512), and `signature` is the Ed25519 signature of exactly this text, as Base64.
  */
 export async function startFeedServer(
   options: { port?: number; release?: Release } = {},

@@ -1,6 +1,6 @@
 import type { SimulatedTv } from '../tv/simulatedTv'
 
-/** A screen on the wall of the room, in centimetres. */
+/** The position and size of a TV's screen in the room, in centimetres. */
 export interface Place {
   x: number
   y: number
@@ -8,12 +8,12 @@ export interface Place {
   height: number
 }
 
-/** A wall as its owner has arranged it; the account keeps whatever it was sent. */
+/** A wall as the user has arranged it, in the form in which the application sent it to the account. */
 export type ArrangedWall = Record<string, unknown>
 
-/** Between the screens of two TVs that hang as close as their frames let them. */
+/** The distance between two screens if the TVs' frames touch. */
 const GAP_CM = 5
-/** Between a wall and TVs that don't belong to it. */
+/** The distance between a wall and the TVs that don't belong to it. */
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)
 
@@ -22,11 +22,11 @@ function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
   return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
 
-/** From the model's name. */
+/** The size of a TV's screen, as its model name tells. */
 const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
-/** The TVs as they hang: those of the wall in its arrangement, the others beside it in a row. */
+/** The positions of all TVs: those of the wall as arranged, and the others in a row beside them. */
 export function hangAll(tvs: readonly SimulatedTv[], wall?: ArrangedWall): Place[] {
   const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []
   const places = tvs.map((tv): Place | null => {

@@ -10,7 +10,7 @@ beforeEach(async () => {
 })
 afterEach(() => home.stop())
 
-test('the page shows what a TV displays and chooses Allow on it', async () => {
+test('the page shows the piece on a TV, and can press "Allow" on the TV', async () => {
   const tv = home.tvs[0]!
   const choice = tv.pairing.ask('Orvella', 60_000)
 
@@ -27,7 +27,7 @@ test('the page shows what a TV displays and chooses Allow on it', async () => {
   expect(await choice).toBe('allowed')
 })
 
-test('a page of another origin has no say in the home', async () => {
+test('a page of another origin can not control the home', async () => {
   const answer = await fetch(`${home.address}/tvs/0`, {
     method: 'POST',
     headers: { origin: 'http://127.0.0.1:1' },
@@ -36,7 +36,7 @@ test('a page of another origin has no say in the home', async () => {
   expect([answer.status, home.tvs[0]?.power]).toEqual([403, 'on'])
 })
 
-test('TVs hang as their wall is arranged, the others beside it, and without a wall in a row', () => {
+test('TVs of a wall hang as arranged, others hang beside it, and without a wall all hang in a row', () => {
   const tv = (ip: string, modelName: string) => new SimulatedTv({ ip, device: { modelName } })
   const tvs = [tv('192.168.77.21', 'QE65LS03D'), tv('192.168.77.22', 'QE65LS03D'), tv('192.168.77.23', '')]
   const rounded = (places: Place[]) => places.map(({ x, y }) => [Math.round(x), Math.round(y)])

@@ -1,4 +1,4 @@
-// Shows the TVs of the simulated home and hands clicks on to them.
+// Shows the TVs of the simulated home, and sends clicks on them to the server.
 
 const wall = document.querySelector('.wall')
 const remote = document.querySelector('.remote')
@@ -25,11 +25,11 @@ new EventSource('/changes').onmessage = ({ data }) => {
   account.href = room.accountPage ?? ''
   aiApp.hidden = !room.aiAppPage
   aiApp.href = room.aiAppPage ?? ''
-  // A list that someone is choosing from would close if it were drawn anew.
+  // Drawing the remote control again would close a list that is open at the moment.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
 
-// Each digit that is typed is a time of its own: only the one that is left there counts.
+// The field changes with every digit that is typed, so the time is sent only when the field loses the focus.
 clock.onblur = () => {
   if (clock.value && clock.value !== room.time) fetch('/clock', { method: 'POST', body: clock.value })
 }
@@ -39,7 +39,7 @@ function command(number, body) {
   return fetch(`/tvs/${number}`, { method: 'POST', body: JSON.stringify(body) })
 }
 
-/** To scale, and as large as the room lets it. */
+/** Draws all TVs to scale, as large as the room allows. */
 function hangWall() {
   const places = room.tvs.map(({ place }) => place)
   const left = Math.min(...places.map(({ x }) => x))
@@ -50,7 +50,7 @@ function hangWall() {
   wall.style.setProperty('--height', Math.max(...places.map(({ y, height }) => y + height)) - top)
 }
 
-/** Whether another TV hangs where this one's label would be. */
+/** Whether another TV hangs at the place of this TV's label. */
 function isCovered({ x, y, width, height }) {
   const bottom = y + height
   return room.tvs.some(
@@ -100,7 +100,7 @@ function hang(number) {
   return element
 }
 
-/** The new picture comes up over the old one, once it is there. */
+/** Replaces the picture once the new one has loaded. */
 function showPicture(element, address) {
   if (element.dataset.picture === (address ?? '')) return
   element.dataset.picture = address ?? ''
@@ -141,7 +141,7 @@ function choose(number) {
   drawRemote()
 }
 
-/** As after a night on which the router forgot everyone. */
+/** Another address for a TV, as if the router had assigned new ones. */
 function nextAddress(ip) {
   const octets = ip.split('.').map(Number)
   return [...octets.slice(0, 3), octets[3] > 200 ? 21 : octets[3] + 20].join('.')
@@ -156,10 +156,10 @@ const switches = {
   hasSlideshow: 'Has a slideshow',
 }
 
-/** As long as a real TV takes until it confirms a picture. */
+/** About the time that a real TV takes to confirm a picture. */
 const SLOW_MS = 5000
 
-/** Pictures that stay are left as they are, so that only what comes and goes is seen to change. */
+/** Updates the list of pieces. Existing elements stay, so that only new and deleted pieces change visibly. */
 function drawPieces(tv) {
   const addressOf = ({ id, version }) => `/tvs/${chosen}/pictures/${id}?small&${encodeURIComponent(version)}`
   const known = new Map([...pieces.children].map((item) => [item.dataset.address, item]))

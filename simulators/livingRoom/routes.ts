@@ -11,7 +11,7 @@ import style from './page.css?raw'
 import { hangAll, type ArrangedWall } from './hanging'
 import { choices, viewOf } from './view'
 
-/** What may be done to a TV from outside, as the JSON body of a POST to "/tvs/<number>". */
+/** The commands for a TV, sent as the JSON body of a POST request to "/tvs/<number>". */
 type Command =
   | { do: 'allow' | 'deny' | 'forget' }
   | { do: 'power'; power: Power }
@@ -26,10 +26,10 @@ type Command =
 interface Room {
   clock: { now(): number; setClock(time: string): void }
   tvs: SimulatedTv[]
-  /** Where the page leads to, beside the TVs. */
+  /** Pages to which the home's page has links. */
   accountPage?: string
   aiAppPage?: string | null
-  /** How some of the TVs hang together, as far as anybody has arranged them. */
+  /** The arrangement of TVs on a wall, if the user has made one. */
   wall?: () => ArrangedWall | undefined
 }
 
@@ -45,7 +45,7 @@ const fonts: Record<string, string> = {
   '/text-strong.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-600-normal.woff2',
 }
 
-/** The page that shows the TVs on a wall, and what it needs. */
+/** Serves the page that shows the TVs, with the files and data that it needs. */
 export async function answerRoom(room: Room, request: IncomingMessage, response: ServerResponse) {
   const { tvs } = room
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://home')
@@ -94,7 +94,7 @@ function carryOut(tv: SimulatedTv, command: Command): unknown {
       Object.assign(tv.behaviour, command.behaviour)
       return tv.diary.changed()
     case 'plan':
-      return tv.next(command.question, command.plan, command.times)
+      return tv.planNext(command.question, command.plan, command.times)
     case 'delete':
       return tv.deletePiece(command.id)
     case 'receive':
@@ -102,7 +102,7 @@ function carryOut(tv: SimulatedTv, command: Command): unknown {
   }
 }
 
-/** Somebody else at home sends a picture that the TV doesn't have yet. */
+/** Sends a picture that the TV doesn't have yet, as if another person in the home had done it. */
 async function sendFromPhone(tv: SimulatedTv) {
   const upright = tv.behaviour.hangs === 'portrait'
   const size = upright ? { width: 2160, height: 3840 } : { width: 3840, height: 2160 }
@@ -112,13 +112,13 @@ async function sendFromPhone(tv: SimulatedTv) {
   await tv.receivePicture(await pictureOf(work, size))
 }
 
-/** The wall may be arranged anew at any time, and the clock goes on: no TV hears of it. */
+/** How often to check the arrangement of the wall and the time. TVs report no event when these change. */
 const LOOK_MS = 1000
 
 const timeOf = (moment: Date) =>
   [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 
-/** Sends the whole room at once and after every change; changes that come close together are told as one. */
+/** Sends the state of the room at once and after every change. Changes in quick succession are sent together. */
 function tellChanges({ tvs, accountPage, aiAppPage, wall, clock }: Room, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined

@@ -6,10 +6,10 @@ import type { Place } from './hanging'
 
 const DIARY_LINES = 40
 
-/** Another picture under the same id gets another address. */
+/** Changes when another picture gets the same id, so that the page loads the new one. */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
-/** What the page of the living room shows of one TV. */
+/** The data about one TV that the home's page shows. */
 export function viewOf(tv: SimulatedTv, place: Place) {
   const { gallery, art, behaviour, pairing, diary } = tv
   const piece = gallery.find(gallery.current)
@@ -24,7 +24,7 @@ export function viewOf(tv: SimulatedTv, place: Place) {
     power: tv.power,
     artMode: art.artMode,
     asking: pairing.asking,
-    /** Newest first. */
+    /** The newest comes first. */
     pieces: gallery.pieces
       .map((one) => ({ id: one.contentId, title: one.title, version: versionOf(one) }))
       .reverse(),
@@ -55,5 +55,5 @@ export function viewOf(tv: SimulatedTv, place: Place) {
   }
 }
 
-/** The choices that the page offers. */
+/** The options that the page offers for these settings. */
 export const choices = { uploadFault: uploadFaults, thumbnailFault: thumbnailFaults }

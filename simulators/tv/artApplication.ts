@@ -20,7 +20,7 @@ interface Message {
   params?: { event?: string; data?: string; DataOfCmd?: string }
 }
 
-/** The application on the TV that shows art and answers about it. */
+/** The TV's art app. It shows pieces and answers requests about them. */
 export class ArtApplication implements ArtApp {
   artMode = true
   settings: Record<string, string> = {
@@ -47,7 +47,7 @@ export class ArtApplication implements ArtApp {
     return this.tv.gallery
   }
 
-  /** Takes a frame from the channel. */
+  /** Handles a frame that arrived on the art channel. */
   receive(client: Client, data: Buffer, binary: boolean) {
     const { tv } = this
     if (!tv.awake()) return
@@ -106,7 +106,7 @@ export class ArtApplication implements ArtApp {
     if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
   }
 
-  /** The TV answers in the order in which it was asked, unless a plan holds one answer back. */
+  /** Answers in the order of the requests, except for answers that a plan delays. */
   private answerInTurn(client: Client, request: ArtRequest) {
     const plan = this.tv.planFor(request.request)
     const [least, most] = this.behaviour.answerAfterMs

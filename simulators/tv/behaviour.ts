@@ -1,4 +1,4 @@
-/** What goes wrong while a TV receives a picture. */
+/** The faults that can occur while a TV receives a picture. */
 export const uploadFaults = [
   'never ready',
   'ready for another id',
@@ -16,61 +16,63 @@ export const uploadFaults = [
 ] as const
 export type UploadFault = (typeof uploadFaults)[number]
 
-/** What goes wrong while a TV hands out a thumbnail. */
+/** The faults that can occur while a TV sends a thumbnail. */
 export const thumbnailFaults = ['no length', 'too few bytes', 'too many bytes', 'byte by byte'] as const
 export type ThumbnailFault = (typeof thumbnailFaults)[number]
 
-/** How a TV treats one question, in place of its usual answer. What is left out stays as usual. */
+/** How a TV answers a request instead of its usual answer. Everything that isn't set stays as usual. */
 export interface AnswerPlan {
-  /** It never answers. */
+  /** The TV doesn't answer. */
   silent?: boolean
-  /** It answers, but does nothing of what was asked. */
+  /** The TV answers, but doesn't carry out the request. */
   idle?: boolean
-  /** It refuses with this code; an empty text stands for a refusal without a code. */
+  /** The TV refuses with this code. An empty string is a refusal without a code. */
   error?: string | number
   delayMs?: number
-  /** How often the answer is sent. */
+  /** How many times the answer is sent. */
   copies?: number
-  /** The id that the answer carries; null for none. */
+  /** The id in the answer. Null for an answer without an id. */
   id?: string | null
-  /** The name that the answer carries. */
+  /** The event name in the answer. */
   event?: string
-  /** Laid over the answer's own members. */
+  /** Replaces or adds fields of the answer. */
   fields?: Record<string, unknown>
 }
 
-/** Everything that differs from TV to TV. Every member may be changed while the TV runs. */
+/** Everything that differs between TVs. All of it can be changed while the TV is running. */
 export interface TvBehaviour {
-  /** What it tells about itself; `version` is the one outside the device. */
+  /** The device information that the TV reports. `version` is outside the `device` object. */
   version: string
   device: Record<string, string>
-  /** Answers plain HTTP on the secure port as well. */
+  /** Also answers unencrypted HTTP on the secure port. */
   plainOnSecurePort: boolean
-  /** What "/api/v2/art/list" answers: nothing (404), or a list in one of several forms. */
+  /** The answer to "/api/v2/art/list": none (404), or a list in one of several formats. */
   httpArtList: 'missing' | 'list' | 'text' | 'data' | 'without list' | 'not json'
 
-  /** Older TVs ask on the art channel itself, newer ones hand out a token first. */
+  /** "allow": older TVs ask the user when the art channel opens. "token": newer ones require a token for that. */
   pairing: 'allow' | 'token'
-  /** What the person in front of the TV does; "ask" leaves the choice to whoever holds the TV's controls. */
+  /**
+   * What the person in front of the TV answers. With "ask", the prompt waits until the test or the home's page answers.
+   */
   person: 'ask' | 'allows' | 'denies'
-  /** How long the Allow prompt stands. */
+  /** How long the TV shows its prompt. */
   promptMs: number
-  /** How the end of that time is told; null for silence. */
+  /** The event that the TV sends when its prompt has timed out. Null for none. */
   timeOutEvent: 'ms.channel.timeOut' | 'ms.channel.timeout' | null
-  /** Sends a connect event without the token before the one that carries it. */
+  /** First sends connect events without a token, and then the one with the token. */
   tokenComesLate: boolean
   finishesHandshakes: boolean
   answersPings: boolean
 
-  /** The version that the art application tells; null when it refuses to. */
+  /** The version of the art app. Null if the TV refuses to tell it. */
   apiVersion: string | null
-  /** The TV's standing treatment of requests, by their names. */
+  /** Different answers to certain requests, by the names of the requests. */
   answers: Record<string, AnswerPlan>
-  /** The range from which the time before an answer is drawn. */
+  /** The shortest and the longest time before an answer. */
   answerAfterMs: [number, number]
-  /** Many answers have two names in use. */
+  /** Many answers have two names, depending on the TV's model. */
   answerNames: 'first' | 'second'
-  /** Lists inside answers, as JSON text or as they are. */
+  /** Whether lists in answers are JSON texts or plain lists. */
   lists: 'text' | 'plain'
   hangs: 'landscape' | 'portrait'
   photoFilters: string[]
@@ -78,26 +80,26 @@ export interface TvBehaviour {
 
   upload: 'in one frame' | 'side socket' | 'secure side socket'
   uploadFault: UploadFault | null
-  /** The address that the TV gives for its side sockets; null for its own. */
+  /** The address that the TV announces for its side sockets. Null for its own address. */
   announcedIp: string | null
-  /** Whether the confirmation of a picture names the upload. */
+  /** Whether the confirmation of a received picture contains the id of the upload. */
   confirmsWithId: boolean
   confirmAfterMs: number
-  /** How long a new piece is missing from the list. */
+  /** How long the list of art leaves out a new piece. */
   listAfterMs: number
-  /** The date under which a new piece is listed: the one that came with it, that of the TV's own clock, or none. */
+  /** The date of a new piece in the list: the one that was sent with it, the time of the TV's own clock, or none. */
   dates: 'as sent' | 'own clock' | 'none'
   clockOffBySeconds: number
-  /** Gives the id of a deleted piece to the next one. */
+  /** Gives the id of a deleted piece to the next new one. */
   reusesIds: boolean
-  /** Refuses the first thumbnail after an upload. */
+  /** Refuses the first request for a thumbnail after an upload. */
   busyAfterUpload: boolean
 
   thumbnails: 'in one frame' | 'side socket' | 'secure side socket'
   thumbnailHeader: 'short' | 'long'
   thumbnailFault: ThumbnailFault | null
 
-  /** A sleeping TV refuses connections, takes them and says nothing, or goes on answering. */
+  /** What a sleeping TV does: it refuses connections, accepts them without answering, or works as usual. */
   asleep: 'refuses' | 'silent' | 'answers'
   wakesAfterMs: number
 }
@@ -216,11 +218,11 @@ export const kinds = {
   'frame-2021': frame2021,
   'frame-2022': frame2022,
   'frame-2024': samsung2024,
-  /** No Frame by its own account, but with an art mode. */
+  /** Reports that it is no Frame, but has Art Mode. */
   'samsung-2025': samsung2025,
-  /** Pairs like the others and then answers no question about art. */
+  /** Pairs like the others, but doesn't answer requests about art. */
   'samsung-2025-without-art': { ...samsung2025, answers: silent('api_version', 'get_artmode_status') },
-  /** Found only by its address. */
+  /** A scan doesn't find it, because it reports that it is no Frame. It is found only by its address. */
   'samsung-2024': { ...samsung2024, device: { ...samsung2024.device, FrameTVSupport: 'false' } },
   'other-maker': {
     ...samsung2024,

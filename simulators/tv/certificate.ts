@@ -6,7 +6,7 @@ const COMMON_NAME = Buffer.from('0603550403', 'hex')
 const SEQUENCE = 0x30
 const SET = 0x31
 
-/** One value in the notation that certificates are written in: its type, its length, its content. */
+/** Encodes a value in DER, the format of certificates: its type, its length and its content. */
 function der(type: number, ...content: Uint8Array[]) {
   const body = Buffer.concat(content)
   const length =
@@ -18,7 +18,7 @@ function der(type: number, ...content: Uint8Array[]) {
   return Buffer.concat([Buffer.from([type, ...length]), body])
 }
 
-/** A new key with a certificate that nobody but its owner vouches for, as every TV has one. */
+/** Creates a key and a self-signed certificate, which every TV has. */
 export function selfSignedCertificate(name: string) {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
   const owner = der(SEQUENCE, der(SET, der(SEQUENCE, COMMON_NAME, der(0x0c, Buffer.from(name)))))

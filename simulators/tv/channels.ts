@@ -8,13 +8,13 @@ import type { Choice, Pairing } from './pairing'
 const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
 const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
 
-/** A client that was turned away hears it before the TV hangs up. */
+/** The time between telling a client that it was refused and closing the connection. */
 const HANGS_UP_AFTER_MS = 500
 
-/** One program that is connected to the art application. */
+/** A program that is connected to the art app. */
 export interface Client {
   socket: WebSocket
-  /** The connection below, for bytes that no library would write. */
+  /** The stream below the web socket, for frames that the library refuses to write. */
   wire: Duplex
   name: string
   ready: boolean
@@ -29,7 +29,7 @@ interface Tv {
   received(client: Client, data: Buffer, binary: boolean): void
 }
 
-/** The TV's two web-socket channels: the art application, and the remote control that hands out tokens. */
+/** The TV's two web-socket channels: one for the art app, and one for the remote control, which also issues tokens. */
 export class TvChannels {
   readonly clients = new Set<Client>()
   private readonly server = new WebSocketServer({ noServer: true, autoPong: false, maxPayload: 256 << 20 })
@@ -59,7 +59,7 @@ export class TvChannels {
     })
   }
 
-  /** Sends to one client, as long as the TV has power. */
+  /** Sends a message to a client, unless the TV is off. */
   send(client: Client, message: object | string | Buffer) {
     if (!this.tv.awake() || client.socket.readyState !== WebSocket.OPEN) return
     client.socket.send(
@@ -67,22 +67,25 @@ export class TvChannels {
     )
   }
 
-  /** Sends an answer or event of the art application. */
+  /** Sends an answer or an event of the art app. */
   sendEvent(client: Client, message: object) {
     this.send(client, { event: 'd2d_service_message', data: JSON.stringify(message) })
   }
 
-  /** Everyone whom the art application has let in. */
+  /** The clients that are allowed to use the art app. */
   get guests() {
     return [...this.clients].filter((client) => client.ready)
   }
 
-  /** Reads no more, not even that a client hangs up. */
+  /** Stops reading, so that the TV doesn't even notice when a client disconnects. */
   freeze() {
     for (const { socket } of this.clients) socket.pause()
   }
 
-  /** 1006 cuts without a close frame; 1005 writes the frame that no close frame may carry. */
+  /**
+   * Code 1006 cuts the connection without a close frame. Code 1005 sends a close frame with this code, which is
+   * invalid.
+   */
   close(client: Client, code: number) {
     if (!this.tv.awake()) return
     if (code === 1006) client.socket.terminate()
@@ -114,7 +117,7 @@ export class TvChannels {
     else if (this.tv.behaviour.timeOutEvent) this.turnAway(client, this.tv.behaviour.timeOutEvent)
   }
 
-  /** A TV repeats what its guests said of themselves, tokens included. */
+  /** Tells a client that it is connected. Real TVs repeat the client's data in this message, including its token. */
   private welcome(client: Client, said: object = {}) {
     client.ready = true
     const guest = { attributes: { name: client.name, ...said }, isHost: false }

@@ -13,7 +13,7 @@ interface Tv {
   planFor(question: string): AnswerPlan
 }
 
-/** What the TV answers to plain HTTP. */
+/** Answers plain HTTP requests: for device information and, on some TVs, for the list of art. */
 export function answerHttp(tv: Tv, request: IncomingMessage, response: ServerResponse) {
   if (!tv.awake()) return
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://tv')

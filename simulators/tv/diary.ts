@@ -1,15 +1,15 @@
 import type { ArtRequest } from './requests'
 
-/** Something that happened to a TV. */
+/** An event that a TV has recorded. */
 export interface TvEvent {
   at: number
   what: 'device information' | 'connection' | 'prompt' | 'request' | 'key' | 'picture' | 'wake' | 'problem'
-  /** Which one, in a word; of a problem, the whole story. */
+  /** Details such as the request's name. For a problem, the full description. */
   name: string
   request?: ArtRequest
 }
 
-/** What has happened to a TV, and who wants to know of every change. */
+/** Records the events of a TV, and tells watchers about every change. */
 export class Diary {
   readonly events: TvEvent[] = []
   private readonly watchers = new Set<() => void>()
@@ -19,18 +19,18 @@ export class Diary {
     this.changed()
   }
 
-  /** To be called when something else about the TV is different now. */
+  /** Must be called when something about the TV has changed without an event. */
   changed() {
     for (const watcher of [...this.watchers]) watcher()
   }
 
-  /** Calls back after every change; the answer ends that. */
+  /** Calls the watcher after every change. Returns a function that stops this. */
   watch(watcher: () => void) {
     this.watchers.add(watcher)
     return () => void this.watchers.delete(watcher)
   }
 
-  /** Waits until something holds; looks again after every change. */
+  /** Waits until the condition is true. Checks it after every change. */
   async until(holds: () => boolean) {
     while (!holds()) {
       await new Promise<void>((resolve) => {

@@ -6,7 +6,7 @@ interface Tv {
   behaviour: { device: Record<string, string> }
 }
 
-/** Answers a search for Samsung TVs, and more than once, as they do. */
+/** Answers a search for Samsung TVs. Sends the answer several times, as real TVs do. */
 export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => void) {
   const target = /^ST:\s*(.+?)\s*$/im.exec(search)?.[1]
   if (!search.startsWith('M-SEARCH * HTTP/1.1\r\n') || target !== TARGET) return
@@ -25,7 +25,7 @@ export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => v
   for (const delay of [0, 20, 60]) setTimeout(() => answer(Buffer.from(reply)), delay).unref()
 }
 
-/** Six times 255, then the TV's own address sixteen times. */
+/** A wake-on-LAN packet: six bytes 255, and then the TV's hardware address sixteen times. */
 export function wakePacket(mac: string) {
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])

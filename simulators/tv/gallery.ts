@@ -3,7 +3,7 @@ import { works } from '../art/works'
 /** One piece of art on a TV. */
 export interface Piece {
   contentId: string
-  /** The TV lists a piece once under each of them. */
+  /** The TV lists a piece once for each of its categories. */
   categories: string[]
   title: string
   width: number
@@ -11,13 +11,15 @@ export interface Piece {
   matteId: string
   portraitMatteId: string
   photoFilter: string | null
-  /** "2025:03:07 09:05:01"; empty for art from the maker's store. */
+  /** For example "2025:03:07 09:05:01". Empty for art from Samsung's store. */
   imageDate: string
-  /** When it begins to appear in the list, in milliseconds since the epoch. */
+  /** The time from which the piece is in the list, in milliseconds since 1970. */
   listedFrom: number
-  /** The painted work that has hung there from the start; null for a picture that was sent. */
+  /** The id of the work, for pieces that were there from the start. Null for a picture that was sent. */
   work: string | null
-  /** What happens when it is to be deleted: the TV refuses, says nothing, or names only the others. */
+  /**
+   * Set for a piece that can't be deleted: the TV refuses, says nothing, or reports only the other pieces as deleted.
+   */
   stays?: 'refuses' | 'silently' | 'unnamed'
 }
 
@@ -25,14 +27,14 @@ const OWN = 'MY-C0002'
 const FAVOURITES = 'MY-C0008'
 const STORE = 'SAM-C0001'
 
-/** The pieces on one TV and which of them is on its screen. */
+/** The pieces on one TV, and which one is on the screen. */
 export class Gallery {
   pieces: Piece[] = []
   current: string | null = null
-  /** The highest number that an id has had. */
+  /** The highest number in an id so far. */
   lastNumber = 0
 
-  /** Hangs painted works: mostly own photos, some of them listed twice or too small for a mat, and some store art. */
+  /** Adds works: mostly user photos, some of them with two categories or too small for a mat, and some store art. */
   fill(count: number, first: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'
     const fitting = works.filter((work) => (upright ? work.height > work.width : work.width > work.height))
@@ -62,7 +64,7 @@ export class Gallery {
     return this.pieces.find((piece) => piece.contentId === contentId)
   }
 
-  /** Files a picture that was sent. */
+  /** Adds a picture that was sent to the TV. */
   add(piece: Omit<Piece, 'contentId' | 'categories' | 'work'>, reuseIds: boolean): Piece {
     const added = { ...piece, contentId: this.freeId('MY_F', reuseIds), categories: [OWN], work: null }
     this.pieces.push(added)
@@ -74,7 +76,7 @@ export class Gallery {
     if (this.current === contentId) this.current = this.pieces[0]?.contentId ?? null
   }
 
-  /** The art list as the TV tells it. */
+  /** The list of art that the TV sends. */
   entries(now: number) {
     return this.pieces
       .filter((piece) => piece.listedFrom <= now)
@@ -105,7 +107,7 @@ export function listEntry(piece: Piece, category = piece.categories[0]) {
   }
 }
 
-/** Year, month and day joined by colons, a blank, and the time of the day. */
+/** Formats a date as "year:month:day hours:minutes:seconds". */
 export function dateText(date: Date) {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(':')

@@ -23,7 +23,10 @@ interface Remembered {
 
 const SAVE_AFTER_MS = 200
 
-/** Lets a TV remember its art, its settings and whom it lets in from one run to the next. Answers how to save at once. */
+/**
+ * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. Returns a
+ * function that saves at once.
+ */
 export function remember(tv: Tv, folder: string): () => void {
   const file = join(folder, 'tv.json')
   recall(tv, file)
@@ -55,7 +58,7 @@ function recall(tv: Tv, file: string) {
   try {
     remembered = JSON.parse(readFileSync(file, 'utf8')) as Remembered
   } catch {
-    return // A new TV.
+    return // The TV is new.
   }
   Object.assign(tv.gallery, remembered.gallery)
   tv.art.settings = remembered.settings

@@ -9,24 +9,24 @@ interface Prompt {
   choice: Promise<Choice>
 }
 
-/** Whom the TV lets in, and the question on its screen. */
+/** Which clients the TV has allowed, and the prompt on its screen. */
 export class Pairing {
-  /** Names of the clients that an older TV knows. */
+  /** The names of the clients that an older TV has allowed. */
   readonly allowed = new Set<string>()
-  /** What newer TVs handed out; a token that the TV has forgotten stays known as such. */
+  /** The tokens that a newer TV has issued. It refuses a forgotten token in another way than an unknown one. */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
-  /** The choice that was made before the TV asked. */
+  /** An answer that was given before the TV asked. */
   private decided: Choice | null = null
 
   constructor(private readonly changed: () => void) {}
 
-  /** The name of the client that the screen asks about. */
+  /** The name of the client that the current prompt is about. */
   get asking(): string | null {
     return this.prompts[0]?.client ?? null
   }
 
-  /** Asks the person in front of the TV. Who comes under the same name shares the question. */
+  /** Asks the person in front of the TV. Several requests with the same name share one prompt. */
   ask(client: string, timeoutMs: number): Promise<Choice> {
     const { decided } = this
     this.decided = null
@@ -54,14 +54,14 @@ export class Pairing {
     return choice
   }
 
-  /** Answers the question on the screen, or the next one when there is none yet. */
+  /** Answers the prompt on the screen or, if there is none, the next one. */
   choose(choice: Choice) {
     const [prompt] = this.prompts
     if (prompt) prompt.answer(choice)
     else this.decided = choice
   }
 
-  /** Takes every question off the screen. */
+  /** Closes all prompts without an answer. */
   dismiss() {
     this.decided = null
     for (const prompt of [...this.prompts]) prompt.answer('ignored')
@@ -73,7 +73,7 @@ export class Pairing {
     return token
   }
 
-  /** As when the client is taken off the TV's list of devices. */
+  /** Acts as if a person had removed all clients from the TV's list of devices. */
   forget() {
     this.allowed.clear()
     for (const token of this.tokens.keys()) this.tokens.set(token, 'forgotten')

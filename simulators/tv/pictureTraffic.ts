@@ -18,14 +18,16 @@ interface Tv {
   channels: TvChannels
   servers: TvPorts
   setPower(power: 'off'): void
-  next(question: string, plan: { error: string }): void
+  planNext(question: string, plan: { error: string }): void
 }
 
-/** Pictures on their way to the TV, and thumbnails on their way out. */
+/** Receives pictures and sends thumbnails. */
 export class PictureTraffic {
   constructor(private readonly tv: Tv) {}
 
-  /** The answer to a request that moves a picture: null for none, undefined when it is another request. */
+  /**
+   * Answers requests for uploads and thumbnails. Null means no answer, undefined that it is another kind of request.
+   */
   answer(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
     if (request.request === 'get_thumbnail') return this.giveThumbnail(client, request, request.content_id)
@@ -33,14 +35,16 @@ export class PictureTraffic {
     return this.giveThumbnail(client, request, idsOf(request.content_id_list)?.[0])
   }
 
-  /** The way of the oldest Frames: request and file come together, and only the confirmation goes back. */
+  /**
+   * Receives a picture from the same frame as the request, as the oldest Frames do. Only the confirmation is sent back.
+   */
   async takeInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
       return this.tv.diary.record('problem', `${request.request} came in a binary frame`)
     if (!this.breaksOff(client)) await this.keep({ ...uploadOf(request), imageDate: null }, file)
   }
 
-  /** Files a picture and tells everyone. */
+  /** Stores a picture as a new piece, and sends the confirmation to all clients. */
   async keep(upload: Upload, file: Buffer, fault = this.tv.behaviour.uploadFault): Promise<Piece> {
     const { behaviour, channels, diary, gallery, pictures } = this.tv
     const { width = 0, height = 0 } = await sharp(file)
@@ -62,7 +66,8 @@ export class PictureTraffic {
     await pictures.put(piece.contentId, file)
     diary.record('picture', piece.contentId)
     if (behaviour.busyAfterUpload)
-      for (const request of ['get_thumbnail', 'get_thumbnail_list']) this.tv.next(request, { error: '-1' })
+      for (const request of ['get_thumbnail', 'get_thumbnail_list'])
+        this.tv.planNext(request, { error: '-1' })
     if (fault === 'never confirms') return piece
     if (fault === 'drops the channel with the picture kept') {
       for (const guest of channels.guests) channels.close(guest, 1006)
@@ -114,7 +119,7 @@ export class PictureTraffic {
     }
   }
 
-  /** Loses a picture on its way, if that is planned. */
+  /** Causes the planned fault during an upload. Returns true if the picture is lost. */
   private breaksOff(client: Client, sideSocket?: Socket): boolean {
     switch (this.tv.behaviour.uploadFault) {
       case 'drops the channel':
@@ -123,7 +128,7 @@ export class PictureTraffic {
         return true
       case 'drops the channel and reads on':
         this.tv.channels.close(client, 1006)
-        // No home network is as fast as this machine: the sender hears of it long before the picture's end.
+        // Waits, because in a real network the sender notices the closed channel long before the picture has been sent.
         sideSocket?.pause()
         setTimeout(() => sideSocket?.resume(), 200)
         return false

@@ -5,7 +5,7 @@ import { pictureOf } from '../art/gallery'
 import { findWork } from '../art/works'
 import type { Piece } from './gallery'
 
-/** The pictures behind the pieces of one TV. What was sent lies in the folder when there is one, else in memory. */
+/** The picture files of one TV. Those that were sent are stored in the folder or, if there is none, in memory. */
 export class TvPictures {
   private readonly sent = new Map<string, Buffer>()
   private readonly reductions = new Map<string, Promise<Buffer>>()
@@ -19,7 +19,7 @@ export class TvPictures {
     await writeFile(this.fileOf(contentId), file)
   }
 
-  /** The very bytes that were sent, or the painted work. */
+  /** The original file: exactly the bytes that were sent, or the painted work. */
   get({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
     if (painted) return pictureOf(painted, { width, height })
@@ -28,12 +28,12 @@ export class TvPictures {
       : Promise.resolve(this.sent.get(contentId) ?? Buffer.alloc(0))
   }
 
-  /** What the TV hands out as a preview: of an upright piece only a strip across its middle. */
+  /** The thumbnail that the TV sends. For a portrait piece, it contains only a strip from the middle. */
   thumbnail(piece: Piece) {
     return this.reduced(piece, { width: 480, height: 270, fit: 'cover' })
   }
 
-  /** The whole piece, as large as anybody sees it on the page of the home. */
+  /** The whole piece, large enough for the home's page. */
   onScreen(piece: Piece) {
     const upright = piece.height > piece.width
     return this.reduced(piece, {
@@ -43,7 +43,7 @@ export class TvPictures {
     })
   }
 
-  /** The whole piece among many others. */
+  /** The whole piece, small enough for a list. */
   small(piece: Piece) {
     const size = piece.height > piece.width ? { width: 90, height: 160 } : { width: 160, height: 90 }
     return this.reduced(piece, { ...size, fit: 'inside' })

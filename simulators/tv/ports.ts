@@ -8,7 +8,7 @@ import { selfSignedCertificate } from './certificate'
 import type { TvChannels } from './channels'
 
 const TLS_HANDSHAKE = 0x16
-/** Nothing ever listens there, so a connection is refused. */
+/** No server uses this port, so connections to it are refused. */
 export const CLOSED_PORT = 1
 
 let certificate: ReturnType<typeof selfSignedCertificate> | undefined
@@ -21,7 +21,7 @@ interface Tv {
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
 
-/** The TV's two fixed ports and the side sockets that it opens for one picture each. */
+/** The TV's two permanent ports, and the side sockets that it opens for a single picture each. */
 export class TvPorts {
   private readonly sockets = new Set<Socket>()
   private readonly sideSockets = new Set<Socket>()
@@ -42,7 +42,7 @@ export class TvPorts {
 
     this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
     const front = await this.listen((socket) => {
-      // One port speaks both: the first byte tells which.
+      // The port accepts encrypted and plain connections. The first byte tells them apart.
       socket.once('data', (start: Buffer) => {
         socket.pause()
         socket.unshift(start)
@@ -55,7 +55,7 @@ export class TvPorts {
     this.secure = portOf(front)
   }
 
-  /** Opens a port for the one client that comes next. */
+  /** Opens a port for a single connection. */
   async openSideSocket(secure: boolean, serve: (socket: Socket) => void): Promise<number> {
     const begin = (socket: Socket) => {
       this.sideSockets.add(socket)
@@ -72,12 +72,12 @@ export class TvPorts {
     return portOf(server)
   }
 
-  /** Cuts every connection, without a word to the other side. */
+  /** Cuts every connection without notice. */
   cutAll() {
     for (const socket of this.sockets) socket.destroy()
   }
 
-  /** Leaves what comes over the side sockets in the wire. */
+  /** Stops reading from the side sockets. */
   freezeSideSockets() {
     for (const socket of this.sideSockets) socket.pause()
   }

@@ -2,7 +2,7 @@ import type { TvBehaviour } from './behaviour'
 import type { Client } from './channels'
 import { listEntry, type Gallery, type Piece } from './gallery'
 
-/** A request to the art application, as the client wrote it. */
+/** A request to the art app, as the client sent it. */
 export interface ArtRequest {
   request: string
   id?: string
@@ -10,7 +10,7 @@ export interface ArtRequest {
   [member: string]: unknown
 }
 
-/** What the art application answers when it won't. */
+/** Makes the art app answer with an error code. */
 export class Refusal extends Error {
   constructor(readonly code: string | number) {
     super(`Refused with ${code}`)
@@ -22,13 +22,13 @@ export const MALFORMED = '-7'
 export const PROTECTED = '-10'
 
 export interface Slideshow {
-  /** Minutes, or "off". */
+  /** The number of minutes, or "off". */
   value: string
   type: string
   category_id: string
 }
 
-/** What the requests read and change. */
+/** The state of the art app that requests read and change. */
 export interface ArtApp {
   readonly behaviour: TvBehaviour
   readonly gallery: Gallery
@@ -42,7 +42,7 @@ export interface ArtApp {
 
 type Answer = Record<string, unknown>
 
-/** The names that each answer may carry. */
+/** The two possible names of each answer. */
 export const answerNames: Record<string, [string, string]> = {
   api_version: ['api_version', 'get_api_version'],
   get_content_list: ['get_content_list', 'content_list'],
@@ -77,7 +77,7 @@ const matteTypes = [
   'squares',
 ]
 
-/** The colours of the mats as red, green and blue. */
+/** The colours of the mats, as red, green and blue. */
 export const matteColours: Record<string, [number, number, number]> = {
   black: [34, 34, 33],
   neutral: [137, 136, 134],
@@ -100,8 +100,8 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries a request out and says what to answer; null when the TV keeps silent. Uploads and thumbnails need
- * sockets of their own and aren't answered here.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. Requests for uploads and thumbnails
+ * are handled elsewhere, because they need connections of their own.
  */
 export function carryOut(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined
@@ -133,7 +133,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
     if (category != null && !selectableCategories.includes(String(category))) throw new Refusal(MALFORMED)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
-    // It hangs there when the programme ends.
+    // The piece appears when the programme on the TV ends.
     else app.gallery.current = piece.contentId
     return { content_id: piece.contentId, category_id: piece.categories[0], is_shown: show ? 'Yes' : 'No' }
   },
@@ -248,7 +248,7 @@ function pieceOf(app: ArtApp, id: unknown): Piece {
   return piece
 }
 
-/** The ids in a content_id_list; null when there is none. */
+/** The ids in a `content_id_list`. Null if it isn't a list. */
 export function idsOf(list: unknown): unknown[] | null {
   return Array.isArray(list) ? list.map((entry: { content_id?: unknown } | null) => entry?.content_id) : null
 }

@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../home'
 
-// How the TVs answer is tried by the application's own tests, which talk to them.
+// The application's own tests check how simulated TVs answer. Only what those don't use is tested here.
 
-test('a TV remembers its art and its guests from one run to the next', async () => {
+test('a TV restores its art and its allowed clients after a restart', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-simulated-tv-'))
   onTestFinished(() => rm(folder, { recursive: true }))
   async function hang() {

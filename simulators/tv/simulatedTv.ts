@@ -14,17 +14,17 @@ import { PictureTraffic } from './pictureTraffic'
 import { CLOSED_PORT, TvPorts } from './ports'
 import type { ArtRequest } from './requests'
 
-/** "off" is a TV without power: whoever was connected hears nothing more, not even that it has gone. */
+/** "off" is a TV without power. Its clients aren't told that the connection has ended. */
 export type Power = 'on' | 'standby' | 'off'
 
 export interface TvOptions extends Partial<TvBehaviour> {
   kind?: TvKind
   name?: string
   ip?: string
-  /** How many pictures hang there from the start, and with which of the works they begin. */
+  /** How many pieces the TV has at the start, and the index of the first one in the list of works. */
   pieces?: number
   firstWork?: number
-  /** Where the TV keeps what it remembers between runs. */
+  /** The folder in which the TV stores its state between runs. */
   folder?: string | null
 }
 
@@ -36,8 +36,8 @@ const slideshowRequests = [
 ]
 
 /**
- * A Samsung TV as the home network sees it. `behaviour` says how it acts, `next` what it does with the next
- * question of one kind, `diary` what has happened to it.
+ * Simulates a Samsung TV in the home network. `behaviour` describes how it acts, `planNext` changes its next answers,
+ * and `diary` records what has happened.
  */
 export class SimulatedTv implements NetworkHost {
   readonly behaviour: TvBehaviour
@@ -90,9 +90,9 @@ export class SimulatedTv implements NetworkHost {
     this.save()
   }
 
-  // What a person does.
+  // Actions of a person in front of the TV.
 
-  /** Chooses Allow, on the prompt that stands there or on the next one. */
+  /** Presses "Allow" on the current prompt or, if there is none, on the next one. */
   allow() {
     this.pairing.choose('allowed')
   }
@@ -101,7 +101,7 @@ export class SimulatedTv implements NetworkHost {
     this.pairing.choose('denied')
   }
 
-  /** Takes everyone off the list of allowed devices. */
+  /** Removes all clients from the TV's list of allowed devices. */
   forgetClients() {
     this.pairing.forget()
     this.diary.changed()
@@ -118,39 +118,39 @@ export class SimulatedTv implements NetworkHost {
       this.channels.freeze()
       this.servers.freezeSideSockets()
     } else if (answered) this.art.tell('wakeup', {})
-    // It knows nothing of the connections that it had.
+    // A TV that was off no longer knows its old connections.
     else this.servers.cutAll()
     this.diary.changed()
   }
 
-  /** Has a picture sent by someone else, a phone for instance. */
+  /** Adds a picture as if another program had sent it, such as an app on a phone. */
   receivePicture(file: Buffer) {
     const upload = { id: randomUUID(), fileType: 'JPEG', size: file.length, imageDate: null }
     return this.traffic.keep(upload, file, null)
   }
 
-  /** Deletes a piece with the remote control. */
+  /** Deletes a piece as if somebody had done it with the remote control. */
   deletePiece(contentId: string) {
     this.gallery.remove(contentId)
     this.art.tell('image_deleted', { content_id: contentId })
     this.diary.changed()
   }
 
-  /** The router gives it another address. */
+  /** Gives the TV another address, as routers sometimes do. */
   moveTo(ip: string) {
     this.ip = ip
     this.diary.changed()
   }
 
-  // What a test wants to happen, and to know.
+  // For tests: planned answers, and what the TV has received.
 
-  /** Makes a plan for the next questions of one kind: a request, or one of the others that `planFor` names. */
-  next(question: string, plan: AnswerPlan, times = 1) {
+  /** Plans the answer to the next requests with this name. `planFor` tells which other names are possible. */
+  planNext(question: string, plan: AnswerPlan, times = 1) {
     const plans = Array.from({ length: times }, () => plan)
     this.plans.set(question, [...(this.plans.get(question) ?? []), ...plans])
   }
 
-  /** Besides requests, "device information", "art channel" and "token channel" are questions too. */
+  /** How to answer a question: a request to the art app, or "device information", "art channel" or "token channel". */
   planFor(question: string): AnswerPlan {
     const planned = this.plans.get(question)?.shift()
     if (planned) return planned
@@ -158,31 +158,31 @@ export class SimulatedTv implements NetworkHost {
     return this.behaviour.answers[question] ?? {}
   }
 
-  /** The requests that the art application has got: all, or those of one name. */
+  /** The requests that the art app has received: all of them, or only those with this name. */
   requests(name?: string): ArtRequest[] {
     return this.diary.events.flatMap(({ request }) =>
       request && (!name || request.request === name) ? [request] : [],
     )
   }
 
-  /** Sends a frame to everyone, as it stands. */
+  /** Sends a frame unchanged to all clients. */
   sendFrame(frame: string | Buffer) {
     for (const client of this.channels.clients) this.channels.send(client, frame)
   }
 
-  /** Closes every channel with this code; 1006 stands for a cut without a close frame. */
+  /** Closes all channels with this code. 1006 cuts them without a close frame. */
   closeChannels(code: number) {
     for (const client of this.channels.clients) this.channels.close(client, code)
   }
 
-  // What comes over the network.
+  // The TV's side of the network.
 
-  /** Whether it answers at all. */
+  /** Whether the TV answers requests. */
   awake() {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }
 
-  /** Whether it refuses connections; otherwise it takes them and keeps silent. */
+  /** Whether the TV refuses connections. If it neither answers nor refuses, it accepts them silently. */
   refuses() {
     return this.power === 'standby' && this.behaviour.asleep === 'refuses'
   }

@@ -2,18 +2,18 @@ import { randomBytes } from 'node:crypto'
 import type { Socket } from 'node:net'
 import type { ThumbnailFault } from './behaviour'
 
-/** A picture that a client is about to send. */
+/** A picture that a client has announced. */
 export interface Upload {
   id: string | undefined
   fileType: string
-  /** The length that the client announced. */
+  /** The announced length in bytes. */
   size: number
   imageDate: string | null
 }
 
 /**
- * Takes a picture from a side socket: four bytes of length, a header, the file. The header has to be exactly
- * the expected text.
+ * Receives a picture from a side socket: four bytes with the header's length, the header, and the file. The header must
+ * be exactly the expected text.
  */
 export function receivePicture(
   socket: Socket,
@@ -58,7 +58,7 @@ export function newKey() {
   return randomBytes(16).toString('hex')
 }
 
-/** Hands a thumbnail over a side socket, on which the client says nothing. */
+/** Sends a thumbnail over a side socket. The client sends nothing back. */
 export async function sendThumbnail(socket: Socket, picture: Buffer, fault: ThumbnailFault | null) {
   socket.on('data', () => undefined)
   const header = Buffer.from(JSON.stringify(fault === 'no length' ? {} : { fileLength: picture.length }))
@@ -80,8 +80,8 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
 }
 
 /**
- * A thumbnail as one frame of the art channel: the length of a header, the header, the picture. Short headers
- * carry their inner message as text, long ones as it is.
+ * A thumbnail as a single frame of the art channel: the length of the header, the header and the picture. Short headers
+ * contain the inner message as a JSON text, long headers as an object.
  */
 export function thumbnailFrame(
   inner: { event: string; request_id: string | undefined },
@@ -101,7 +101,7 @@ function lengthOf(header: Buffer, bytes: 2 | 4) {
   return length
 }
 
-/** A request and a file in one frame, as the oldest Frames take them; null when it is none. */
+/** Splits a frame with a request and a file, as the oldest Frames accept it. Null if it isn't such a frame. */
 export function parseUploadFrame(frame: Buffer): { message: string; file: Buffer } | null {
   if (frame.length < 2) return null
   const end = 2 + frame.readUInt16BE(0)

@@ -1,26 +1,28 @@
 import type { Answer } from './server'
 
-/** "PUT /api/user-tvs", "/api/user-tvs" for every method, or "/api/*" for everything below. */
+/** For example "PUT /api/user-tvs", "/api/user-tvs" for all methods, or "/api/*" for all paths below. */
 export type FaultRule = string
 
-/** What a route does instead of answering properly. */
+/** How a route misbehaves. */
 export interface Fault {
   delayMs?: number
-  /** The request waits for this, whatever the clock says. */
+  /** Delays the answer until this promise has settled. */
   until?: Promise<unknown>
-  /** No answer at all, or one that stops half-way; the connection stays open. */
+  /** Sends no answer at all, or only half of the body. The connection stays open. */
   silent?: 'at once' | 'in the body'
-  /** The connection breaks half-way through the body, or before the answer begins, as at a proxy's time limit. */
+  /**
+   * Cuts the connection after half of the body or, with "at once", before the answer, like a proxy that has timed out.
+   */
   breaks?: true | 'at once'
   status?: number
-  /** An odd body in place of the right one. */
+  /** Replaces the body by an unexpected one. */
   body?: keyof typeof oddBodies | { json: unknown }
   /**
-   * Whether the server did what it was asked all the same. Without a word, refusals and silence at once did
-   * nothing, odd bodies did.
+   * Whether the server still carries out the request. By default it does, unless it answers with an error status or is
+   * silent at once.
    */
   carriedOut?: boolean
-  /** How many requests it meets; all of them without a number. */
+  /** How many requests the fault affects. Without a number, it affects all. */
   times?: number
 }
 

@@ -2,41 +2,41 @@ import { createServer, type IncomingHttpHeaders, type IncomingMessage, type Serv
 import type { AddressInfo } from 'node:net'
 import { spoiled, type Fault, type FaultRule } from './faults'
 
-/** A request as a simulated server has seen it. */
+/** A request that a simulated server has received. */
 export interface Received {
   method: string
-  /** Without the query. */
+  /** The path without the query. */
   path: string
   query: URLSearchParams
   headers: IncomingHttpHeaders
   body: Buffer
-  /** The body as JSON; null when it is none. */
+  /** The body parsed as JSON. Null if it isn't JSON. */
   json: unknown
   at: number
-  /** What went back; 0 while nothing has. */
+  /** The status of the answer. 0 until it was sent. */
   status: number
 }
 
 export interface Answer {
   status?: number
   headers?: Record<string, string>
-  /** Texts and bytes go out as they are, everything else as JSON. */
+  /** Strings and bytes are sent unchanged, everything else as JSON. */
   body?: unknown
 }
 
 export interface WebServer {
   readonly port: number
-  /** Such as "http://127.0.0.1:41234". */
+  /** For example "http://127.0.0.1:41234". */
   readonly origin: string
-  /** Every request since the start, preflights left out. */
+  /** All requests since the start, except for CORS preflights. */
   readonly requests: Received[]
-  /** Makes a route misbehave until the answered function is called. */
+  /** Makes a route misbehave. Returns a function that ends the fault. */
   fault(rule: FaultRule, fault: Fault): () => void
   clearFaults(): void
   close(): Promise<void>
 }
 
-/** Longer than any picture or list that Orvella sends. */
+/** More than any picture or list that Orvella sends. */
 const LARGEST_BODY = 64 * 1024 * 1024
 
 export async function startWebServer(
@@ -98,7 +98,7 @@ export async function startWebServer(
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
-        // Faults leave requests without an answer; they must not keep the server open.
+        // Because of faults, some requests have no answer yet. They must not keep the server open.
         server.closeAllConnections()
       }),
   }

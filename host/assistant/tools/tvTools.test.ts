@@ -155,7 +155,7 @@ test('connect_tv ends the dead connection of a TV without power, but not that of
   })
   const call = openChat()
   const [livingRoom] = home.tvs
-  livingRoom!.next('get_current_artwork', { silent: true })
+  livingRoom!.planNext('get_current_artwork', { silent: true })
   expect(await call('connect_tv', { tv_name: 'Living Room' })).toMatchObject({ already_connected: true })
   expect(livingRoom!.diary.events.filter(({ what }) => what === 'connection')).toHaveLength(1)
   livingRoom!.setPower('off')

@@ -155,11 +155,11 @@ test('Enable Art Mode shows the piece that the TV has, and the window follows', 
 
 test('A silent TV gets its power key, and a refusal is told', async () => {
   const { tv, menu, keysOf, desktop } = await connectedTv()
-  tv.next('get_current_artwork', { silent: true })
+  tv.planNext('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
   await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
 
-  tv.next('get_current_artwork', { error: '-1' })
+  tv.planNext('get_current_artwork', { error: '-1' })
   click(menu, 'Enable Art Mode')
   await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({

@@ -34,10 +34,10 @@ const idsOf = (items: { content_id: string }[]) => [...new Set(items.map((item) 
 test('questions asked together get their own answers, in whatever order these come', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
-  tv.next('get_content_list', { delayMs: 60 })
-  tv.next('get_content_list', { delayMs: 5 })
-  tv.next('delete_image_list', { delayMs: 40 })
-  tv.next('delete_image_list', { delayMs: 20, error: '-10' })
+  tv.planNext('get_content_list', { delayMs: 60 })
+  tv.planNext('get_content_list', { delayMs: 5 })
+  tv.planNext('delete_image_list', { delayMs: 40 })
+  tv.planNext('delete_image_list', { delayMs: 20, error: '-10' })
   const answers = await Promise.allSettled([
     connection.getArtList({ throwOnError: true }),
     connection.getArtContentDetails(one),
@@ -145,21 +145,21 @@ test('what a phone has sent under the id of a deleted piece stays as it is', asy
 test("somebody else's deletion does not confirm ours, and a TV without ids is believed by its list", async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
-  tv.next('delete_image_list', { delayMs: 100, error: '-10' })
+  tv.planNext('delete_image_list', { delayMs: 100, error: '-10' })
   const refused = connection.deleteArtList([one])
   refused.catch(() => {})
   await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
   tv.deletePiece(two)
   await expect(refused).rejects.toThrow('This image cannot be deleted')
 
-  tv.next('delete_image_list', { id: null })
+  tv.planNext('delete_image_list', { id: null })
   expect(await connection.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
 test('work that began on one TV is not continued on the next', async () => {
   const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
-  for (const request of ['get_content_list', 'delete_image_list']) tv.next(request, { silent: true }, 3)
+  for (const request of ['get_content_list', 'delete_image_list']) tv.planNext(request, { silent: true }, 3)
   const work = Promise.allSettled([
     connection.getArtList(strict),
     connection.getArtList({ forceRefresh: true }),

@@ -30,7 +30,7 @@ const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
 test('a newer TV gets no older requests; a refusal later is passed on', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
-  tv.next('get_slideshow_status', { error: '-1' })
+  tv.planNext('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   await connection.setSlideshowStatus('15', 'shuffled')
   expect(tv.art.slideshow).toMatchObject({ value: '15', type: 'shuffleslideshow' })
@@ -96,7 +96,7 @@ test('a TV without a slideshow says so once', async () => {
 test('what was read ahead belongs to its TV, and is dropped by a change during the read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
-  otherTv.next('get_artmode_settings', { delayMs: 60 })
+  otherTv.planNext('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
   expect(connection.getCachedArtSettings()).toBeNull()
   await connection.waitUntilAuthorized(1000)

@@ -25,8 +25,8 @@ test('mats change on the pieces that take one, and the piece on screen is shown 
   const { library, tv } = await start()
   const [shown, second, third] = tv.gallery.pieces
   const small = tv.gallery.pieces[7]!
-  tv.next('change_matte', {})
-  tv.next('change_matte', { error: '-10' })
+  tv.planNext('change_matte', {})
+  tv.planNext('change_matte', { error: '-10' })
   const ids = [shown!, small, second!, third!].map((piece) => piece.contentId)
   expect(
     await library.applyMatteBulk([` ${ids[0]} `, ids[0], '', 7, ...ids, 'MY_F9999'], 'modern_navy'),
@@ -58,7 +58,7 @@ test('a filter that the list doesn’t tell is asked for only on request', async
   expect(items[3]!.filterError).toBe(GONE)
   const before = tv.requests('get_content_list').length
 
-  tv.next('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
+  tv.planNext('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
   const details = await library.getArtItemSettings([ids[0]], { resolveFilterDetails: true })
   expect(details.items).toMatchObject([{ filterId: 'Sepia', filterResolved: true, supportsMattes: true }])
   expect(tv.requests('get_content_list').length).toBeGreaterThan(before)

@@ -135,7 +135,7 @@ test.each([
   { answer: { silent: true }, deviceInformation: 50, told: 'Timeout' },
 ])('an answer that is none is told as "$told"', async ({ answer, deviceInformation, told }) => {
   home = await startHome()
-  home.tvs[0]!.next('device information', answer)
+  home.tvs[0]!.planNext('device information', answer)
   const { service, records } = discoveryIn(home.lan, {}, { ...usualLimits, deviceInformation })
   await service.discoverByIP('192.168.77.21')
   expect(records().at(-1)?.data).toMatchObject({ attempts: [{ error: told }, {}] })

@@ -81,7 +81,7 @@ test.each([
   { plan: { error: 404 }, error: 'HTTP 404' },
 ])('a TV that gives no device information: $error', async ({ plan, error }) => {
   const { connection, tv } = await start()
-  tv.next('device information', plan)
+  tv.planNext('device information', plan)
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info.httpConnectivity).toEqual({ reachable: false, error })
   expect(info.websocket).toEqual({ hasSocket: false, readyState: 'NO_SOCKET', isOpen: false })
@@ -92,7 +92,7 @@ test('a failed question leaves its error and the next ones are asked', async () 
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
-  tv.next('get_current_artwork', { error: '-9' })
+  tv.planNext('get_current_artwork', { error: '-9' })
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })
   expect(info.liveSlideshowStatus).toBeTruthy()

@@ -101,7 +101,7 @@ test.each([
 
 test('a token that the TV refuses is forgotten, and asked for anew only when it was a saved one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  tv.next('art channel', { event: 'ms.channel.unauthorized' })
+  tv.planNext('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
   expect(link.stored.has('tv_token_192.168.77.21')).toBe(false)
@@ -109,7 +109,7 @@ test('a token that the TV refuses is forgotten, and asked for anew only when it 
 
   await main.pair(first)
   main.connection.disconnect()
-  tv.next('art channel', { event: 'ms.channel.unauthorized' })
+  tv.planNext('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   await soon(() => expect(main.connection.connectionState).toBe('authorized'))
   expect(tv.pairing.tokens.size).toBe(3)
@@ -121,14 +121,14 @@ test('a stale approval is replaced once without a word; the next quick end is a 
   main.connection.disconnect()
   main.events.length = 0
   tv.forgetClients()
-  tv.next('art channel', {})
-  tv.next('art channel', { silent: true })
+  tv.planNext('art channel', {})
+  tv.planNext('art channel', { silent: true })
   await main.connection.connect(first)
   await tv.diary.until(() => tv.pairing.tokens.size === 2)
   expect(main.prompts()).not.toContain('authorization_timed_out')
 
   await main.connection.waitUntilAuthorized(50)
-  tv.next('art channel', { event: 'ms.channel.timeout' })
+  tv.planNext('art channel', { event: 'ms.channel.timeout' })
   await main.connection.connect(first)
   await soon(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
   expect(tv.pairing.tokens.size).toBe(2)
@@ -140,7 +140,7 @@ test('a late refusal of an old approval does not cost the new one', async () => 
   await main.pair(first)
   main.connection.disconnect()
   tv.forgetClients()
-  tv.next('art channel', { silent: true })
+  tv.planNext('art channel', { silent: true })
   await late.connection.connect(first)
   await main.connection.connect(first)
   await until(() => main.connection.connectionState === 'authorized')
@@ -176,8 +176,8 @@ test('a new TV that is off leaves the old one alone', async () => {
 
 test('device information that comes at the third question is soon enough', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  tv.next('device information', { error: 503 })
-  tv.next('device information', { silent: true })
+  tv.planNext('device information', { error: 503 })
+  tv.planNext('device information', { silent: true })
   await main.pair(first)
   expect(opened(tv)).toEqual(['token channel', 'art channel'])
 })
@@ -193,7 +193,7 @@ test.each(['192.168.77.21/x', 'user@192.168.77.21', '192.168.77.21:80', ''])(
 
 test('a disconnect while the TV is asked who it is lasts', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
-  tv.next('device information', { delayMs: 60 })
+  tv.planNext('device information', { delayMs: 60 })
   const connecting = main.connection.connect(first)
   main.connection.disconnect()
   const { length } = main.events
@@ -209,7 +209,7 @@ test('a channel that opens while the connection moves on does not become the nex
     { kind: 'frame-2022', person: 'allows' },
     { kind: 'frame-2022' },
   ])
-  otherTv.next('device information', { delayMs: 60 })
+  otherTv.planNext('device information', { delayMs: 60 })
   let next: Promise<unknown> | undefined
   link.services.breadcrumbs = {
     addBreadcrumbWithStorage: async (breadcrumb) => {

@@ -229,7 +229,7 @@ describe('At home', () => {
 
   test('a TV that is removed in the middle of its connect says so last', async () => {
     const { pushed, tvs } = await start([{}])
-    tvs[0]!.next('device information', { delayMs: 40 })
+    tvs[0]!.planNext('device information', { delayMs: 40 })
     await pool.sync([target('a', 21)])
     await tvs[0]!.diary.until(() => tvs[0]!.diary.events.length > 0)
     expect(await pool.sync([])).toEqual([])
@@ -261,7 +261,7 @@ describe('At home', () => {
 
     tv.art.tell('image_added', { content_id: art!.contentId })
     await until(() => pushed.length === 2)
-    tv.next('get_thumbnail_list', { error: '-1' })
+    tv.planNext('get_thumbnail_list', { error: '-1' })
     expect((await pool.getCurrentArt('a'))?.thumbnail).toBe(art?.thumbnail)
     expect(asked()).toBe(3)
   })

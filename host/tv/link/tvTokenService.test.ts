@@ -48,7 +48,7 @@ test.each([
   { plan: { event: 'close' }, told: null },
 ])('without a token: $plan', async ({ plan, told }) => {
   const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
-  screen.next('token channel', plan)
+  screen.planNext('token channel', plan)
   expect(await ask()).toBeNull()
   expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
   const afterRestart = createTestLink(link.services.lan, {}, link.stored).services.tokens

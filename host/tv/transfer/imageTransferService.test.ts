@@ -244,7 +244,7 @@ test('a picture whose channel breaks half-way does not go on beside the next att
 test('a TV that refuses a picture ends its upload at once', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const { path } = await pictureFile()
-  tv.next('send_image', { error: '-1' })
+  tv.planNext('send_image', { error: '-1' })
   await expect(send(path)).rejects.toThrow("The TV didn't take the picture (error -1). Try again.")
   expect(await send(path)).toMatchObject({ success: true })
 })

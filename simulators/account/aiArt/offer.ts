@@ -20,7 +20,7 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** What the examples of a scene were asked for with. */
+/** The descriptions from which the example paintings of each scene were made. */
 export const scenes: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',
@@ -34,7 +34,7 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/** The first of each scene in a style of its own, so that the ideas look different. */
+/** The first example of each scene has a different style, because the application shows these three as ideas. */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Paintings as files: in the account's state, every change of it would write them all anew. */
+/** Stores paintings as files of their own. In the account's state, each change of the state would write them again. */
 export class PaintingFiles {
   private readonly inMemory = new Map<string, Buffer>()
 

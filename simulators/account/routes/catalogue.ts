@@ -186,7 +186,7 @@ const toArtist = (artist: Artist, call: Call): Fields => ({
   metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
-/** Art for everybody, signed in or not. */
+/** Art that everybody can search, also without signing in. */
 export const catalogueRoutes: Routes = {
   'GET /api/unsplash/search': searching((call) =>
     unsplashPage(call, search('unsplash', call.request.query.get('query') ?? '')),
@@ -233,7 +233,7 @@ export const catalogueRoutes: Routes = {
   },
 }
 
-/** Every museum's account on the photo service shows a selection of its own. */
+/** A photo-service collection: a selection of works that is always the same for the same name. */
 function collectionOf(name = ''): Work[] {
   return new Random(name).shuffled(worksOf(sourceNames[0]))
 }

@@ -10,7 +10,7 @@ import {
 } from '../state'
 import { keepPicture } from './home'
 
-/** A collection as its owner sees it. */
+/** A collection in the form that its owner gets. */
 export function toCollection(owner: Person, collection: Collection, origin: string): Fields {
   const [first] = collection.images
   return {
@@ -46,7 +46,7 @@ export function findShared({ people }: AccountState, token = ''): { owner: Perso
   throw new Refusal(404, 'This shared collection is not available any more')
 }
 
-/** Puts a copy of somebody's collection among a person's own, under a name that is still free. */
+/** Copies a collection to a person's own collections. If the name is taken, the copy gets a number. */
 export function copyCollection(person: Person, from: Collection, copyOf: string | null) {
   let name = from.name
   for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
@@ -87,7 +87,7 @@ function edit(collection: Collection, body: Fields): void {
 
 const nameless = /^(untitled|new|my)?\s*(collections?|favou?rites|test|temp|misc)?\s*\d*$/i
 
-/** The first reason why a collection can't be published, if there is one. */
+/** The first reason why a collection can't be published, or null. */
 function publishRefusal(
   person: Person,
   collection: Collection,

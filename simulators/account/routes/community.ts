@@ -31,7 +31,7 @@ const toCard = ({ owner, collection }: Published, origin: string): Fields => ({
 
 const WEEK = 7 * 86_400_000
 
-/** Everybody's new publication gets its week in front, then it has to be liked. */
+/** Collections published in the last week come first. All others are sorted by their popularity. */
 const freshness = ({ collection }: Published) => {
   const at = Date.parse(collection.publishedAt!)
   return Date.now() - at < WEEK ? at : 0
@@ -41,7 +41,7 @@ const rank = ({ collection }: Published) => collection.savedBy.length * 5 + coll
 const hasCopyOf = (person: Person | null, { id }: Collection) =>
   person?.collections.some(({ copyOf }) => copyOf === id) ?? false
 
-/** What people have published for others. */
+/** Collections that people have published for everybody. */
 export const communityRoutes: Routes = {
   'GET /api/community': ({ state, request, origin }: Call) => {
     const { query } = request

@@ -65,7 +65,7 @@ function paintingForms({ behaviour, state }: Call): string {
   ].join('')
 }
 
-/** What a phone of theirs could do. */
+/** Buttons that change a person's automations, as another device of that person could. */
 const automationForms = ({ email, automations }: Person) =>
   automations.map(
     ({ id, name, enabled }) =>
@@ -73,8 +73,8 @@ const automationForms = ({ email, automations }: Person) =>
   )
 
 /**
- * For a person who tries the application: who can sign in, the mail that the server has "sent", and what goes wrong
- * with the art.
+ * The account server's own page, for people who try out the application. It lists the accounts and the mail that the
+ * server has "sent", and it can make searches, pictures and paintings fail.
  */
 export const deskRoutes: Routes = {
   'GET /': (call) => {

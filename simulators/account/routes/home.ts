@@ -8,12 +8,14 @@ function findAutomation({ automations }: Person, id = ''): Fields {
   return found
 }
 
-/** What a run tells of itself. `enabled` and `completedAt` come after a one-time run. */
+/**
+ * The fields that the application sends after a run. It sends `enabled` and `completedAt` only after a one-time run.
+ */
 const runFields = ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError', 'enabled', 'completedAt']
 
 const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
 
-/** What a person has at home: TVs, what hangs on them, automations, walls. */
+/** What the account stores about a person's home: TVs, the art on them, automations and walls. */
 export const homeRoutes: Routes = signedIn({
   'GET /api/user-tvs': (person) => person.tvList,
 
@@ -150,7 +152,7 @@ function toTvArt(item: Fields): TvArt {
   }
 }
 
-/** Keeps a picture that the application sent as Base64 and answers where it is from now on. */
+/** Stores a picture that was sent as Base64, and returns its address on this server. */
 export function keepPicture(
   state: { pictures: Record<string, string> },
   origin: string,

@@ -4,7 +4,7 @@ import { Refusal, Reply, type Call, type Routes } from '../routing'
 
 const jpeg = (body: Buffer) => new Reply({ body, headers: { 'Content-Type': 'image/jpeg' } })
 
-/** Pictures that this server has itself, by the first part of their path. */
+/** Pictures that this server stores or makes itself, by the first part of their path. */
 const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
   uploads({ state, params }) {
     const picture = state.pictures[params.id ?? '']
@@ -25,7 +25,7 @@ const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
   },
 }
 
-/** Pictures by way of the account server. Nothing is ever fetched from other hosts. */
+/** The pictures that the account server delivers. It never downloads anything from another host. */
 export const pictureRoutes: Routes = {
   'GET /uploads/:id.jpg': own.uploads!,
   'GET /framed/:id.jpg': own.framed!,

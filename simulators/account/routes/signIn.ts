@@ -3,7 +3,7 @@ import { Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../rou
 import { hiddenPassword, newPerson, passwordFits, type Fields, type Person, type Provider } from '../state'
 import { readToken, refresh, signIn } from '../tokens'
 
-/** A person as the application keeps them. */
+/** A person in the form that the application gets and stores. */
 export function toUser(person: Person): Fields {
   const { id, email, emailConfirmedAt, displayName, providers, password, createdAt } = person
   return {
@@ -27,7 +27,7 @@ const signedInAnswer = ({ state, behaviour }: Call, person: Person) => ({
 const findPerson = ({ state }: Call, email: unknown): Person | undefined =>
   state.people.find((person) => person.email.toLowerCase() === String(email).trim().toLowerCase())
 
-/** The sign-in pages put their reason into both fields. */
+/** Sign-in errors have their message in two fields, because the real server sends both. */
 const refuse = (status: number, message: string) => new Refusal(status, message, { message })
 
 function sendMail({ state, origin }: Call, to: string, subject: string, path: string): void {
@@ -148,7 +148,7 @@ function personOfProvider(call: Call, provider: Provider, email: string): Person
   return person
 }
 
-/** Tokens go nowhere but to the two places where the application waits for them. */
+/** The address that gets the tokens. Only the two places where the application waits for them are allowed. */
 function callbackOf({ request, callbackPorts }: Call): string {
   const wanted = request.query.get('redirect_uri') ?? ''
   const allowed = [

@@ -4,7 +4,7 @@ import { findShared } from './collections'
 import { findPublished } from './community'
 import { escape } from './signIn'
 
-/** What a link to a collection opens in a browser, for people who may never have heard of Orvella. */
+/** The web pages behind links to collections. They are made for people who may not know Orvella. */
 export const webPageRoutes: Routes = {
   'GET /shared/:token': ({ state, params }) => collectionPage(findShared(state, params.token), 'shared'),
   'GET /community/:id': ({ state, params }) => collectionPage(findPublished(state, params.id), 'published'),

@@ -11,7 +11,7 @@ const chords = [
   palette('#20181c', '#4d2c34', '#8c4c40', '#b98a6a'),
 ]
 
-/** Two to four clouds of colour, one above the other. */
+/** Two or three fields of colour, one above the other. */
 export function colourField(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const [ground, ...colours] = random.shuffled(random.pick(chords))

@@ -35,7 +35,7 @@ const seasons = [
   },
 ]
 
-/** Ridge behind ridge, paler with the distance, mist in the valleys. */
+/** Several ridges that get paler with the distance, and mist between them. */
 export function hills(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const season = random.pick(seasons)

@@ -10,7 +10,10 @@ const inks = [
   palette('#ece5d8', '#b9a38f', '#7d6b62', '#c76b4a', '#3a3535'),
 ]
 
-/** The distance to an edge, in tiles (negative inside), and the colours on both sides of it. */
+/**
+ * The distance to the nearest edge of a shape, as a fraction of a tile and negative inside, with the colours on both
+ * sides.
+ */
 interface Edge {
   distance: number
   inside: Colour
@@ -46,7 +49,7 @@ const discs: Tile = (u, v, draw, ink) => ({
   outside: ink(draw(3)),
 })
 
-/** A printed cloth or a tiled wall. */
+/** A geometric pattern, like printed cloth or a tiled wall. */
 export function pattern(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const colours = random.shuffled(random.pick(inks))
@@ -65,7 +68,7 @@ export function pattern(random: Random, aspect: number): Motif {
       const draw = (which: number) => chance(column, row, which + salt)
       const tile = tiles[Math.floor(draw(9) * tiles.length)]!
       const { distance, inside, outside } = tile(x * rows + offset - column, y * rows - row, draw, ink)
-      // Ink never covers evenly.
+      // Makes the ink slightly uneven, as in a real print.
       const wear =
         (layered(noise, x * 26, y * 26, 3) - 0.5) * 0.1 + (layered(noise, x * 2, y * 2, 2) - 0.5) * 0.1
       return lighten(mix(inside, outside, smooth(-0.006, 0.006, distance)), wear)

@@ -37,7 +37,7 @@ interface Wishes {
 
 const wishedLights = { dusk: lights[1]!, night: lights[3]! }
 
-/** Open water with the light on it, and now and then a sail. */
+/** Open water with reflected light, and sometimes sailing boats. */
 export function sea(random: Random, aspect: number, { leastSails = 0, light: wished }: Wishes = {}): Motif {
   const noise = makeNoise(random)
   const usual = random.pick(lights)

@@ -46,7 +46,7 @@ export function sky(random: Random, aspect: number): Motif {
   const sunX = aspect * random.between(0.2, 0.8)
   const sunY = horizon - random.between(0.02, 0.3)
   const density = (x: number, y: number) => {
-    // Clouds lie in layers that close up towards the horizon.
+    // The layers of cloud get closer together towards the horizon.
     const depth = 0.25 + (horizon - y) * 1.5
     return layered(noise, (x - sunX) * (1.6 / depth) + 40, 3.4 / depth + y * 3, 5)
   }
@@ -68,7 +68,7 @@ export function sky(random: Random, aspect: number): Motif {
       const air = mix(blend(weather.sky, (y / horizon) ** 1.3), light, glow * 0.75)
       const here = density(x, y)
       const cover = smooth(amount, amount + 0.13, here)
-      // What faces the sun is bright, what lies behind more cloud is not.
+      // Clouds are bright on the side towards the sun, and darker where other clouds shade them.
       const lit = smooth(-0.08, 0.1, here - density(x + (sunX - x) * 0.08, y + (sunY - y) * 0.12 - 0.02))
       return mix(air, mix(shade, light, lit * 0.85 + glow * 0.4), cover * 0.94)
     },

@@ -26,7 +26,7 @@ const rooms = [
 ]
 const fruit = palette('#d9792b', '#e3b23c', '#a8352c', '#8fa044', '#c65a3a')
 
-/** Half the width of a vessel at a height from 0 (foot) to 1 (lip). */
+/** Half the width of a vessel at a height between 0 (foot) and 1 (rim). */
 type Outline = (height: number) => number
 
 const outlines: Outline[] = [
@@ -89,7 +89,7 @@ export function stillLife(random: Random, aspect: number): Motif {
   const thingAt = (x: number, y: number): { thing: Thing; across: number; up: number } | null => {
     for (const thing of things) {
       const across = (x - thing.x) / thing.width
-      // The foot is seen slightly from above, so it bulges towards the viewer.
+      // The foot is seen slightly from above, so its edge is curved.
       const bulge = thing.round ? 0 : 0.028 * Math.sqrt(clamp(1 - (across / 0.32) ** 2))
       const up = (thing.foot + bulge - y) / thing.height
       if (up >= 0 && up <= 1 && Math.abs(across) < thing.outline(up)) return { thing, across, up }

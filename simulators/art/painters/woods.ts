@@ -30,7 +30,7 @@ const months = [
   },
 ]
 
-/** Trunks, light between them, and leaves in dabs. */
+/** Tree trunks with light between them, and leaves as dabs of paint. */
 export function wood(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const month = random.pick(months)
