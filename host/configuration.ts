@@ -1,33 +1,33 @@
 import { OAUTH_CALLBACK_PORT } from './account/signInLinks'
 
-/** What the makers decide at build time and a person may change for one run. Read once, at start. */
+/** The makers' settings. Environment variables can change them for a single run. They are read once, at the start. */
 export interface Configuration {
-  /** ORVELLA_DEV=1: a data folder of its own, no onboarding, developer tools, a local account server. */
+  /** ORVELLA_DEV=1: uses a separate data folder and a local account server, skips onboarding, opens developer tools. */
   developmentMode: boolean
-  /** ORVELLA_SMOKE_TEST=1: says that it starts, and ends. */
+  /** ORVELLA_SMOKE_TEST=1: prints that the application starts, and exits. */
   smokeTest: boolean
-  /** ORVELLA_LAN=real: the home network and the public account server. Otherwise nothing leaves this machine. */
+  /** ORVELLA_LAN=real: uses the home network and the public account server. Otherwise nothing leaves this computer. */
   opensRealNetwork: boolean
   /** API_BASE_URL: the account server, for host and page alike. */
   accountServer: string
-  /** ORVELLA_PHOTO_SERVICE: where the photo service keeps its pictures. */
+  /** ORVELLA_PHOTO_SERVICE: the server that has the photo service's pictures. */
   photoService: string
-  /** ORVELLA_APP_IDENTITY: how the application makes itself known to its account server. */
+  /** ORVELLA_APP_IDENTITY: the name by which the application identifies itself to the account server. */
   applicationIdentity: string
-  /** ORVELLA_SIGN_IN_PORT: where the browser comes back to after a sign-in with Google or Apple. */
+  /** ORVELLA_SIGN_IN_PORT: the local port to which the browser returns after a sign-in with Google or Apple. */
   signInPort: number
   /** APP_RELEASE_CHANNEL */
   releaseChannel: string
-  /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY, the public one as PEM: without them a build doesn't update itself. */
+  /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY (a public key as PEM): a build can't update itself without both. */
   updateFeed: string
   updateKey: string
-  /** ORVELLA_CHAT_WEBHOOK: whoever has this address can post to the makers' chat. Empty for no chat. */
+  /** ORVELLA_CHAT_WEBHOOK: a secret address for posting to the makers' chat. Empty if there is no chat. */
   chatWebhook: string
-  /** ORVELLA_WEBSITE: the makers' own page. */
+  /** ORVELLA_WEBSITE: the makers' website. */
   website: string
-  /** ORVELLA_SUPPORT_ADDRESS: where people write to for help. */
+  /** ORVELLA_SUPPORT_ADDRESS: the mail address for users who need help. */
   supportAddress: string
-  /** ORVELLA_STORE_KEY: keeps the store's file from being read at a glance. */
+  /** ORVELLA_STORE_KEY: encrypts the file of the key-value store, so that it isn't plain text. */
   storeKey: string
 }
 
@@ -37,7 +37,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
   const usesPublicServer = opensRealNetwork && !developmentMode
   const accountServer =
     env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002')
-  // A simulated account server has the pictures as well.
+  // The simulated account server also serves the photo service's pictures.
   const photoService =
     env.ORVELLA_PHOTO_SERVICE || (opensRealNetwork ? 'https://images.unsplash.com' : accountServer)
   return {

@@ -7,7 +7,7 @@ export interface Computer {
   home?: string
 }
 
-/** Where the system wants applications to keep what belongs to one user. */
+/** The system's folder for the application data of the present user. */
 export function applicationData({
   platform = process.platform,
   env = process.env,
@@ -18,7 +18,7 @@ export function applicationData({
   return env.XDG_CONFIG_HOME || posix.join(home, '.config')
 }
 
-/** The data folder of a run that is given no other. Programs that look for Orvella find it there. */
+/** The default data folder. Other programs, such as the adapter for AI apps, look for a running Orvella there. */
 export const usualDataFolder = ({
   developmentMode,
   ...computer

@@ -58,12 +58,12 @@ import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
 import { WallSetupService } from './walls/wallSetupService'
 
-/** What the host stands on, and how this run was started. */
+/** What the host needs from outside: the operating system, the network and the settings of this run. */
 export interface HostOptions {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
-  /** Left out where there is no feed to read. */
+  /** Missing if there is no update feed. */
   updater?: Updater
   /** The command line without the program. */
   argv: string[]
@@ -71,12 +71,12 @@ export interface HostOptions {
 
 export type Host = ReturnType<typeof createHost>
 
-/** Every service that lives as long as the host, in the order in which they need each other. */
+/** Creates all services that exist as long as the host, in the order of their dependencies. */
 export function createHost(options: HostOptions) {
   const { desktop, configuration } = options
   const { userData, home } = desktop.paths
 
-  // Opened for writing once this is known to be the only copy.
+  // `open` is called later, when it is certain that no other copy of Orvella runs.
   const storage = new AtomicStorageService({ folder: userData, key: configuration.storeKey })
   const settings = new AppSettingsService(storage)
   const errorLog = new ErrorLogService({ home })
@@ -125,7 +125,7 @@ export function createHost(options: HostOptions) {
       void tray.updateTrayContextMenu()
     },
   })
-  // What was skipped counts as slept.
+  // When a simulated clock is set forward, automations in the skipped time are handled as after sleep.
   options.lan.clock?.onSet(() => scheduler.resume())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))

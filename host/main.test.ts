@@ -31,7 +31,7 @@ async function start(options: ScriptedHostOptions = scriptedHostOptions()) {
   }
 }
 
-/** A data folder that onboarding has been finished in. */
+/** Options with a data folder in which onboarding is finished. */
 function onboarded(script: Parameters<typeof scriptedHostOptions>[0] = {}): ScriptedHostOptions {
   const options = scriptedHostOptions(script)
   writeFileSync(join(options.desktop.paths.userData, 'onboarding-complete'), '1')
@@ -48,7 +48,7 @@ afterEach(() => {
 })
 
 describe('The first window', () => {
-  test('is for onboarding, then the main window, at every later start too', async () => {
+  test('is the onboarding window; after onboarding it is the main window, also at later starts', async () => {
     const root = testFolder()
     const first = await start(scriptedHostOptions({ root }))
     expect(first.window.options).toMatchObject(ONBOARDING)
@@ -63,7 +63,7 @@ describe('The first window', () => {
     expect(second.window.options).toMatchObject(MAIN)
   })
 
-  test('starts over in place when onboarding ran inside the main window', async () => {
+  test('is only reloaded when onboarding ran inside the main window', async () => {
     const { window, host, ask, desktop } = await start(onboarded())
     window.finishLoading()
     const reload = vi.spyOn(window, 'reload')
@@ -139,7 +139,7 @@ describe('One copy', () => {
     expect(handled.mock.calls).toEqual([['orvella://auth/callback?a=2']])
   })
 
-  test('a smoke test says its version and takes no lock', async () => {
+  test('a smoke test prints its version, and also works beside a running copy', async () => {
     const options = scriptedHostOptions({ otherCopyRuns: true }, { smokeTest: true })
     const log = vi.spyOn(console, 'log').mockImplementation(() => {})
     expect(await startOrvella(options)).toBeNull()
@@ -160,7 +160,7 @@ describe('Quitting', () => {
     schedule({ enabled: false }),
   ]
 
-  test('asks once when automations would stop, and goes on only when told to', async () => {
+  test('asks once when automations would stop, and continues only if the user agrees', async () => {
     let answer = 0
     const options = onboarded({ onMessageBox: () => answer })
     const { host, desktop, window } = await start(options)
@@ -185,7 +185,7 @@ describe('Quitting', () => {
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
-  test('that was called off leaves every automation armed', async () => {
+  test('that the user has cancelled leaves all automations active', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     let time = '2026-05-04T21:00:00Z'
     let set = () => {}
@@ -214,11 +214,11 @@ describe('Quitting', () => {
     })
     time = '2026-05-04T22:00:00Z'
     set()
-    // It has no TV to run on.
+    // The automation has run, and failed because there is no TV.
     await soon(async () => expect(await failed()).toContain('at 22'))
   })
 
-  test('asks nothing without them, also when they can’t be read', async () => {
+  test('asks nothing if there are no automations or they can’t be read', async () => {
     const { host, desktop } = await start(onboarded())
     vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockRejectedValue(new Error('unreadable'))
@@ -237,7 +237,7 @@ describe('The start', () => {
     expect(error.mock.calls[0]![0]).toContain('start the scheduler')
   })
 
-  test('ends with a message when there can be no window', async () => {
+  test('ends with a message when no window can be opened', async () => {
     const options = onboarded()
     vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(options.desktop, 'createWindow').mockImplementation(() => {
@@ -248,7 +248,7 @@ describe('The start', () => {
     expect(options.desktop.exitCode).toBe(1)
   })
 
-  test('holds automations that are due until there is a window', async () => {
+  test('delays automations that are due until there is a window', async () => {
     const options = onboarded()
     let windowsAtRun: number | undefined
     vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (execute) => {

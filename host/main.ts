@@ -6,7 +6,7 @@ import { pageTraffic } from './bridge/page'
 import { createMenu } from './desktop/applicationMenu'
 import {
   answerSmokeTest,
-  beTheOnlyCopy,
+  requireSingleInstance,
   listenToLaunches,
   listenToQuitting,
   registerPowerMonitorHandlers,
@@ -39,7 +39,7 @@ const loadSteps: Step[] = [
     },
   },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },
-  { name: 'be the only copy', run: beTheOnlyCopy, vital: true },
+  { name: 'check that no other copy runs', run: requireSingleInstance, vital: true },
   { name: 'listen to launches and opened links', run: listenToLaunches },
   {
     name: 'listen to quitting',
@@ -61,7 +61,7 @@ const readySteps: Step[] = [
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   {
     name: 'open the collections library',
-    // Its disk may be asleep or out of reach. Whoever asks for collections waits for it, the window doesn't.
+    // Not awaited: the library's disk may be slow or disconnected. Only requests for collections have to wait for it.
     run: ({ library, settings }) => void library.configureLibrary(settings.current().library),
   },
   {
@@ -71,7 +71,10 @@ const readySteps: Step[] = [
   { name: 'start the scheduler', run: startScheduler },
   { name: 'make the tray', run: (host) => host.tray.createTray(host) },
   { name: "answer the window's requests", run: registerHandlers, vital: true },
-  { name: 'let AI assistants in', run: (host) => host.assistant.startAssistantControlServer(host) },
+  {
+    name: 'accept requests of AI assistants',
+    run: (host) => host.assistant.startAssistantControlServer(host),
+  },
   { name: 'build the application menu', run: createMenu },
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
@@ -88,7 +91,7 @@ const readySteps: Step[] = [
   },
 ]
 
-/** Once quitting is certain. Started, not waited for. */
+/** Started once quitting is certain. Nothing waits for them. */
 const quitSteps: Step[] = [
   { name: 'stop looking for updates', run: ({ autoUpdater }) => autoUpdater.stopChecking() },
   { name: 'stop the daily report', run: ({ installation }) => installation.stopHeartbeatTimer() },
@@ -99,10 +102,10 @@ const quitSteps: Step[] = [
   { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
 ]
 
-/** With all windows closed. */
-const lastSteps: Step[] = [{ name: 'show AI assistants out', run: ({ assistant }) => assistant.stop() }]
+/** Started after all windows have been closed. */
+const lastSteps: Step[] = [{ name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() }]
 
-/** Answers the running host, or null when this launch has nothing to stay for. */
+/** Returns the running host, or null if this launch has ended, for example because Orvella is already running. */
 export async function startOrvella(options: HostOptions): Promise<Host | null> {
   const host = createHost(options)
   try {

@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
- * What the makers have set for a packaged copy, by the names that the environment has for it. Null in a source
+ * The settings that the makers have put into a packaged copy, named like the environment variables. Null in a source
  * checkout, which has no such file.
  */
 export function readPackagedSettings(app: string): Record<string, string> | null {

@@ -14,18 +14,18 @@ import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 
 /**
- * Starts Orvella with the settings of this run. Those in `later` are still being found out, as by a simulated home
- * that starts at the same time.
+ * Starts Orvella with the given environment variables. `later` brings more of them, such as the address of a simulated
+ * home that is still starting.
  */
 export async function start(
   given: NodeJS.ProcessEnv,
-  /** The folder of what was built. */
+  /** The folder with the built files. */
   app: string,
   later: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
   tell?: (text: string) => void,
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
-  // What runs in the background may fail without taking everything else with it.
+  // An error in background work that nothing handles is logged, and must not end the host.
   process.on('unhandledRejection', (reason) =>
     console.error('[Host] Failed in the background:', loggable(reason)),
   )
@@ -47,12 +47,12 @@ export async function start(
     devToolsPort: env.ORVELLA_DEVTOOLS_PORT ? Number(env.ORVELLA_DEVTOOLS_PORT) : undefined,
   })
   if (!smokeTest) await desktop.startAhead(argv)
-  // While the browser starts, there is time to read the larger part of the program.
+  // Most of the program is loaded only here, while the browser is starting.
   const { startOrvella } = await import('./main')
 
   const all = { ...env, ...(await later) }
   const configuration = readConfiguration(all)
-  // From a source checkout the network leads into a simulated home; the real one has to be asked for.
+  // The real home network has to be requested; the default is a simulated home.
   const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)
   const updater = packaged ? updaterOf(desktop, configuration) : undefined
   const host = await startOrvella({ desktop, lan, configuration, updater, argv })
@@ -60,14 +60,14 @@ export async function start(
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
       if (!host) process.exit(0)
-      // Whoever ends the process from outside can't answer questions.
+      // Skips the question before quitting, because nobody may be there to answer it.
       host.quitting.isQuitting = true
       desktop.quit()
     })
   }
 }
 
-/** The whole copy lies in the folder above that of what was built. */
+/** The updater replaces the folder above `app`, which contains the whole packaged copy. */
 function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): FeedUpdater | undefined {
   const { updateFeed: feed, updateKey: publicKey } = configuration
   if (!feed || !publicKey) return undefined

@@ -2,13 +2,13 @@ import type { Host } from './host'
 
 export interface Step {
   name: string
-  /** Answering "end" ends the start. */
+  /** Returning "end" ends the start. */
   run(host: Host): unknown
-  /** Without it nobody could use Orvella. */
+  /** Orvella can't be used without this step, so its failure ends the start. */
   vital?: true
 }
 
-/** One after another. A step that fails costs its own work only, unless it is vital. */
+/** Runs the steps one after another. A failed step is only logged, unless it is vital. */
 export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end'> {
   for (const { name, run, vital } of steps) {
     try {
@@ -21,7 +21,7 @@ export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end
   return 'done'
 }
 
-/** All at once and without waiting: the process is about to end. */
+/** Starts all steps without waiting for them, because the process is about to end. */
 export function startSteps(steps: Step[], host: Host): void {
   for (const step of steps) void runSteps([step], host).catch(() => {})
 }

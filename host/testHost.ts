@@ -10,7 +10,7 @@ import { testFolder } from './storage/testFolder'
 // Each host saves its last breadcrumbs when the process ends.
 process.setMaxListeners(0)
 
-/** Leads nowhere. */
+/** A network without any device. */
 const noNetwork: Lan = {
   kind: 'simulated',
   interfaces: () => [],
@@ -23,7 +23,7 @@ export interface ScriptedHostOptions extends HostOptions {
   desktop: ScriptedDesktop
 }
 
-/** What a test starts a host on: a scripted desktop with new folders, and no home network. */
+/** Options for a host in a test: a scripted desktop with new folders, and no home network. */
 export function scriptedHostOptions(
   script: Partial<Script> = {},
   configuration: Partial<Configuration> = {},
@@ -31,13 +31,13 @@ export function scriptedHostOptions(
   return {
     desktop: new ScriptedDesktop({ root: testFolder(), ...script }),
     lan: noNetwork,
-    // Nothing listens there: no test may ask a server that isn't on this machine.
+    // Nothing listens at this address, so that no test can reach a real account server.
     configuration: { ...readConfiguration({ API_BASE_URL: 'http://127.0.0.1:9' }), ...configuration },
     argv: [],
   }
 }
 
-/** A host that can be asked right away, without its start. */
+/** Creates a host whose services can be used at once, without the steps of a real start. */
 export function createTestHost(script?: Partial<Script>, configuration?: Partial<Configuration>) {
   const options = scriptedHostOptions(script, configuration)
   const host = createHost(options)

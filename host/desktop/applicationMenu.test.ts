@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { BuildKind, MenuItem, PlatformName } from '../../platform/desktop'
 import { applicationMenu } from './applicationMenu'
 
-/** "|" stands for a line between items. */
+/** The texts of a menu's items; "|" is a separator. */
 const written = (items: MenuItem[]): string[] =>
   items.map(({ type, label, role }) => (type === 'separator' ? '|' : (label ?? role!)))
 
@@ -17,15 +17,18 @@ const menus = (platform: PlatformName, buildKind: BuildKind = 'packaged') =>
 const edit = ['undo', 'redo', '|', 'cut', 'copy', 'paste', 'selectAll']
 const view = ['reload', 'toggleDevTools', '|', 'togglefullscreen']
 
-test.each<PlatformName>(['win32', 'linux'])('On %s everything is in the File menu', (platform) => {
-  expect(menus(platform)).toEqual({
-    File: ['Quick Upload', '|', 'Settings...', 'Check for Updates...', 'Log Out', '|', 'quit'],
-    Edit: edit,
-    View: view,
-  })
-})
+test.each<PlatformName>(['win32', 'linux'])(
+  'on %s, the File menu has the items of the whole application',
+  (platform) => {
+    expect(menus(platform)).toEqual({
+      File: ['Quick Upload', '|', 'Settings...', 'Check for Updates...', 'Log Out', '|', 'quit'],
+      Edit: edit,
+      View: view,
+    })
+  },
+)
 
-test('On macOS the application has a menu of its own', () => {
+test('on macOS, these items are in a separate menu with the application’s name', () => {
   expect(menus('darwin')).toEqual({
     Orvella: [
       ...['about', '|', 'Settings...', 'Check for Updates...', '|', 'hide', 'hideOthers', 'unhide'],
@@ -41,6 +44,6 @@ test('On macOS the application has a menu of its own', () => {
 test.each<[PlatformName, BuildKind]>([
   ['darwin', 'mac-app-store'],
   ['win32', 'microsoft-store'],
-])('A store build on %s looks for no updates', (platform, buildKind) => {
+])('a store build on %s has no menu item for updates', (platform, buildKind) => {
   expect(Object.values(menus(platform, buildKind)).flat()).not.toContain('Check for Updates...')
 })

@@ -8,7 +8,9 @@ export function createMenu({ desktop, pushes, configuration }: Host): void {
   desktop.setApplicationMenu(applicationMenu(desktop, (event) => pushes.sendMenuEvent(event)))
 }
 
-/** The same for the whole run, whoever is signed in. What isn't the system's own work goes to the window. */
+/**
+ * The application menu, which never changes while Orvella runs. Items without a system role are passed to the window.
+ */
 export function applicationMenu(
   desktop: Pick<Desktop, 'platform' | 'buildKind'>,
   tell: (event: MenuEvent) => void,

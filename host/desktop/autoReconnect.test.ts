@@ -11,7 +11,7 @@ const other = { ip: '192.168.77.22', deviceKey: 'other' }
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-/** A host whose pool holds two TVs, over connections that only note what they are told. */
+/** A host with two saved TVs, whose fake connections only record the calls. */
 async function hostWithTvs(preferences = {}) {
   const host = createTestHost()
   const selectedTVs = [primary, other]
@@ -43,7 +43,7 @@ async function hostWithTvs(preferences = {}) {
   return { host, pool, calls }
 }
 
-test('A sleep ends all connections at once; waking and unlocking make them anew once, after the last of them', async () => {
+test('after sleep, all connections are closed at once, and opened once, after the last wake or unlock event', async () => {
   const { host, calls } = await hostWithTvs()
   registerPowerMonitorHandlers(host)
   calls.length = 0
@@ -56,7 +56,7 @@ test('A sleep ends all connections at once; waking and unlocking make them anew 
   expect(calls.slice(2)).toEqual([`connect ${primary.ip}`, `connect ${other.ip}`])
 })
 
-test('After a start the primary TV is the connected one, unless another one is open', async () => {
+test('after a start, the primary TV is the connected one, unless the user has opened another', async () => {
   const { host, pool } = await hostWithTvs()
   await host.autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
@@ -73,7 +73,7 @@ test.each([
   ['the user doesn’t want it', { autoReconnectEnabled: false }],
   ['there is no primary TV', { primaryTvIp: null }],
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
-])('No TV is the connected one when %s', async (_why, preferences) => {
+])('no TV becomes the connected one when %s', async (_why, preferences) => {
   const { host, pool } = await hostWithTvs(preferences)
   await host.autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv).toBeNull()

@@ -4,7 +4,7 @@ import type { WindowServices } from './windowServices'
 
 const AFTER_LOAD_MS = 1500
 
-/** After a start the primary TV is the connected one, if the user's settings say so. */
+/** Makes the primary TV the connected one after a start, if the user's settings say so. */
 export class AutoReconnect {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
@@ -15,7 +15,7 @@ export class AutoReconnect {
     setTimeout(() => void this.restoreAutoReconnectFromSettings(), AFTER_LOAD_MS)
   }
 
-  /** Never fails. A TV that the user has opened meanwhile stays the connected one. */
+  /** Never throws. A TV that the user has opened meanwhile stays the connected one. */
   async restoreAutoReconnectFromSettings(): Promise<void> {
     try {
       const { selectedTVs, primaryTvIp, autoReconnectEnabled } =

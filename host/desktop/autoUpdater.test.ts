@@ -15,7 +15,7 @@ const HOURS = 3_600_000
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => void vi.restoreAllMocks())
 
-/** A started updater, and all that its window hears of it. */
+/** A started updater, and the messages that its window gets. */
 function start(script: Partial<Script> = {}) {
   const updater = new ScriptedUpdater()
   const options = scriptedHostOptions({ buildKind: 'packaged', ...script })
@@ -46,7 +46,7 @@ describe('A build without a feed', () => {
   })
 })
 
-test('An update is found by itself, downloaded on request, and installed without a question', async () => {
+test('an update is found automatically, downloaded on request, and installed without the question before quitting', async () => {
   const { ask, updater, host, heard } = start()
   expect(updater.calls).toEqual(['check'])
   updater.onCheck = () => updater.report('update-available', release)
@@ -71,7 +71,7 @@ test('An update is found by itself, downloaded on request, and installed without
   await soon(() => expect(updater.calls.at(-1)).toBe('install'))
 })
 
-test('An installation that failed gives closing and quitting back', async () => {
+test('after a failed installation, closing and quitting work as before', async () => {
   const { ask, updater, host, window } = start()
   updater.report('update-downloaded', release)
   await ask('install')
@@ -83,7 +83,7 @@ test('An installation that failed gives closing and quitting back', async () => 
   expect(window).toMatchObject({ destroyed: false, visible: false })
 })
 
-test('Nothing new keeps what the feed says; a check that fails is told, and the next one works', async () => {
+test('a check without a new version keeps the feed’s answer; a failed check throws, and the next one works', async () => {
   const { ask, updater } = start()
   updater.onCheck = () => updater.report('update-not-available', release)
   expect(await ask('check')).toMatchObject({ status: 'idle', info: release, progress: 0 })
@@ -95,7 +95,7 @@ test('Nothing new keeps what the feed says; a check that fails is told, and the 
   await soon(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
-test('While the window is closed, a check that fails is told in a box, and an update that is ready in the window', async () => {
+test('while the window is closed, a failed check shows a message box, and a ready update shows the window', async () => {
   const { ask, updater, window, desktop } = start()
   updater.onCheck = () => Promise.reject(new Error('Offline'))
   await expect(ask('check')).rejects.toThrow('Offline')
@@ -108,7 +108,7 @@ test('While the window is closed, a check that fails is told in a box, and an up
   expect(window.visible).toBe(true)
 })
 
-test('It looks every 6 hours, also while an update lies ready, and no more once it quits', () => {
+test('it checks every 6 hours, even when an update is ready to install, and stops when quitting', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())
   const { updater, host } = start()
@@ -128,7 +128,7 @@ describe('On macOS', () => {
     ['/Volumes/Orvella', 'The app is currently running from a mounted disk image.'],
     ['/Volumes/x/AppTranslocation/y', 'macOS is running a translocated, read-only copy of the app.'],
     ['/Users/ada/Downloads', 'The running app bundle is not in /Applications.'],
-  ])('a copy in %s has to move first, and nothing is asked', async (folder, detail) => {
+  ])('a copy in %s must be moved before it can update, so the feed isn’t read', async (folder, detail) => {
     const { ask, updater } = from(folder, { onMoveToApplications: () => true })
     const resolution = {
       type: 'move-to-applications-required',
@@ -169,7 +169,7 @@ describe('On macOS', () => {
       },
       { onMoveToApplications: () => false },
     ],
-  ])('moving answers %j', async (answer, script) => {
+  ])('moving to /Applications returns %j', async (answer, script) => {
     expect(await from('/Volumes/Orvella', script).ask('moveToApplications')).toEqual(answer)
   })
 })

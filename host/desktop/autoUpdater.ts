@@ -13,7 +13,7 @@ import { isStoreBuild } from './storeBuild'
 import { getMacUpdaterLocationIssue, type UpdaterLocationIssue } from './updaterLocation'
 
 interface Context {
-  /** Null for a build that has no feed. */
+  /** Null for a build without an update feed. */
   updater: Updater | null
   desktop: Desktop
   configuration: Pick<Configuration, 'developmentMode'>
@@ -24,8 +24,8 @@ interface Context {
 const UPDATE_CHECK_INTERVAL_MS = 21_600_000
 
 /**
- * Looks for new versions by itself, downloads one when the user agrees, and tells the window how far it is. What was
- * downloaded is installed when the user quits, or at once on request.
+ * Checks regularly for new versions, downloads one when the user agrees, and reports the progress to the window. A
+ * downloaded version is installed when the user quits, or at once on request.
  */
 export class AutoUpdater {
   private state: UpdaterState = {
@@ -36,10 +36,10 @@ export class AutoUpdater {
     checkedAt: null,
     resolution: null,
   }
-  /** An install request has begun to end the application. */
+  /** The user has started an installation, for which the application is about to quit. */
   private isInstalling = false
   private updaterCheckTimer: NodeJS.Timeout | undefined
-  /** The updater of a build that has one and may use it. */
+  /** Null if this build can't update itself. */
   private readonly updater: Updater | null
 
   constructor(private readonly context: Context) {
@@ -113,7 +113,7 @@ export class AutoUpdater {
     return this.getUpdaterStateSnapshot()
   }
 
-  /** Answers once the download has begun; the rest is told by reports. */
+  /** Returns as soon as the download has started. The window gets its progress as events. */
   download(): UpdateDownloadResult {
     const { updater } = this
     if (!updater) return { ok: false, reason: 'unsupported' }
@@ -142,7 +142,7 @@ export class AutoUpdater {
     quitting.isQuitting = true
     quitting.isQuitPromptInProgress = false
     this.setUpdaterState({ status: 'installing', error: null, resolution: null })
-    // The answer goes out first.
+    // Delayed, so that the window still gets the answer to its request.
     setImmediate(() => updater.quitAndInstall())
     return { ok: true, action: 'install-update' }
   }
@@ -171,13 +171,13 @@ export class AutoUpdater {
     this.context.pushes.toActiveWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
   }
 
-  /** In every status: a version that is even newer may have come out meanwhile. */
+  /** Checks even when an update is ready, because a newer one may be out. */
   private checkPeriodically(updater: Updater): void {
     if (this.findLocationIssue()) return
     updater.checkForUpdates().catch((error: unknown) => console.error('Update check failed:', error))
   }
 
-  /** Also tells the window, since nothing can be installed then. */
+  /** Finds out whether this copy runs in a place where macOS can't update it, and reports that to the window. */
   private findLocationIssue(): UpdaterLocationIssue | null {
     const issue = getMacUpdaterLocationIssue(this.context.desktop)
     if (issue) this.setUpdaterLocationIssue(issue)
@@ -197,7 +197,7 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
-    // An installation that failed leaves the user where they were, also with closing and quitting.
+    // After a failed installation Orvella keeps running, so closing and quitting must work as before.
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false
     const isReadOnly = /read-only volume/i.test(error.message)

@@ -1,10 +1,10 @@
 import type { DesktopWindow } from '../../platform/desktop'
 
-/** The one window that there is at a time: the onboarding window first, the main window afterwards. */
+/** The open window: the onboarding window at first, the main window later. There is only one at a time. */
 export class HostWindows {
   mainWindow: DesktopWindow | null = null
   gateWindow: DesktopWindow | null = null
-  /** Settles once the start has opened its window. */
+  /** Resolves when the first window has been opened. */
   readonly opened: Promise<void>
   noteOpened!: () => void
 

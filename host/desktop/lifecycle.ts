@@ -3,7 +3,7 @@ import type { Host } from '../host'
 import { requestAppQuit } from './quit'
 import { bringForward, openWindow, showMainWindow } from './windows'
 
-/** For the makers' release check: the application starts at all. It may run beside an open copy. */
+/** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
 export async function answerSmokeTest({ configuration, desktop }: Host): Promise<'end' | void> {
   if (!configuration.smokeTest) return
   await desktop.whenReady()
@@ -12,8 +12,11 @@ export async function answerSmokeTest({ configuration, desktop }: Host): Promise
   return 'end'
 }
 
-/** The store is opened only now: a second launch would write an older state over the running copy's. */
-export async function beTheOnlyCopy({ desktop, argv, storage }: Host): Promise<'end' | void> {
+/**
+ * Ends this launch if Orvella is already running. The store is opened only after this check, because a second copy would
+ * overwrite newer data of the first one.
+ */
+export async function requireSingleInstance({ desktop, argv, storage }: Host): Promise<'end' | void> {
   if (!(await desktop.requestSingleInstance(argv))) {
     desktop.exit(0)
     return 'end'
@@ -21,7 +24,10 @@ export async function beTheOnlyCopy({ desktop, argv, storage }: Host): Promise<'
   storage.open()
 }
 
-/** Whatever comes during the start waits for its window, or there would be two. */
+/**
+ * Handles further launches and opened links. During the start, they wait for the first window instead of opening
+ * another.
+ */
 export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows, tray } = host
   desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
@@ -29,7 +35,7 @@ export function listenToLaunches(host: Host): void {
     const url = extractAuthCallbackUrlFromArgv(argv)
     if (url) signInCallbacks.handleIncomingAuthCallbackUrl(url)
     void windows.opened.then(() => {
-      // Without a tray this is the only way back to a window.
+      // Without a tray icon, another launch is the only way to open a window again.
       if (windows.getActiveWindow() || !tray.exists) showMainWindow(host)
     })
   })
@@ -41,7 +47,7 @@ export function listenToLaunches(host: Host): void {
   })
 }
 
-/** Orvella lives on without a window. It ends when the user quits and has agreed to what that stops. */
+/** Orvella keeps running without a window. It ends when the user quits, and asks first if automations would stop. */
 export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => void; stopLast: () => void }) {
   const { desktop, quitting } = host
   desktop.on('before-quit', (event) => {
@@ -57,7 +63,7 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
 
 export function registerPowerMonitorHandlers({ desktop, scheduler, windowServices }: Host): void {
   desktop.on('resume', () => {
-    // What is due now must not go into a connection that died in the sleep.
+    // Comes first, because automations that are due now must not use connections that were lost during sleep.
     windowServices.pool?.resetForWake()
     scheduler.resume()
   })

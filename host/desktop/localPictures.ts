@@ -5,15 +5,15 @@ import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
 
 /**
- * Shows the page a picture from disk, under the folder grant that covers it. For a small place it gets a small copy: a
- * grid of whole pictures would take the window seconds to draw.
+ * Serves pictures from disk to the page. If the page names a width, it gets a small copy, because a grid of full-size
+ * pictures would take seconds to draw.
  */
 export function serveLocalPictures(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   pictures: Pick<ImageProcessor, 'createSmallCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageTraffic['onLocalFile'] {
-  // The browser may be able to show what we can't open.
+  // Null if no copy can be made: the browser then gets the original, and may be able to show it.
   const shrink = (path: string, width: number) => () =>
     pictures.createSmallCopy(path, width).then(
       (bytes) => ({ type: 'image/webp', bytes }),

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { soon } from '../testWait'
 import { guardAgainstBrokenOutputPipe } from './outputGuard'
 
-test('Output to a terminal that has gone is dropped, and its callbacks still come', async () => {
+test('output to a closed terminal is dropped, and the callbacks of `write` are still called', async () => {
   const taken: string[] = []
   const stream = new Writable({
     write(chunk: Buffer, _encoding, done) {

@@ -1,8 +1,8 @@
 type Write = NodeJS.WriteStream['write']
 
 /**
- * Keeps console output from ending the host when the terminal that started it has gone: from then on it is
- * dropped. Any other trouble with the stream is raised as it would have been.
+ * Prevents the host from crashing when it writes to the console after the terminal that started it was closed. Such
+ * output is dropped. Other errors of the streams are thrown as usual.
  */
 export function guardAgainstBrokenOutputPipe(...streams: Pick<NodeJS.WriteStream, 'on' | 'write'>[]): void {
   for (const stream of streams) {

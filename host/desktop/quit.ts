@@ -2,12 +2,12 @@ import type { Schedule } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
 
-/** Quitting takes two passes: the first may ask, the second goes through. */
+/** The state of quitting. The first request may ask the user; if they agree, a second request quits without asking. */
 export interface Quitting {
-  /** A confirmed quit is under way. */
+  /** The user has confirmed, and the application is quitting. */
   isQuitting: boolean
   isQuitPromptInProgress: boolean
-  /** The onboarding window is being replaced; having no window for a moment means nothing. */
+  /** The main window is replacing the onboarding window. Having no window for a moment must not end the application. */
   isTransitioningWindows: boolean
 }
 
@@ -46,7 +46,7 @@ async function confirmQuitWithSchedulesIfNeeded({ scheduler, desktop }: Host): P
   return response === 1
 }
 
-/** Those that would have run by themselves. */
+/** The automations that would have run on their schedule. */
 export function getEnabledSchedulesForQuitPrompt(schedules: Schedule[]): Schedule[] {
   return schedules.filter(
     ({ enabled, runType, completedAt }) =>

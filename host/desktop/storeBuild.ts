@@ -6,6 +6,6 @@ export const isMas = ({ buildKind }: Build): boolean => buildKind === 'mac-app-s
 export const isWindowsStore = ({ buildKind }: Build): boolean => buildKind === 'microsoft-store'
 export const isStoreBuild = (build: Build): boolean => isMas(build) || isWindowsStore(build)
 
-/** The App Store build signs in through a program of its own, not through a browser. */
+/** The Mac App Store build signs in through a native program, not through the browser. */
 export const shouldUseNativeMacOAuth = (desktop: Pick<Desktop, 'buildKind' | 'platform'>): boolean =>
   desktop.platform === 'darwin' && isMas(desktop)

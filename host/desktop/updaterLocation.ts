@@ -18,11 +18,11 @@ type Place = Pick<
 
 const APPLICATIONS = '/Applications/'
 
-/** The bundle's program lies three levels down, in Contents/MacOS. */
+/** The path of the running `.app` bundle. Its program is three levels below, in Contents/MacOS. */
 export const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths'>): string | null =>
   platform === 'darwin' ? dirname(dirname(dirname(paths.executable))) : null
 
-/** macOS can't replace a copy that runs from a place of its own. Null where an update can be installed. */
+/** Says why macOS can't update this copy: it doesn't run from /Applications. Null if updates can be installed. */
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)
   if (!bundlePath || isMas(desktop) || desktop.buildKind === 'source') return null

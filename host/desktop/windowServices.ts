@@ -5,7 +5,7 @@ import type { TvDiscoveryService } from '../tv/finding/tvDiscoveryService'
 import { makeConnectionPool, makeDiscovery, makeThumbnailCache } from '../tv/tvLink'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 
-/** Services that belong to a window. A new main window replaces them all; before the first there are none. */
+/** Services that belong to a window. A new main window replaces all of them. They are null before the first window. */
 export interface WindowServices {
   pool: TvConnectionPool | null
   /** The onboarding window has one, too. */
@@ -13,7 +13,7 @@ export interface WindowServices {
   thumbnailCache: TvThumbnailCache | null
 }
 
-/** Runs in the turn that opens the window, so that no request comes too early. */
+/** Call this synchronously after creating the window, so that the services exist before the page's first request. */
 export function makeMainWindowServices(host: Host, window: DesktopWindow): void {
   const { testBuildReporter, settings, windowServices } = host
   makeConnectionPool(host, window)

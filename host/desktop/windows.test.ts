@@ -6,7 +6,7 @@ import { createMainWindow } from './windows'
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
-test('Every page load of the main window brings the primary TV back a moment later', async () => {
+test('a moment after each page load of the main window, the primary TV becomes the connected one', async () => {
   const host = createTestHost()
   const reconnect = vi.spyOn(host.autoReconnect, 'restoreAutoReconnectFromSettings').mockResolvedValue()
   const window = createMainWindow(host) as ScriptedWindow
@@ -19,7 +19,7 @@ test('Every page load of the main window brings the primary TV back a moment lat
   expect(reconnect.mock.calls).toEqual([[], []])
 })
 
-test('A new main window ends the earlier pool, which would go on reconnecting for nobody', () => {
+test('a new main window closes the TV connections of the previous one', () => {
   const host = createTestHost()
   createMainWindow(host)
   const earlier = host.windowServices.pool!

@@ -10,7 +10,7 @@ const everyWindow = {
   backgroundColor: '#1a1f28',
 } satisfies Partial<WindowOptions>
 
-/** For onboarding. */
+/** Creates the window for onboarding. */
 export function createGateWindow(host: Host): DesktopWindow {
   const window = host.desktop.createWindow({
     ...everyWindow,
@@ -23,7 +23,7 @@ export function createGateWindow(host: Host): DesktopWindow {
     openDevTools: host.configuration.developmentMode,
   })
   host.windows.gateWindow = window
-  // Onboarding only looks for TVs.
+  // Onboarding only searches for TVs and needs no other window services.
   makeDiscovery(host, window)
   window.on('closed', () => {
     if (host.windows.gateWindow === window) host.windows.gateWindow = null
@@ -61,7 +61,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   return window
 }
 
-/** The main window once onboarding is done, before that the onboarding window. */
+/** Opens the main window, or the onboarding window if onboarding isn't finished. */
 export function openWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
   const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
   return onboarded ? createMainWindow(host, options) : createGateWindow(host)
@@ -91,7 +91,7 @@ export function bringForward(window: DesktopWindow): void {
   window.focus()
 }
 
-/** Onboarding can run inside an open main window too; that one only has to start over. */
+/** Opens the main window. If onboarding ran inside an open main window, that window is only reloaded. */
 export function finishOnboarding(host: Host): void {
   try {
     writeFlag(host.desktop.paths, 'onboarding-complete')

@@ -39,7 +39,7 @@ it('changes one block and keeps the others, also for the next start', async () =
   expect(await next.getSessionUser()).toBeNull()
 })
 
-it('loses neither of two updates of one turn', async () => {
+it('keeps both of two simultaneous updates', async () => {
   const both = [
     settings.updateTvPreferences({ selectedTVs: [hall] }),
     settings.updateStartupPreferences({ launchAtLogin: true }),
@@ -65,13 +65,13 @@ it.each([
   [{ saveFolderPath: undefined }, '/old'],
   [{ saveFolderPath: null }, null],
   [{ migrationVersion: NaN, defaultDownloadsCollectionId: ' ' }, '/old'],
-])('moves the library by %j', async (patch, saveFolderPath) => {
+])('updates the save folder by %j', async (patch, saveFolderPath) => {
   const before = { saveFolderPath: '/old', defaultDownloadsCollectionId: 'mine', migrationVersion: 3 }
   await settings.updateLibraryPreferences(before)
   expect((await settings.updateLibraryPreferences(patch)).library).toEqual({ ...before, saveFolderPath })
 })
 
-it('tells a person, and only a person, when nothing was saved', async () => {
+it('throws when nothing was saved, but only for requests of the user', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   await settings.updateTvPreferences({ selectedTVs: [hall] })
   const obstacle = join(folder, 'orvella-storage.tmp')

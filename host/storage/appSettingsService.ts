@@ -14,8 +14,8 @@ import { normalizeLibrary, normalizeSettings } from './settingsRecord'
 const KEY = 'appSettings'
 
 /**
- * The settings record. Every read and write passes one normalisation, so everybody sees a complete record.
- * Nothing is awaited between reading, changing and writing: two updates of one turn both count.
+ * The settings. Each read and write goes through `normalizeSettings`, so callers always get a complete record. An update
+ * reads and writes without awaiting anything in between, so simultaneous updates don't overwrite each other.
  */
 export class AppSettingsService {
   constructor(
@@ -23,7 +23,7 @@ export class AppSettingsService {
     private readonly whenNotSaved: 'answer' | 'reject' = 'answer',
   ) {}
 
-  /** The same settings for requests of a person, who must hear when nothing was saved. */
+  /** The same settings, but a failed write throws. For requests of the user, who must learn that nothing was saved. */
   rejecting(): AppSettingsService {
     return new AppSettingsService(this.storage, 'reject')
   }
@@ -32,7 +32,7 @@ export class AppSettingsService {
     return this.current()
   }
 
-  /** Answers the normalised record. */
+  /** Returns the normalised record. */
   async writeSettings(record: unknown): Promise<AppSettings> {
     const settings = normalizeSettings(record)
     const saved = await this.storage.atomicWrite(KEY, settings)
@@ -61,7 +61,7 @@ export class AppSettingsService {
     return this.writeSettings({ ...settings, library: normalizeLibrary(patch, settings.library) })
   }
 
-  /** A given list of presets is the whole next list. */
+  /** A list of presets in the patch replaces the whole stored list. */
   updateMatPreferences(patch: Partial<MatPreferences>): Promise<AppSettings> {
     const settings = this.current()
     return this.writeSettings({ ...settings, mat: { ...settings.mat, ...givenMembers(patch) } })
@@ -88,13 +88,13 @@ export class AppSettingsService {
     return this.updateSessionUser(null)
   }
 
-  /** The record as it is in this very turn, for those who must not wait between reading and writing. */
+  /** The present settings, synchronously, for callers that must not await anything between reading and writing. */
   current(): AppSettings {
     return normalizeSettings(structuredClone(this.storage.view(KEY)))
   }
 }
 
-/** A member that is present but undefined counts as missing. */
+/** Removes undefined members, so that they don't overwrite stored values. */
 function givenMembers(patch: object): object {
   return Object.fromEntries(Object.entries({ ...patch }).filter(([, value]) => value !== undefined))
 }

@@ -35,7 +35,7 @@ beforeEach(() => {
 })
 
 describe('AtomicStorageService', () => {
-  it('keeps values of every kind for the next start, unreadable to others', async () => {
+  it('keeps all kinds of values for the next start, encrypted and readable only for this system user', async () => {
     const values = { text: 'Größe\n🖼', number: 0, off: false, list: [1, [2]], record: { a: { b: null } } }
     const store = openStore()
     for (const [key, value] of Object.entries(values)) expect(await store.atomicWrite(key, value)).toBe(true)
@@ -51,14 +51,14 @@ describe('AtomicStorageService', () => {
     expect(readdirSync(folder)).toEqual(['orvella-storage'])
   })
 
-  it('has done the work when a call returns', () => {
+  it('has written the file when a call returns, without waiting for the promise', () => {
     const store = openStore()
     void store.atomicWrite('scenes', ['first'])
     expect(store.view('scenes')).toEqual(['first'])
     expect(openStore().view('scenes')).toEqual(['first'])
   })
 
-  it('answers a value that it may hold as it was given', () => {
+  it('returns the very object that was passed to `atomicWriteAndHold`', () => {
     const store = openStore()
     const given = { pieces: ['Hills'] }
     void store.atomicWriteAndHold('art', given)
@@ -92,13 +92,13 @@ describe('AtomicStorageService', () => {
     expect(await store.atomicRead('key')).toEqual(passes ? value : 'earlier')
   })
 
-  it('takes null for absent', async () => {
+  it('treats null as a missing value', async () => {
     const store = openStore()
     await store.atomicWrite('key', null)
     expect(await store.atomicRead('key', 'object', 'default')).toBe('default')
   })
 
-  it('keeps the earlier value when the disk refuses, and saves again when it can', async () => {
+  it('keeps the earlier value when the disk can’t be written, and saves again when it can', async () => {
     const store = openStore()
     await store.atomicWrite('tvs', ['one'])
     mkdirSync(fileOf('orvella-storage.tmp'))
@@ -112,7 +112,7 @@ describe('AtomicStorageService', () => {
     expect(openStore().view('tvs')).toEqual(['one', 'two'])
   })
 
-  it('waits for a file that another program holds for a moment', async () => {
+  it('tries again when another program has locked the file for a moment', async () => {
     const store = openStore()
     vi.mocked(renameSync).mockImplementationOnce(() => {
       throw Object.assign(new Error('held'), { code: 'EPERM' })
@@ -121,7 +121,7 @@ describe('AtomicStorageService', () => {
     expect(openStore().view('key')).toBe('value')
   })
 
-  it('leaves the file alone when nothing changes', async () => {
+  it('doesn’t write the file when nothing has changed', async () => {
     const store = openStore()
     await store.atomicWrite('key', { a: 1 })
     const before = statSync(fileOf()).ino
@@ -139,7 +139,7 @@ describe('AtomicStorageService', () => {
       ['with more at its end', () => writeFileSync(fileOf(), 'more', { flag: 'a' })],
       ['with one other byte', () => flipByte(statSync(fileOf()).size - 3)],
     ]
-    it.each(damages)('%s: sets it aside and starts empty', async (_name, damage) => {
+    it.each(damages)('%s: renames it and starts empty', async (_name, damage) => {
       await openStore().atomicWrite('key', 'a longer value')
       damage()
       const damaged = readFileSync(fileOf())
@@ -150,21 +150,21 @@ describe('AtomicStorageService', () => {
       expect(openStore().view('key')).toBe('new')
     })
 
-    it('writes nothing over it when it can not be set aside', async () => {
+    it('never overwrites it, even if it can’t be renamed', async () => {
       writeFileSync(fileOf(), 'precious')
       mkdirSync(fileOf('orvella-storage.damaged-7'))
       expect(await openStore().atomicWrite('key', 'new')).toBe(false)
       expect(readFileSync(fileOf(), 'utf8')).toBe('precious')
     })
 
-    it('takes a file of another key for damaged', async () => {
+    it('treats a file with another encryption key as damaged', async () => {
       await openStore().atomicWrite('key', 'value')
       expect(openStore('another-key').view('key')).toBeNull()
       expect(readdirSync(folder)).toContain('orvella-storage.damaged-7')
     })
   })
 
-  it('changes nothing on disk before it is opened', async () => {
+  it('writes nothing to disk before `open` was called', async () => {
     writeFileSync(fileOf(), 'damaged')
     const turnedAway = new AtomicStorageService({ folder, key: 'some-key' })
     expect(await turnedAway.atomicRead('key', null, 'default')).toBe('default')
@@ -173,7 +173,7 @@ describe('AtomicStorageService', () => {
     expect(readFileSync(fileOf(), 'utf8')).toBe('damaged')
   })
 
-  it('reads again what another copy wrote before it was opened', async () => {
+  it('reads the file again in `open`, because another copy may have changed it', async () => {
     const running = openStore()
     await running.atomicWrite('key', 'old')
     const next = new AtomicStorageService({ folder, key: 'some-key' })

@@ -4,7 +4,7 @@ import { renameOnceFreeSync } from '../../platform/renameOnceFree'
 import { replaceFileSync } from './replaceFile'
 import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
 
-/** "object" accepts lists too; a predicate passes by any true answer. */
+/** "object" accepts lists too. A function accepts a value by returning something truthy. */
 export type ValueSchema = 'string' | 'object' | ((value: unknown) => unknown)
 
 export type DeepReadonly<T> = T extends (infer Item)[]
@@ -16,25 +16,27 @@ export type DeepReadonly<T> = T extends (infer Item)[]
 export interface StorageOptions {
   /** The application's data folder. */
   folder: string
-  /** Keeps the file from being read at a glance. What protects it is that only its user may open it. */
+  /**
+   * Encrypts the file so that it isn't plain text. What really protects it is that only its system user can open it.
+   */
   key: string
   now?: () => number
 }
 
 interface Entry {
-  /** The value as JSON: tells whether a write changes anything, and gives each reader a copy of its own. */
+  /** The value as JSON. It shows whether a write changes anything, and gives each reader a separate copy. */
   text: string
   sealed: Buffer
-  /** Made when somebody first looks without taking a copy. */
+  /** The parsed value that `view` returns, created at the first call. */
   held?: unknown
 }
 
 const FILE_NAME = 'orvella-storage'
 
 /**
- * The host's one key-value store. Nothing here raises: a failed read answers the caller's default, a failed
- * write answers false and leaves the earlier value. The work of each operation is done before it returns, so
- * a caller that doesn't await between reading and writing can't lose another's change.
+ * The host's key-value store. Nothing here throws: a failed read returns the caller's default, a failed write returns
+ * false and keeps the earlier value. Each operation is finished when its method returns, so a caller that awaits nothing
+ * between reading and writing can't overwrite somebody else's change.
  */
 export class AtomicStorageService {
   private readonly file: string
@@ -52,8 +54,8 @@ export class AtomicStorageService {
   }
 
   /**
-   * Allows writing. Only for the launch that holds the single-instance lock: another one would replace what
-   * the running copy has written since. What was read before is read again, for the same reason.
+   * Allows writing. Call this only when no other copy of Orvella runs, because its newer data would be overwritten. The
+   * file is read again, because another copy may have written it since the first read.
    */
   open(): void {
     try {
@@ -71,7 +73,7 @@ export class AtomicStorageService {
     return Promise.resolve(this.read(key, schema, defaultValue, (entry) => JSON.parse(entry.text)))
   }
 
-  /** The held value itself, at once and without a copy, for those who only look. */
+  /** Returns the stored value itself, synchronously and without copying it. Never change it. */
   view<T>(key: string, schema: ValueSchema | null = null): DeepReadonly<T> | null {
     return this.read(
       key,
@@ -85,20 +87,20 @@ export class AtomicStorageService {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }))
   }
 
-  /** Values that belong together: the next start finds all of them changed, or none. */
+  /** Writes several values at once: after a crash, either all of them are changed or none. */
   atomicWriteAll(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values))
   }
 
   /**
-   * For a large value that its giver never changes afterwards: `view` answers that very object, which spares
-   * reading it back after every write.
+   * Writes a large value that the caller never changes afterwards. `view` then returns this same object, which saves
+   * parsing it again after each write.
    */
   atomicWriteAndHold(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
-  /** Both at once: values that belong together, and that their giver never changes. */
+  /** Combines `atomicWriteAll` and `atomicWriteAndHold`. */
   atomicWriteAllAndHold(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values, true))
   }
@@ -177,7 +179,7 @@ export class AtomicStorageService {
     )
   }
 
-  /** The new file takes the old one's place whole or not at all. */
+  /** Writes a new file and then replaces the old one by it, so that a crash never leaves half a file. */
   private replaceAll(entries: Map<string, Entry>): void {
     if (!this.writable) throw new Error('The store is closed to writing')
     mkdirSync(dirname(this.file), { recursive: true })
@@ -188,7 +190,7 @@ export class AtomicStorageService {
     this.entries = entries
   }
 
-  /** A damaged file may still be rescued by hand, so nothing is ever written over it. */
+  /** Renames a damaged file instead of overwriting it, because it may still be possible to rescue its content. */
   private setAside(reason: unknown): boolean {
     const aside = `${this.file}.damaged-${this.now()}`
     try {

@@ -20,7 +20,7 @@ export interface StoredBreadcrumb extends Breadcrumb {
 export interface BreadcrumbOptions {
   home: string
   now?: () => number
-  /** Least time between two writes of the file. */
+  /** The shortest time between two writes of the file. */
   pauseMs?: number
   atExit?: (task: () => void) => void
 }
@@ -34,8 +34,8 @@ const SYMBOLS: Record<BreadcrumbLevel, string> = {
 }
 
 /**
- * The trail of what happened lately, for a report after something went wrong. A network scan leaves hundreds
- * of breadcrumbs a second, so the file follows the trail with a short pause; the last write is at exit.
+ * Records recent events (breadcrumbs) for error reports. A network scan causes hundreds of them per second, so the file
+ * is written with short pauses, and once more when the process exits.
  */
 export class BreadcrumbService {
   private readonly folder: string

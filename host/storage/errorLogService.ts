@@ -37,7 +37,7 @@ export interface GeneralErrorEntry {
 const DAY_MS = 24 * 60 * 60 * 1000
 const KEPT_MS = 7 * DAY_MS
 
-/** Errors and events by kind and day, as files that a report can read back. Never fails its caller. */
+/** Logs errors and events for later reports, in one file for each kind and day. Never throws. */
 export class ErrorLogService {
   private readonly folder: string
   private readonly now: () => number
@@ -146,7 +146,7 @@ const contextWith = (context: Record<string, unknown>): LogContext => ({
   ...context,
 })
 
-/** A damaged file holds nothing worth keeping. */
+/** Returns no entries for a damaged file. The next entry then replaces the file. */
 function readEntries(file: string): unknown[] {
   if (!existsSync(file)) return []
   try {

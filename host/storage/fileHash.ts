@@ -6,7 +6,7 @@ export async function computeFileHash(filePath: string): Promise<string> {
   const hash = createHash('sha256')
   const file = await open(filePath)
   try {
-    // One piece of memory for the whole file: new memory for each part costs more than the hash.
+    // One buffer is used for the whole file: allocating a new one for each part takes longer than hashing.
     const part = Buffer.allocUnsafe(1 << 20)
     for (;;) {
       const { bytesRead } = await file.read(part, 0, part.length, null)

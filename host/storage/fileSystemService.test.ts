@@ -11,7 +11,7 @@ let desktop: ScriptedDesktop
 let files: FileSystemService
 let folder: string
 
-/** Plays a build; `choices` are the user's answers to dialogs, null for cancelled ones. */
+/** Starts with the given kind of build. `choices` are the user's answers to dialogs; null cancels a dialog. */
 function start(buildKind: BuildKind, ...choices: (string[] | null)[]): void {
   desktop = new ScriptedDesktop({
     root: join(folder, 'desktop'),
@@ -44,7 +44,7 @@ beforeEach(() => {
 describe('on the App Store build', () => {
   const grant = (path: string) => files.saveSecurityScopedBookmark(path, grantFor(path))
 
-  it('opens each covering grant once, the nearest folder first, and closes them in reverse', async () => {
+  it('uses the grant of the nearest folder for each path, each grant only once, and releases them in reverse order', async () => {
     start('mac-app-store')
     const [outer, inner] = [join(folder, 'Pictures'), join(folder, 'Pictures/2026')]
     await grant(outer)
@@ -70,7 +70,7 @@ describe('on the App Store build', () => {
     ])
   })
 
-  it('fails without a code where no grant covers a path', async () => {
+  it('throws an error without a code if there is no grant for a path', async () => {
     start('mac-app-store')
     await grant(join(folder, 'Pictures'))
     const operation = vi.fn()
@@ -115,7 +115,7 @@ describe('on the App Store build', () => {
   })
 
   describe('asks for the save folder', () => {
-    it('once, and takes a folder around it too', async () => {
+    it('once, and accepts a parent folder too', async () => {
       const target = join(folder, 'Pictures/Art')
       start('mac-app-store', [join(folder, 'Pictures')])
       expect(await files.promptToGrantFolderAccess(`${target}/.`)).toBe(target)
@@ -143,7 +143,7 @@ describe('on the App Store build', () => {
       expect(await files.getStoredBookmarks()).toEqual({})
     })
 
-    it('and refuses another one', async () => {
+    it('and refuses a different folder', async () => {
       start('mac-app-store', [join(folder, 'Art 2')])
       await expect(files.promptToGrantFolderAccess(join(folder, 'Art'))).rejects.toThrow(
         'Orvella needs access to "Art". Please choose that folder to continue.',
@@ -151,7 +151,7 @@ describe('on the App Store build', () => {
       expect(await files.getStoredBookmarks()).toEqual({})
     })
 
-    it('but never for its own folders', async () => {
+    it('but never for Orvella’s own folders', async () => {
       start('mac-app-store')
       const own = join(desktop.paths.userData, 'library')
       expect(await files.promptToGrantFolderAccess(own)).toBe(own)
@@ -159,7 +159,7 @@ describe('on the App Store build', () => {
     })
   })
 
-  it('remembers what dialogs chose', async () => {
+  it('stores grants for the files that the user chooses in dialogs', async () => {
     const [one, two, saved] = [join(folder, 'one.jpg'), join(folder, 'two.jpg'), join(folder, 'saved.jpg')]
     start('mac-app-store', [one, two], [saved], null)
     expect(await files.selectImages()).toEqual([one, two])
@@ -203,7 +203,7 @@ describe('on every other build', () => {
   it.each([
     [23, 2],
     [25, 0],
-  ])('of two pictures that were left behind %i hours ago, %i stay', async (hours, stay) => {
+  ])('deletes temporary pictures after a day: %i hours later, %i of 2 are left', async (hours, stay) => {
     const { temp } = desktop.paths
     await files.copyToTemp(write('photo.jpg', 'photo'))
     writeFileSync(join(temp, 'frame-final-1.jpg'), '')
@@ -212,7 +212,7 @@ describe('on every other build', () => {
     expect(readdirSync(temp)).toHaveLength(stay)
   })
 
-  it('makes temp copies and deletes only those', async () => {
+  it('makes temporary copies, and deletes no files outside the temp folder', async () => {
     const source = write('photo.JPG', 'photo')
     const copy = await files.copyToTemp(source)
     expect(copy).toMatch(/-\d+-[\da-f]{8}\.JPG$/)

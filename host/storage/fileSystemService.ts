@@ -24,7 +24,7 @@ const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'hei
 const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
 const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
 
-/** What the system gave when the user chose a file or folder; it opens that path again after a restart. */
+/** The permission that macOS gives when the user chooses a file or folder. It also works after a restart. */
 export interface FolderGrant {
   bookmark: string
   updatedAt: string
@@ -39,8 +39,8 @@ export interface CoveringGrant {
 type Paths = string | null | undefined | readonly (string | null | undefined)[]
 
 /**
- * Files and folders: their dialogs, temp copies, and the grants without which the App Store build may touch
- * nothing outside its own folders. On every other build the grant operations do nothing.
+ * Handles file dialogs, temporary copies and folder grants. The Mac App Store build needs a grant for each path outside
+ * its own folders. On all other builds, the methods for grants do nothing.
  */
 export class FileSystemService {
   constructor(
@@ -79,7 +79,7 @@ export class FileSystemService {
     await this.storage.atomicWrite(GRANTS_KEY, { ...this.grants(), [resolve(path)]: grant })
   }
 
-  /** The grant for the path itself or for the nearest folder around it. */
+  /** The grant for a path, or for the nearest folder that contains it. */
   async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
     return this.coveringGrant(path)
   }
@@ -93,7 +93,7 @@ export class FileSystemService {
     if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
   }
 
-  /** Whether the grant still lets us write into the folder. */
+  /** Whether the grant still allows writing into the folder. */
   async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
     if (!bookmark) return false
     let stop: (() => void) | null = null
@@ -113,7 +113,10 @@ export class FileSystemService {
     for (const [i, path] of paths.entries()) await this.saveSecurityScopedBookmark(path, bookmarks[i])
   }
 
-  /** Asks for the folder unless we may write there already; fails when the user chooses another one. */
+  /**
+   * Asks the user for permission to write into a folder, if it is missing. Throws if they cancel or choose another
+   * folder.
+   */
   async promptToGrantFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
     const target = resolve(folder)
@@ -166,8 +169,8 @@ export class FileSystemService {
   }
 
   /**
-   * Runs an operation on files that may lie outside our own folders. Where the system refuses a path that we
-   * had a grant for, the grant is forgotten and the failure has the code LIBRARY_ACCESS_DENIED.
+   * Runs an operation on files that may be outside Orvella's own folders, with the grants that they need. If the system
+   * denies access in spite of a grant, the grant is deleted and the error has the code LIBRARY_ACCESS_DENIED.
    */
   async withScopedAccess<T>(paths: Paths, operation: () => T | Promise<T>): Promise<T> {
     if (!this.isMasBuild()) return operation()
@@ -193,7 +196,7 @@ export class FileSystemService {
     }
   }
 
-  /** Never replaces another picture of the same name. */
+  /** Copies a picture into a folder. Never overwrites another picture with the same name. */
   async saveToPhotoLibrary(imagePath: string, saveFolder?: string | null): Promise<string> {
     try {
       const wanted = saveFolder || join(this.desktop.paths.downloads, 'Orvella')
@@ -265,7 +268,10 @@ export class FileSystemService {
     return copy
   }
 
-  /** Empty for a file that soon vanishes: what is dragged out of a mail or an archive lies in a temporary folder. */
+  /**
+   * Returns the path, or an empty string if the file is in a temporary folder and will soon be deleted. That happens with
+   * files that are dragged from a mail or an archive.
+   */
   async lastingPath(path: string | null | undefined): Promise<string> {
     if (!path) return ''
     const { temp, systemTemp } = this.desktop.paths
@@ -274,7 +280,7 @@ export class FileSystemService {
     return folders.some((folder) => isPathInside(folder, file)) ? '' : path
   }
 
-  /** For files dropped on the window that have no lasting place: they come as bytes. */
+  /** Saves the content of a dropped file that has no permanent path. */
   async writeTempFromBytes(name: string, bytes: Uint8Array | null | undefined): Promise<string> {
     if (!bytes?.byteLength) throw new Error('No image data provided')
     const random = randomInt(36 ** 6)
@@ -285,7 +291,7 @@ export class FileSystemService {
     return file
   }
 
-  /** Deletes inside the temp folder only. */
+  /** Deletes a file, but only inside the temp folder. */
   async deleteTemp(path: unknown): Promise<boolean> {
     if (typeof path !== 'string' || !path) return false
     const file = resolve(path)
@@ -297,8 +303,8 @@ export class FileSystemService {
   }
 
   /**
-   * What is cut off leaves pictures behind, such as an import whose window closes. A day later nobody needs them but
-   * those that are named here.
+   * Deletes temporary pictures after a day, except the `needed` ones. They are left over from interrupted work, such as an
+   * import whose window was closed.
    */
   async deleteForgottenPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths
@@ -307,11 +313,11 @@ export class FileSystemService {
       names.map(async (name) => {
         const path = join(temp, name)
         if (needed.has(path)) return
-        // Some systems give a copy the other dates of its original.
+        // Not `mtimeMs`, because on some systems a copy has the same date as its original.
         const { ctimeMs } = await lstat(path)
         if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })
       }),
-    ).catch((error: unknown) => console.warn('[Files] Old temporary pictures stay:', error))
+    ).catch((error: unknown) => console.warn('[Files] Could not delete old temporary pictures:', error))
   }
 
   private async choose(options: OpenDialogOptions): Promise<string[] | null> {
@@ -339,7 +345,7 @@ export class FileSystemService {
     return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
   }
 
-  /** A system that refuses a grant doesn't always say so by a code. */
+  /** Adds an error code, because the system's own error doesn't always have one. */
   private startAccess(grant: string): () => void {
     try {
       return this.desktop.startAccessingGrant(grant)

@@ -1,6 +1,6 @@
 const LEAD_ELSEWHERE = ['', '.', '..', '__proto__']
 
-/** An id as the name of its folder and of its member in a record; null when it could lead anywhere else. */
+/** Returns the id if it is safe as a folder's name and as an object's key, else null. For example, ".." isn't safe. */
 export function toFolderId(id: unknown): string | null {
   const text = typeof id === 'number' ? String(id) : id
   const isName = typeof text === 'string' && !LEAD_ELSEWHERE.includes(text) && !/[/\\\0]/.test(text)

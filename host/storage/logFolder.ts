@@ -1,15 +1,15 @@
 import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Logs keep at most this many entries a file. */
+/** The most entries in one log file. */
 const MOST_ENTRIES = 100
 
-/** The logs stay where every version of the application has looked for them. */
+/** The folder keeps the name that earlier versions used, so that all logs are in one place. */
 export function createLogFolder(home: string): string {
   const folder = join(home, '.kelvaro', 'logs')
   try {
     mkdirSync(folder, { recursive: true })
-    // Logs name TVs, files and addresses. Earlier versions let everybody on the computer read them.
+    // Logs contain the names of TVs and files. With earlier versions, all users of the computer could read them.
     chmodSync(folder, 0o700)
   } catch (error) {
     console.error('[Logs] Could not create the log folder:', error)
@@ -17,7 +17,7 @@ export function createLogFolder(home: string): string {
   return folder
 }
 
-/** A log's file of one day, by the UTC date. */
+/** The path of the log file for one day (UTC). */
 export function logFile(folder: string, kind: string, time: number): string {
   return join(folder, `${kind}-${new Date(time).toISOString().slice(0, 10)}.json`)
 }

@@ -1,12 +1,12 @@
 const HIDDEN = '[hidden]'
 
-/** Tokens stand in addresses, in JSON texts and in the header of a request that a server quotes. */
+/** Hides access tokens in a text: in addresses, in JSON and in quoted request headers. */
 export const withoutTokens = (text: string): string =>
   text.replace(/(token=|token"\s*:\s*"|bearer\s+)[^&\s"]+/gi, `$1${HIDDEN}`)
 
 /**
- * What may be kept of a value in a log that people send us: texts and members lose their tokens, and of an
- * error stay its name, message, code and stack, never the request that it carries.
+ * Returns a copy of a value that is safe to log, because users send their logs to the makers. Tokens are hidden. Errors
+ * keep only name, message, code and stack, and not the request that some of them contain.
  */
 export function loggable(value: unknown, around: readonly object[] = []): unknown {
   if (typeof value === 'string') return withoutTokens(value)

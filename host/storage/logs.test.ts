@@ -88,14 +88,14 @@ describe('ErrorLogService', () => {
     expect(modeNow()).toBe(0o700)
   })
 
-  it('never fails its caller', () => {
+  it('never throws', () => {
     mkdirSync(join(home, '.kelvaro'))
     writeFileSync(join(home, '.kelvaro', 'logs'), 'a file where the folder should be')
     expect(service().captureError('plain text').message).toBe('plain text')
   })
 })
 
-it('lets no secret into files or console', async () => {
+it('writes no secret into files or to the console', async () => {
   const secret = '87654321'
   const request = { headers: { authorization: secret }, body: secret }
   const failure = Object.assign(new Error(`Invalid URL: wss://tv/?name=x&token=${secret}`), {
@@ -132,7 +132,7 @@ describe('BreadcrumbService', () => {
   const crumb = (number: number) => ({ message: `step ${number}`, level: 'info' as const, category: 'test' })
   const file = 'breadcrumbs-2026-03-10.json'
 
-  it('writes the first at once, a scan in few writes, and the last at exit', async () => {
+  it('writes the first breadcrumb at once, hundreds with few writes, and the last at exit', async () => {
     vi.useFakeTimers()
     let exit = () => {}
     const trail = new BreadcrumbService({ home, now: () => now, atExit: (task) => void (exit = task) })

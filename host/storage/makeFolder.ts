@@ -1,7 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 
 /**
- * Not with its parents: where a drive has just gone, whatever was made in its place would be lost when it comes back.
+ * Creates a folder, but not its parents. If those are missing, their drive was probably disconnected, and files saved in
+ * its place would be missing when it is back.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

@@ -3,7 +3,7 @@ import { closeSync, openSync, rmSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
 import { renameOnceFree, renameOnceFreeSync } from '../../platform/renameOnceFree'
 
-/** The new content takes the old one's place whole or not at all. */
+/** Writes a temp file and then renames it, so that a crash never leaves half a file. */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
@@ -15,7 +15,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   }
 }
 
-/** The same within its call, and for its user's eyes only. `write` puts the new content into the open file. */
+/** Like `replaceFile`, but synchronous, and only this system user can read the file. `write` writes its content. */
 export function replaceFileSync(path: string, temp: string, write: (file: number) => void): void {
   try {
     const file = openSync(temp, 'w', 0o600)

@@ -1,8 +1,8 @@
 import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto'
 
 /**
- * The form of the store's file: a header with the number of entries, then each entry sealed by itself. So a
- * change costs the work of one entry, whatever else the file holds, and a damaged file is always noticed.
+ * The format of the store's file: a header with the number of entries, then the entries, each encrypted ("sealed")
+ * separately. So a change only has to encrypt one entry, and any damage to the file is detected.
  */
 const MARK = Buffer.from('orvella-store-1\n')
 const HEADER_SIZE = MARK.length + 4
@@ -24,7 +24,7 @@ export function fileHeader(entryCount: number): Buffer {
 export function sealEntry(text: string, key: SealKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)
-  // For a text itself, the cipher would make room for three times its length.
+  // Passed as bytes, because for a string the cipher would reserve three times its length.
   const content = cipher.update(Buffer.from(text))
   cipher.final()
   const size = Buffer.alloc(4)
@@ -32,7 +32,10 @@ export function sealEntry(text: string, key: SealKey): Buffer {
   return Buffer.concat([size, iv, cipher.getAuthTag(), content])
 }
 
-/** Every entry of a file with its sealed form; throws when any byte is missing, added or changed. */
+/**
+ * Decrypts all entries of a file, and also returns their encrypted form. Throws if any byte is missing, added or
+ * changed.
+ */
 export function openEntries(file: Buffer, key: SealKey): { text: string; sealed: Buffer }[] {
   if (!file.subarray(0, MARK.length).equals(MARK)) throw new Error('Not a store of this application')
   const count = file.readUInt32LE(MARK.length)

@@ -7,7 +7,7 @@ const walls = (...list: unknown[]) => normalizeSettings({ walls: list }).walls
 const preset = (id: unknown, name: unknown, settings?: unknown) => ({ id, name, settings })
 
 it.each([[undefined], [null], ['text'], [[]], [{ tv: 1, startup: null, mat: [], walls: {} }]])(
-  'makes the defaults of %j',
+  'turns %j into the default settings',
   (value) => {
     expect(normalizeSettings(value)).toEqual({
       tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false },
@@ -46,7 +46,7 @@ describe('saved TVs', () => {
     ['its own key', { ip: '1.2.3.4', deviceKey: ' key ', deviceInfo: { id: 'id' } }, { deviceKey: 'key' }],
     ['its device id', { ip: '1.2.3.4', deviceKey: ' ', deviceInfo: { id: ' id ' } }, { deviceKey: 'id' }],
     ['its address', { ip: ' 1.2.3.4 ' }, { ip: '1.2.3.4', deviceKey: 'manual:1.2.3.4' }],
-  ])('are known by %s', (_name, tv, expected) => {
+  ])('are identified by %s', (_name, tv, expected) => {
     expect(savedTvs(tv)).toEqual([expect.objectContaining(expected)])
   })
 
@@ -108,11 +108,11 @@ it.each([
     { id: 'u', email: null },
   ],
   [{ id: 5, email: 'a@b' }, null],
-])('takes the signed-in user %j', (sessionUser, expected) => {
+])('cleans the signed-in user %j', (sessionUser, expected) => {
   expect(normalizeSettings({ auth: { sessionUser } }).auth.sessionUser).toEqual(expected)
 })
 
-it('takes only true numbers for the migration version', () => {
+it('accepts only a number as migration version, not a string', () => {
   expect(normalizeSettings({ library: { migrationVersion: 2 } }).library.migrationVersion).toBe(2)
   expect(normalizeSettings({ library: { migrationVersion: '2' } }).library.migrationVersion).toBe(0)
 })
@@ -137,7 +137,7 @@ describe('mat presets', () => {
     expect(presets[0]?.settings).toMatchObject(expected)
   })
 
-  it('are kept with a name and an id of their own', () => {
+  it('are only kept if they have a name and a unique id', () => {
     const presets = [preset('a', ' '), preset(' a ', ' First '), preset('a', 'Second'), preset('', 'C'), 5]
     const { mat } = normalizeSettings({ mat: { presets, defaultPresetId: ' a ', alwaysApply: true } })
     expect(mat.presets.map(({ id, name }) => [id, name])).toEqual([['a', 'First']])
@@ -175,7 +175,7 @@ describe('walls', () => {
     )
   })
 
-  it('share no TV: the first wall keeps it', () => {
+  it('never share a TV: the first wall keeps it', () => {
     const panels = (...keys: string[]) => keys.map((tvKey) => ({ tvKey }))
     const list = walls(
       { id: ' ', panels: panels('a') },

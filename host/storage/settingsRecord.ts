@@ -15,8 +15,8 @@ import type {
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 
 /**
- * Makes a complete settings record of whatever was stored or sent: wrong members get their defaults, repeated
- * and unusable entries are dropped, and every reference points at something that exists.
+ * Makes a complete settings record from any stored or received value. Invalid members get their defaults, duplicate and
+ * unusable entries are dropped, and references to missing entries are cleared.
  */
 export function normalizeSettings(value: unknown): AppSettings {
   const { tv, startup, auth, library, mat, walls } = membersOf(value)
@@ -81,7 +81,7 @@ const NO_LIBRARY: LibraryPreferences = {
   migrationVersion: 0,
 }
 
-/** What isn't given, or can't be used, stays as in `before`; only null clears the folder. */
+/** Missing and invalid members keep their value from `before`. Only null clears the save folder. */
 export function normalizeLibrary(value: unknown, before = NO_LIBRARY): LibraryPreferences {
   const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)
   return {
@@ -130,10 +130,10 @@ function normalizePresetMat(value: unknown): PresetMatSettings {
 }
 
 const BEZELS: BezelColor[] = ['gray', 'white', 'beige', 'teak', 'brown', 'red']
-/** Two bezels of 2.5 cm that touch. */
+/** The gap between two screens whose frames, each 2.5 cm wide, touch each other. */
 const SMALLEST_GAP_CM = 5
 
-/** A TV hangs on one wall only: the first in the list that has it. */
+/** A TV can only be on one wall. If several walls have it, the first one keeps it. */
 function normalizeWalls(value: unknown): Wall[] {
   const walls = firstOfEach(listOf(value).map(normalizeWall), (wall) => wall.id)
   const hung = new Set<string>()
@@ -162,7 +162,7 @@ function normalizeWallPanel(value: unknown): WallPanel {
   }
 }
 
-/** Entries without a key are dropped; of several with one key the first stays. */
+/** Drops entries without a key. If several have the same key, only the first one stays. */
 function firstOfEach<T>(entries: T[], keyOf: (entry: T) => string, seen = new Set<string>()): T[] {
   return entries.filter((entry) => {
     const key = keyOf(entry)
@@ -184,7 +184,7 @@ function oneOf<T>(value: unknown, allowed: T[], fallback: T): T {
   return allowed.find((entry) => entry === value) ?? fallback
 }
 
-/** A number, or the one that a text begins with. */
+/** The number itself, or the number at the start of a string. */
 function leadingNumber(value: unknown): number | null {
   const number = typeof value === 'string' ? parseFloat(value) : value
   return Number.isFinite(number) ? (number as number) : null

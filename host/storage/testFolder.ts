@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
 import { onTestFinished } from 'vitest'
 
-/** A folder of the running test's own. */
+/** Creates a folder for the running test and deletes it afterwards. */
 export function testFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-test-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
 }
 
-/** Where a server of the test can listen. Windows knows no socket files, but names. */
+/** An address at which a test's server can listen: a named pipe on Windows, a socket file elsewhere. */
 export const testSocket = (folder: string): string =>
   process.platform === 'win32' ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, 'a.sock')

@@ -1,7 +1,7 @@
 import { AtomicStorageService } from './atomicStorageService'
 import { testFolder } from './testFolder'
 
-/** An empty key-value store of the running test's own. */
+/** An empty key-value store for the running test. */
 export function testStore(): AtomicStorageService {
   const storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
   storage.open()

@@ -1,4 +1,4 @@
-/** The same record, with what stands under two of its keys exchanged. */
+/** Returns a copy of the record in which two keys have swapped their values. */
 export function withExchanged<T>(
   record: Readonly<Record<string, T>>,
   left: string,
