@@ -11,8 +11,8 @@ import { compare, type Comparison } from './compare'
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
- * What the window waits for after each token refresh, with 10 TVs and 100 automations that haven't changed and a
- * server that takes 50 ms. The least is to ask for both lists, then for the walls that hang these TVs, and parse them.
+ * What the window waits for after each token refresh, with 10 TVs and 100 automations that haven't changed, and a
+ * server that needs 50 ms per request. Baseline: requesting and parsing both lists, and then the walls of these TVs.
  */
 export async function sessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -43,8 +43,8 @@ export async function sessionReport(): Promise<Comparison> {
 }
 
 /**
- * The window stands still while its new tokens go to disk. The least is to write, flush and rename one file. Either
- * costs one request to the host besides.
+ * Saving new tokens blocks the window, so it must be quick. Baseline: writing, flushing and renaming one file. Both
+ * need one request to the host in addition.
  */
 export async function savedSession(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -57,7 +57,7 @@ export async function savedSession(): Promise<Comparison> {
   }
   const host = await startWebServer(({ path }) => {
     if (path === '/ours') store.save(session)
-    else writeAndFlush(join(folder, 'least'), JSON.stringify(session))
+    else writeAndFlush(join(folder, 'baseline'), JSON.stringify(session))
     return { body: { ok: true } }
   })
   const ask = async (path: string) => (await fetch(host.origin + path)).json()
@@ -65,7 +65,7 @@ export async function savedSession(): Promise<Comparison> {
     return await compare(
       200,
       () => ask('/ours'),
-      () => ask('/least'),
+      () => ask('/baseline'),
     )
   } finally {
     await host.close()

@@ -11,7 +11,9 @@ declare const hostBridge: HostBridge
 
 const ROUNDS = 6
 
-/** A studio in which each choice of a photo brings another one of 24 megapixels, which no browser has seen yet. */
+/**
+ * Opens the AI art studio. Each choice of a photo returns a new one of 24 megapixels that the browser hasn't cached.
+ */
 async function openStudio() {
   const orvella = await openOrvella()
   const { page, folder, desktop } = orvella
@@ -31,17 +33,17 @@ async function openStudio() {
   return { ...orvella, page, nextPhoto }
 }
 
-/** From the chosen file to the photo in its slot. The least is a page that loads the same small copy. */
+/** From choosing a file until the photo is visible in its slot. Baseline: a page that loads the same small copy. */
 export async function chosenPhotoInItsSlot(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
-    const sums = { oursMs: 0, leastMs: 0 }
+    const sums = { oursMs: 0, baselineMs: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(changePhoto)
-      const least = await page.evaluate(loadCopy, nextPhoto())
+      const baseline = await page.evaluate(loadCopy, nextPhoto())
       if (round < 0) continue
       sums.oursMs += ours
-      sums.leastMs += least
+      sums.baselineMs += baseline
     }
     return sums
   } finally {
@@ -49,7 +51,7 @@ export async function chosenPhotoInItsSlot(): Promise<Comparison> {
   }
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function changePhoto(): Promise<number> {
   const shown = () => document.querySelector<HTMLImageElement>('img[alt="Your photo"]')!
   const before = shown().src
@@ -60,7 +62,7 @@ async function changePhoto(): Promise<number> {
   return performance.now() - start
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function loadCopy(path: string): Promise<number> {
   const start = performance.now()
   const image = new Image(900)
@@ -73,23 +75,23 @@ async function loadCopy(path: string): Promise<number> {
   return time
 }
 
-/** From "Generate" to the question whether to paint. The least is the host's cut and its scaling alone. */
+/** From a click on "Generate" to the recap dialog. Baseline: only cropping and scaling the photo on the host. */
 export async function generateToRecap(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
     await page.getByRole('button', { name: 'Choose a style' }).click()
     await page.getByRole('button', { name: 'Oil painting' }).click()
-    const sums = { oursMs: 0, leastMs: 0 }
+    const sums = { oursMs: 0, baselineMs: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(askToPaint)
-      // The dialog takes a double click's second one for no answer.
+      // The dialog ignores input for a moment, because it could belong to a double click.
       await page.waitForTimeout(500)
       await page.keyboard.press('Escape')
       await page.waitForTimeout(400)
-      const least = await page.evaluate(cutBarely, nextPhoto())
+      const baseline = await page.evaluate(cutBarely, nextPhoto())
       if (round < 0) continue
       sums.oursMs += ours
-      sums.leastMs += least
+      sums.baselineMs += baseline
     }
     return sums
   } finally {
@@ -97,7 +99,7 @@ export async function generateToRecap(): Promise<Comparison> {
   }
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function askToPaint(): Promise<number> {
   const find = (text: string) =>
     [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith(text))
@@ -116,7 +118,7 @@ async function askToPaint(): Promise<number> {
   return performance.now() - start
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function cutBarely(path: string): Promise<number> {
   const copy = await hostBridge.file.copyToTemp(path)
   const start = performance.now()

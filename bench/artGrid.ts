@@ -5,13 +5,13 @@ import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 import { openSamplesPage } from './samplesPage'
 
-/** Twenty more pictures in a grid of 5,000. The least is the same in one of 200. */
+/** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */
 export const addingAPageOfArt = () => besideFewPictures(['20 More'])
 
-/** Other columns, and back. The least is the same for 200 pictures. */
+/** Changing the number of columns and changing it back. Baseline: the same for 200 pictures. */
 export const changingTheColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
 
-/** In turns, so that a busy moment of the machine meets both. */
+/** Alternates between both grids, so that other load on the machine affects them equally. */
 async function besideFewPictures(buttons: string[]): Promise<Comparison> {
   const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
   const press = async ({ page }: typeof many) => {
@@ -26,34 +26,34 @@ async function besideFewPictures(buttons: string[]): Promise<Comparison> {
     await Promise.all([many, few].map(({ showTile }) => showTile('tile-60')))
     const rounds = []
     for (let round = -5; round < 20; round++) {
-      const times = { ours: await press(many), least: await press(few) }
+      const times = { ours: await press(many), baseline: await press(few) }
       if (round >= 0) rounds.push(times)
     }
     return {
       oursMs: median(rounds.map(({ ours }) => ours)),
-      leastMs: median(rounds.map(({ least }) => least)),
+      baselineMs: median(rounds.map(({ baseline }) => baseline)),
     }
   } finally {
     await Promise.all([many.close(), few.close()])
   }
 }
 
-/** In the page. Answers how long it took until everything had its new place. */
+/** Runs in the page. Returns the time until everything has its new position. */
 async function pressAndLayOut(name: string): Promise<number> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
   const start = performance.now()
   button.click()
-  // React draws what a click has changed as soon as the click has been answered.
+  // React renders the changes of a click right after the click's event handlers.
   await null
   void document.body.offsetHeight
   return performance.now() - start
 }
 
 /**
- * Tiles that are drawn anew while ten pictures arrive, four pictures are selected, one after the other, and two are
- * added to a collection. The least is none for a picture that arrives, two for each selection, which takes the mark
- * from another tile, and one for each that is added.
+ * Counts the tiles that are rendered again while ten pictures arrive, four pictures are selected one after the other,
+ * and two are added to a collection. Baseline: none for a picture that arrives, two for each selection (because another
+ * tile is deselected), and one for each picture that is added.
  */
 export async function redrawnArt(): Promise<Comparison> {
   const { page, account, end } = await openOrvella({ tvs: [] })
@@ -88,7 +88,7 @@ export async function redrawnArt(): Promise<Comparison> {
         await page.waitForTimeout(500)
       })
     }
-    return { oursMs: redrawn, leastMs: 4 * 2 + 2 }
+    return { oursMs: redrawn, baselineMs: 4 * 2 + 2 }
   } finally {
     await end()
   }

@@ -17,7 +17,7 @@ import { compare, median, type Comparison } from './compare'
 const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))
 const MiB = 1024 * 1024
 
-/** An AI app, with the adapter that it has started. */
+/** Starts the adapter as an AI app would. */
 function startAdapter(args: string[], data: string) {
   const child = spawn(process.execPath, args, {
     env: { ORVELLA_DATA: data },
@@ -65,7 +65,7 @@ async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
   }
 }
 
-/** From an AI app's command to the answer that lets its chat begin. The least is a bare Node that answers a line. */
+/** From an AI app's command until its chat can begin. Baseline: a Node.js process that only answers one line. */
 export const chatBegins = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const bare =
@@ -78,15 +78,15 @@ export const chatBegins = (): Promise<Comparison> =>
       await app.end()
       return ms
     }
-    const [ours, least]: [number[], number[]] = [[], []]
+    const [ours, baseline]: [number[], number[]] = [[], []]
     for (let round = 0; round < 20; round++) {
       ours.push(await begin([adapter]))
-      least.push(await begin(['-e', bare]))
+      baseline.push(await begin(['-e', bare]))
     }
-    return { oursMs: median(ours), leastMs: median(least) }
+    return { oursMs: median(ours), baselineMs: median(baseline) }
   })
 
-/** A picture that an assistant has made, by way of adapter and socket: one of 30 MB, beside one of 3. */
+/** Sending a picture of 30 MB that an assistant has made through adapter and socket. Baseline: one of 3 MB. */
 export const pictureAsText = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const app = startAdapter([adapter], data)
@@ -100,7 +100,7 @@ export const pictureAsText = (): Promise<Comparison> =>
     return result
   })
 
-/** An assistant's search, beside one whose pictures are only fetched and made small. */
+/** An assistant's search for art. Baseline: the same requests and thumbnails, without the tool around them. */
 export async function assistantSearch(): Promise<Comparison> {
   const account = await startAccountServer()
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }

@@ -10,7 +10,7 @@ import { startBesideAnEmptyStore } from './start'
 const ROUNDS = 5
 const PANEL = { width: 3840, height: 2160 }
 
-/** "Run Now" until a catalogue picture of 24 megapixels hangs. The least is the same four steps, called bare. */
+/** From "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only the four necessary steps. */
 export async function runNowWithALargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const server = await servePictures(2 * (ROUNDS + 3))
@@ -45,7 +45,9 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
   }
 }
 
-/** Ten automations that choose among 500 pictures each. The least is a start without them. Needs a display. */
+/**
+ * A start with ten automations that choose among 500 pictures each. Baseline: a start without them. Needs a display.
+ */
 export const startWithLargeAutomations = (): Promise<Comparison> =>
   startBesideAnEmptyStore((store) => {
     const address = (size: string, id: string) => `https://images.example/${id}?${size}&fit=max&q=80&fm=jpg`
@@ -67,7 +69,7 @@ export const startWithLargeAutomations = (): Promise<Comparison> =>
     return store.atomicWrite('schedulerState', { deviceSchedules, users: {} })
   })
 
-/** In the wizard, a collection of 2,000 pictures is chosen. The least is to choose one of 50. */
+/** Choosing a collection of 2,000 pictures in the automation wizard. Baseline: choosing one of 50 pictures. */
 export async function wizardWithManyPictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const { account, page } = orvella
@@ -90,13 +92,13 @@ export async function wizardWithManyPictures(): Promise<Comparison> {
     const dialog = page.getByRole('dialog')
     await dialog.getByText('Collection of 2000').waitFor()
 
-    const result: Comparison = { oursMs: 0, leastMs: 0 }
+    const result: Comparison = { oursMs: 0, baselineMs: 0 }
     for (let round = -3; round < 20; round++) {
       const ours = await page.evaluate(choose, 'Collection of 2000')
-      const least = await page.evaluate(choose, 'Collection of 50')
+      const baseline = await page.evaluate(choose, 'Collection of 50')
       if (round < 0) continue
       result.oursMs += ours
-      result.leastMs += least
+      result.baselineMs += baseline
     }
     return result
   } finally {
@@ -104,7 +106,7 @@ export async function wizardWithManyPictures(): Promise<Comparison> {
   }
 }
 
-/** Until its first pictures have their places. */
+/** Runs in the page. Returns the time until the first pictures have their positions. */
 async function choose(name: string): Promise<number> {
   const cards = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
   const card = cards.find(({ textContent }) => textContent.includes(name))!

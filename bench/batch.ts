@@ -13,8 +13,8 @@ const PICTURES = 10
 const PANEL = { width: 3840, height: 2160 }
 
 /**
- * Ten pictures of 24 megapixels are saved and sent. The least is to have the host do the same to each: download, fit,
- * save, and send.
+ * Saving and sending ten pictures of 24 megapixels. Baseline: only the necessary steps on the host for each picture,
+ * one after another: download, fit to the panel, save and send.
  */
 export async function batchOfLargePictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
@@ -34,10 +34,10 @@ export async function batchOfLargePictures(): Promise<Comparison> {
 
     const works = server.works()
     const take = (count: number) => works.splice(0, count)
-    const result: Comparison = { oursMs: 0, leastMs: 0 }
+    const result: Comparison = { oursMs: 0, baselineMs: 0 }
     await runBatch({ images: take(1), tv })
     for (const work of take(1)) await bare(work)
-    // In turns, so that a busy moment of the machine meets both.
+    // Alternates between both, so that other load on the machine affects them equally.
     for (let turn = 0; turn < 2; turn++) {
       const start = performance.now()
       const batch = await runBatch({ images: take(PICTURES / 2), tv })
@@ -45,7 +45,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
       const between = performance.now()
       for (const work of take(PICTURES / 2)) await bare(work)
       result.oursMs += between - start
-      result.leastMs += performance.now() - between
+      result.baselineMs += performance.now() - between
     }
     return result
   } finally {
@@ -54,7 +54,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
   }
 }
 
-/** Photos of one view, each with a mark of its own: a TV takes no picture twice. */
+/** Serves photos that differ only in a small mark, because TVs don't get the same picture twice. */
 export async function servePictures(count: number) {
   const view = sharp(await pictureOf(findWork('sea-23')!)).resize(6000, 4000)
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
@@ -76,7 +76,7 @@ export async function servePictures(count: number) {
   }
 }
 
-/** The window's own code, without a page: only what lies between it and the host is left out. */
+/** Runs the window's code without a page. Calls to the host are direct, without the connection in between. */
 async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
   const localStorage = {
@@ -110,7 +110,7 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     ),
   )
   appStore.getActions().tvManagement.setSelectedTVs([tv])
-  // Nobody reads that a batch is done before the next one begins.
+  // Skips the time for which a finished batch stays on screen so that the user can read its result.
   batchReadingTimes.done = 0
   return runBatch
 }

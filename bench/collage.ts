@@ -12,7 +12,7 @@ const open = async (page: Page, photos: number) => {
 }
 const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
 
-/** The collage editor opens with 2,000 photos in its tray. The least is to open it with 50. */
+/** Opening the collage editor with 2,000 photos in its tray. Baseline: opening it with 50. */
 export async function editorWithManyPhotos(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
@@ -28,8 +28,8 @@ export async function editorWithManyPhotos(): Promise<Comparison> {
 }
 
 /**
- * How often the page is drawn while a divider is dragged, and how many of the 2,000 photos in the tray with it. The
- * least is once for each frame, and no photo.
+ * Counts how often the page is rendered while the user drags a divider, and how many of the 2,000 photos in the tray
+ * are rendered with it. Baseline: one rendering per frame, and no photo.
  */
 export async function drawnWhileADividerMoves(): Promise<Comparison> {
   const samples = await openSamplesPage()
@@ -43,13 +43,13 @@ export async function drawnWhileADividerMoves(): Promise<Comparison> {
     const photos = await countDrawn(page, '[aria-label="Photos"] li', async () => {
       commits = await page.evaluate(dragDivider, FRAMES)
     })
-    return { oursMs: commits + photos, leastMs: FRAMES }
+    return { oursMs: commits + photos, baselineMs: FRAMES }
   } finally {
     await samples.close()
   }
 }
 
-/** Answers how often React has drawn. The pointer is faster than the screen. */
+/** Returns the number of renderings. Moves the pointer several times per frame, as real mice do. */
 async function dragDivider(frames: number): Promise<number> {
   const hook = Reflect.get(window, '__REACT_DEVTOOLS_GLOBAL_HOOK__') as Record<
     string,

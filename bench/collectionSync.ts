@@ -10,8 +10,8 @@ import { signIn } from './firstFrame'
 const PICTURES = 12
 
 /**
- * A collection of 12 pictures of 24 megapixels, to a TV that takes a second for each. The least is to hand such a TV
- * files that are finished already.
+ * Syncing a collection of 12 pictures of 24 megapixels to a TV that needs a second for each. Baseline: sending finished
+ * files to such a TV.
  */
 export async function collectionToASlowTv(): Promise<Comparison> {
   const orvella = await openOrvella({
@@ -41,7 +41,7 @@ export async function collectionToASlowTv(): Promise<Comparison> {
     if (status.uploadedCount !== PICTURES) throw new Error('not all pictures have arrived')
     const between = performance.now()
     for (const file of finished) await host.tvLink.transfers.uploadToTV(file, tv, connection)
-    return { oursMs: between - start, leastMs: performance.now() - between }
+    return { oursMs: between - start, baselineMs: performance.now() - between }
   } finally {
     await server.close()
     await orvella.end()
@@ -49,8 +49,8 @@ export async function collectionToASlowTv(): Promise<Comparison> {
 }
 
 /**
- * What is drawn anew while a collection of 500 pictures is on screen and its sync tells ten times how far it is. The
- * least is the sidebar, which has the card, and the collection's header.
+ * Counts what is rendered again while a collection of 500 pictures is open and its sync reports its progress ten times.
+ * Baseline: only the sidebar, which contains the sync's card, and the header of the collection.
  */
 export async function redrawnByASync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })
@@ -87,7 +87,7 @@ export async function redrawnByASync(): Promise<Comparison> {
     let redrawn = 0
     for (let count = 1; count <= 10; count++)
       redrawn += await countDrawn(page, '[data-zoom-item], aside, main header', () => tell(count))
-    return { oursMs: redrawn, leastMs: 2 * 10 }
+    return { oursMs: redrawn, baselineMs: 2 * 10 }
   } finally {
     await end()
   }

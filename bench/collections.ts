@@ -8,8 +8,8 @@ import { compare, type Comparison } from './compare'
 const PICTURES = 3000
 
 /**
- * A collection of 3,000 files and 3,000 rows of the account becomes one list. The least is one plain pass over both:
- * each file as the grid needs it, each row looked up once.
+ * Merging 3,000 files of a collection and 3,000 rows of the account into one list. Baseline: one simple loop over each,
+ * which converts every file for the grid and looks up every row once.
  */
 export function filesAndRowsAsOneList(): Promise<Comparison> {
   const rows = Array.from({ length: PICTURES }, (_, i) =>
@@ -20,7 +20,7 @@ export function filesAndRowsAsOneList(): Promise<Comparison> {
       ({
         assetId: `asset ${i}`,
         sourceKind: 'remote',
-        // Every second file is of a picture that has left the account.
+        // Half of the files belong to pictures that are no longer on the account.
         sourceImageId: i % 2 ? image_id : `gone ${i}`,
         localPath: `/library/${i}.jpg`,
         localUrl: `local-file://%2Flibrary%2F${i}.jpg`,

@@ -1,28 +1,30 @@
 export interface Comparison {
   oursMs: number
-  leastMs: number
+  baselineMs: number
 }
 
-/** In turns, so that a busy moment of the machine meets both. The first turns only warm up. */
+/**
+ * Alternates between both, so that other load on the machine affects them equally. The first three rounds don't count.
+ */
 export async function compare(
   rounds: number,
   ours: () => unknown,
-  least: () => unknown,
+  baseline: () => unknown,
 ): Promise<Comparison> {
-  const result = { oursMs: 0, leastMs: 0 }
+  const result = { oursMs: 0, baselineMs: 0 }
   for (let round = -3; round < rounds; round++) {
     const start = performance.now()
     await ours()
     const between = performance.now()
-    await least()
+    await baseline()
     if (round < 0) continue
     result.oursMs += between - start
-    result.leastMs += performance.now() - between
+    result.baselineMs += performance.now() - between
   }
   return result
 }
 
-/** Without a display Orvella waits for a browser that somebody opens, and a measurement would wait with it. */
+/** Throws if there is no display. Otherwise, Orvella would wait for a browser window that never opens. */
 export function needDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new Error('this needs a display')

@@ -7,7 +7,7 @@ declare global {
   }
 }
 
-/** How many elements that match the selector React draws anew, wholly or in part, while something happens. */
+/** Counts the elements matching the selector that React renders again, completely or in part, during `event`. */
 export async function countDrawn(page: Page, selector: string, event: () => unknown): Promise<number> {
   await page.evaluate((selector) => {
     window.drawnAs = selector
@@ -18,7 +18,9 @@ export async function countDrawn(page: Page, selector: string, event: () => unkn
   return page.evaluate(() => window.drawn.size)
 }
 
-/** For `page.addInitScript`. React tells its developer tools about everything that it draws; here it tells us. */
+/**
+ * For `page.addInitScript`. Pretends to be React's developer tools, which are told about everything that React renders.
+ */
 export function noteDrawn(): void {
   interface Fiber {
     tag: number

@@ -3,8 +3,8 @@ import { guest, openOrvella } from '../script/openOrvella'
 import { compare, type Comparison } from './compare'
 
 /**
- * A window in which somebody is signed in opens while the account server says nothing at all. The least is the same
- * window with a server that answers at once.
+ * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: the same with a
+ * server that answers at once.
  */
 export async function firstFrameWithoutServer(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
@@ -48,7 +48,7 @@ export async function signIn(page: Page, server: string): Promise<void> {
   )
 }
 
-/** Until the frame is there: what fills it may come later. */
+/** Waits only until the title bar and sidebar are there. Their content may follow later. */
 async function reload(page: Page): Promise<void> {
   await page.reload({ waitUntil: 'commit' })
   await page.locator('.main-content').waitFor()

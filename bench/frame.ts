@@ -5,7 +5,7 @@ import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 
-/** From an empty window to one whose title bar and sidebar can be used. The least is an empty page in it. */
+/** From loading the page until title bar and sidebar can be used. Baseline: loading an empty page. */
 export async function usableFrame(): Promise<Comparison> {
   const { page, end } = await openOrvella()
   try {
@@ -26,7 +26,7 @@ export async function usableFrame(): Promise<Comparison> {
   }
 }
 
-/** A key in the search box while 1,000 artists could be meant. The least is the same with 10 of them. */
+/** Typing a character into the search box if 1,000 artists are searched. Baseline: the same with 10 artists. */
 export async function keyInTheSearchBox(): Promise<Comparison> {
   const [many, few] = await Promise.all([openWithArtists(1000), openWithArtists(10)])
   try {
@@ -52,7 +52,7 @@ async function openWithArtists(count: number) {
   return orvella
 }
 
-/** React draws what a key has changed before its event is over. */
+/** The time for each key includes rendering, because React renders a key's changes before its event ends. */
 const typeInto = (page: Page) =>
   page.evaluate(() => {
     const box = document.querySelector<HTMLInputElement>('[role=combobox]')!
@@ -64,8 +64,8 @@ const typeInto = (page: Page) =>
   })
 
 /**
- * Rows of the sidebar that are drawn anew while 12 TVs and 200 collections are in it and a TV connects or drops, a
- * sync goes on, or another screen opens. The least is the rows that change.
+ * Counts the rows of the sidebar that are rendered again while a TV connects or disconnects, a sync makes progress, or
+ * another screen opens. The sidebar has 12 TVs and 200 collections. Baseline: only the rows that change.
  */
 export async function redrawnRows(): Promise<Comparison> {
   const { page, host, end } = await openWithCollections(200, 12)
@@ -85,7 +85,7 @@ export async function redrawnRows(): Promise<Comparison> {
     for (const name of ['Automations', 'Scenes']) {
       redrawn += await countRows(() => page.getByRole('link', { name, exact: true }).click())
     }
-    return { oursMs: redrawn, leastMs: 2 * 1 + 2 * 0 + 2 * 2 }
+    return { oursMs: redrawn, baselineMs: 2 * 1 + 2 * 0 + 2 * 2 }
   } finally {
     await end()
   }

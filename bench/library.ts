@@ -22,7 +22,7 @@ const PICTURES_EACH = 50
 const PHOTOS = 50
 const PHOTO_SIZE = 2 * 1024 * 1024
 
-/** What the window asks at every start. The least is to read and parse the same manifests. */
+/** What the window requests at every start. Baseline: reading and parsing the same manifests. */
 export const listingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
 
 export const statesOfCollections = () => withLargeLibrary((library, ids) => library.getCollectionStates(ids))
@@ -55,8 +55,8 @@ async function withLargeLibrary(
 }
 
 /**
- * What is remembered of each picture of a sync, beside 5,000 files in the library and 1,000 pieces on TVs. The least is
- * three small writes into the same store.
+ * Storing the records of each picture in a sync, with 5,000 files in the library and 1,000 pieces on TVs. Baseline:
+ * three small writes to the same store.
  */
 export async function recordsOfASyncedPicture(): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()
@@ -101,7 +101,7 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
   }
 }
 
-/** 50 photos of 2 MB at once. The least is to copy and to hash them. */
+/** Adding 50 photos of 2 MB at once. Baseline: copying and hashing them. */
 export async function addingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()
   try {

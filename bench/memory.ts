@@ -12,10 +12,10 @@ const SENDS = 100
 const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
-/** Shown before the first measurement: what only the first time costs is no growth. */
+/** Shown before the first measurement, so that one-time costs don't count as growth. */
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
-/** What may be left behind, in megabytes. */
+/** The allowed growth, in megabytes. */
 const ALLOWANCE = 2
 
 type OpenOrvella = Awaited<ReturnType<typeof openOrvella>>
@@ -25,8 +25,8 @@ interface NamedComparison extends Comparison {
 }
 
 /**
- * A month in minutes: 100 sends, 12 visits to a collection of 160 photos and a slideshow of 1,200 pieces. Afterwards
- * page and host may be two megabytes larger than before.
+ * Simulates a month of use in a few minutes: 100 sends, 12 visits to a collection of 160 photos, and a slideshow of
+ * 1,200 pieces. Afterwards, page and host may each use two megabytes more than before.
  */
 export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
   const orvella = await openOrvella({
@@ -53,7 +53,7 @@ export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
     return (['page', 'host'] as const).map((name) => ({
       name,
       oursMs: after[name],
-      leastMs: before[name] + ALLOWANCE,
+      baselineMs: before[name] + ALLOWANCE,
     }))
   } finally {
     await orvella.end()
@@ -67,7 +67,7 @@ async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: 
   account.person(guest.email).collections.push(collection)
   const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))
   await mapConcurrently(8, [...photos.entries()], ([number, path]) => {
-    // Far enough apart that no two become the same file.
+    // The colours must differ enough that no two photos result in the same file.
     const background = { r: (number * 37) % 256, g: (number * 91) % 256, b: size % 256 }
     return sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)
   })
@@ -84,7 +84,7 @@ async function visit({ page }: OpenOrvella, name: string) {
   await page.waitForTimeout(500)
 }
 
-/** Sends the first pictures of a collection, or all. */
+/** Sends the first `count` pictures of a collection. */
 async function send(orvella: OpenOrvella, name: string, count: number) {
   const { page } = orvella
   await visit(orvella, name)
@@ -111,10 +111,10 @@ async function slideshow({ home, host }: OpenOrvella, from: number, to: number) 
 async function sizes({ page, account, home, host }: OpenOrvella) {
   await page.getByLabel('Go to home').click()
   await page.waitForTimeout(3000)
-  // The simulated home shares the host's process, and writes down each request.
+  // The simulated home runs in the host's process and records every request, which would count as growth.
   account.requests.length = 0
   for (const { diary } of home.tvs) diary.events.length = 0
-  // Forgotten after five minutes, but the month takes only two.
+  // The host deletes these records after five minutes, but this test takes only two.
   host.tvLink.ownRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)
   await browser.send('HeapProfiler.collectGarbage')
@@ -122,12 +122,12 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   await browser.detach()
   setFlagsFromString('--expose-gc')
   const collectGarbage = runInNewContext('gc') as () => void
-  // What one collection finds lets go of more only in the next one.
+  // Some memory is freed only after several collections.
   for (let round = 0; round < 3; round++) {
     collectGarbage()
     await page.waitForTimeout(200)
   }
-  // How much of the program has been compiled by now says nothing about what it keeps.
+  // Compiled code doesn't count, because its size depends on what has been compiled so far.
   const code = getHeapCodeStatistics()
   const compiled = code.code_and_metadata_size + code.bytecode_and_metadata_size
   return { page: usedSize / 1e6, host: (process.memoryUsage().heapUsed - compiled) / 1e6 }

@@ -12,8 +12,8 @@ const AT_ONCE = 4
 const PREVIEW_EDGE = 640
 
 /**
- * An import shows each photo, and where it would be cut to fill the screen. The least is to decode the same photos of
- * 24 megapixels in the size of a preview.
+ * Importing photos: each gets a preview and a suggested crop. Baseline: decoding the same photos of 24 megapixels in
+ * the size of a preview.
  */
 export async function previewsOfAnImport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -14,15 +14,15 @@ const ROUNDS = 7
 
 export interface PictureComparison {
   name: string
-  /** How many times the least it may take. */
+  /** The limit, as a multiple of the baseline. */
   atMost: number
   oursMs: number
-  leastMs: number
+  baselineMs: number
 }
 
 /**
- * What every send and save waits for, with a photo of 24 megapixels. The least is to decode it, turn it upright, fit it
- * to the panel and encode it, with the same encoder and one thread on either side.
+ * The steps that every send and save needs, for a photo of 24 megapixels. Baseline: decoding the photo, rotating it,
+ * fitting it to the panel and encoding it. Both use the same encoder and one thread.
  */
 export async function picturesForThePanel(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -30,7 +30,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await pictureOf(findWork('sea-23')!))
     const { images, pictures } = picturesIn(folder)
-    // The application uses two threads. They help the least more than the work that has two steps.
+    // The application uses two threads. That would speed up the baseline more than operations with two steps.
     images.getImageLibrary().concurrency(1)
 
     const { width, height } = await pictures.getImageDimensions(original)
@@ -55,15 +55,15 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
       ['on its blur', 4, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'blur' })],
     ]
 
-    // A new file each time, as ours is.
-    const least = async () => {
-      const path = join(folder, `least-${performance.now()}.jpg`)
+    // Writes a new file each time, as the application does.
+    const baseline = async () => {
+      const path = join(folder, `baseline-${performance.now()}.jpg`)
       const picture = images.getImageLibrary()(original).autoOrient().resize(PANEL)
       await picture.jpeg({ quality: 90, optimiseCoding: false }).toFile(path)
       return path
     }
 
-    // The first pictures of a process pay for the memory that the later ones use again.
+    // The first pictures in a process are slower, because memory must be allocated for them.
     for (let i = 0; i < 10; i++) {
       copyFileSync(original, join(folder, 'warm-up.jpg'))
       rmSync(await pictures.resizeImage(join(folder, 'warm-up.jpg'), PANEL))
@@ -72,23 +72,23 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     const comparisons: PictureComparison[] = []
     for (const [name, atMost, operation] of operations) {
       const ours: number[] = []
-      const leasts: number[] = []
-      // In turns, so that a busy moment of the machine meets both. The first rounds only warm up.
+      const baselines: number[] = []
+      // Alternates between both, so that other load on the machine affects them equally. The first rounds don't count.
       for (let round = -3; round < ROUNDS; round++) {
         const photo = join(folder, 'photo.jpg')
         copyFileSync(original, photo)
         const start = performance.now()
         const result = await operation(photo)
         const between = performance.now()
-        const leastResult = await least()
+        const baselineResult = await baseline()
         const end = performance.now()
         rmSync(result)
-        rmSync(leastResult)
+        rmSync(baselineResult)
         if (round < 0) continue
         ours.push(between - start)
-        leasts.push(end - between)
+        baselines.push(end - between)
       }
-      comparisons.push({ name, atMost, oursMs: median(ours), leastMs: median(leasts) })
+      comparisons.push({ name, atMost, oursMs: median(ours), baselineMs: median(baselines) })
     }
     return comparisons
   } finally {
@@ -96,7 +96,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
   }
 }
 
-/** What the host does with pictures, in a folder that needs no grant. */
+/** The host's picture functions, working in a folder for which the user needn't grant access. */
 export function picturesIn(folder: string): { images: ImageLibraryService; pictures: ImageProcessor } {
   const images = new ImageLibraryService()
   const everywhere: FolderAccess = {

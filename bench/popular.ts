@@ -13,7 +13,7 @@ const thumbOf = (width: number, height: number) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 40}" height="${height * 40}"><rect width="100%" height="100%"/></svg>`,
   )
 const thumb = thumbOf(12, 8)
-/** Those that no collection has are the ones in 4K. */
+/** Pictures in 4K are in no collection; all others are in some. */
 const chart = Array.from({ length: pictures }, (_, place) => {
   const [width, height] = [10 + (place % 7), 10]
   return {
@@ -27,8 +27,8 @@ const chart = Array.from({ length: pictures }, (_, place) => {
 })
 
 /**
- * Hides the art of 100 collections of 100 pictures in a chart of 1,000. The least is a filter that costs nothing and
- * leaves the same pictures, so that all its time is the grid's.
+ * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline: a
+ * trivial filter with the same result, so that its time is only that of the grid.
  */
 export async function filterOfALargeChart(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
@@ -36,7 +36,7 @@ export async function filterOfALargeChart(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     await settleIn(orvella)
-    // Every other picture is in ten of them, among others that no chart knows.
+    // Every other picture of the chart is in ten collections. The rest of each collection isn't in the chart.
     account.person(guest.email).collections = Array.from({ length: 100 }, (_, number) =>
       newCollection({
         name: `Collection ${number}`,
@@ -63,7 +63,7 @@ export async function filterOfALargeChart(): Promise<Comparison> {
   }
 }
 
-/** In the page. From the click to the new layout, without the wait for a frame. */
+/** Runs in the page. Measures from the click to the new layout, without waiting for the next frame. */
 async function changeLists(): Promise<Comparison> {
   const pause = () => new Promise((resolve) => setTimeout(resolve, 300))
   const choose = async (label: string) => {
@@ -79,13 +79,13 @@ async function changeLists(): Promise<Comparison> {
     await pause()
     return took
   }
-  const sums = { oursMs: 0, leastMs: 0 }
+  const sums = { oursMs: 0, baselineMs: 0 }
   for (let round = -3; round < 25; round++) {
     const ours = (await choose('Hide Art in My Collections')) + (await choose('Hide Art in My Collections'))
-    const least = (await choose('4K Only')) + (await choose('4K Only'))
+    const baseline = (await choose('4K Only')) + (await choose('4K Only'))
     if (round < 0) continue
     sums.oursMs += ours
-    sums.leastMs += least
+    sums.baselineMs += baseline
   }
   return sums
 }

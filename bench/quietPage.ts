@@ -7,8 +7,8 @@ interface Evaluated<T> {
 }
 
 /**
- * The usual driver reads along with everything that its page gets from the host, and takes longer for it than the
- * page itself. This one takes its place and only runs functions.
+ * Playwright reads everything that its page gets from the host, and needs more time for that than the page itself. This
+ * replaces its connection to the page by one that can only run functions.
  */
 export async function takeOverQuietly(page: Page, userData: string) {
   const address = page.url()

@@ -30,7 +30,7 @@ import { commandToFirstPaint, pictureToThePage, requestThereAndBack } from './wi
 interface Row extends Comparison {
   subject: string
   atMost: number
-  /** What is counted, where it isn't time. */
+  /** The unit, if it isn't milliseconds. */
   unit?: string
 }
 
@@ -39,20 +39,20 @@ const one = (subject: string, atMost: number, measure: () => Promise<Comparison>
   measure: async (): Promise<Row[]> => [{ subject, atMost, unit, ...(await measure()) }],
 })
 
-/** What a user waits for, beside the least that the job needs, and how many times that it may take. */
+/** Everything that is measured. The second value is the limit, as a multiple of the baseline. */
 const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
-  one('a request of the window, there and back', 2, requestThereAndBack),
+  one('a request from the window to the host', 2, requestThereAndBack),
   one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
-  one('from the command to the first picture of the window', 1, commandToFirstPaint),
+  one('from the command to the first painted window', 1, commandToFirstPaint),
   one('the frame of the window without an account server', 1.2, firstFrameWithoutServer),
   one('the frame of the window, ready to use', 3, usableFrame),
-  one('a key in the search box, of 1,000 names, not of 10', 1.5, keyInTheSearchBox),
-  one('the sidebar drawn anew, in rows that have changed', 1, redrawnRows, 'rows'),
+  one('a key in the search box with 1,000 artists, not 10', 1.5, keyInTheSearchBox),
+  one('rows of the sidebar rendered again after changes', 1, redrawnRows, 'rows'),
   one('start with a store of 5,000 pieces', 1.2, startWithALargeStore),
   one('start with ten automations of 500 pictures', 1.2, startWithLargeAutomations),
-  one('600 small writes into that store', 1.5, smallWritesBesideManyPieces),
-  one('telling the host of a fresh sign-in', 1.2, sessionReport),
-  one('keeping the sign-in', 1.5, savedSession),
+  one('600 small writes into a store of 5,000 pieces', 1.5, smallWritesBesideManyPieces),
+  one('reporting a new session to the host', 1.2, sessionReport),
+  one('saving the session', 1.5, savedSession),
   one('a list of 2,000 pieces while others wait', 1.3, largeLibraryWhileOthersWait),
   one('a picture of 8 MB to the TV', 1.2, pictureOverSideSocket),
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
@@ -62,32 +62,32 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('the automation wizard with 2,000 pictures, not 50', 1.5, wizardWithManyPictures),
   one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
   one('a scene of six TVs, not of one', 1.3, sceneOfSixTvs),
-  one('TVs drawn anew while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
-  one('200 tiles beside 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
-  one('recording a send and marking 200 tiles anew', 1.5, marksAfterASend),
+  one('TVs rendered again while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
+  one('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
+  one('recording a send and updating the marks', 1.5, marksAfterASend),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
   one('20 more pictures in a grid of 5,000, not of 200', 1.5, addingAPageOfArt),
   one('other columns for 5,000 pictures, not for 200', 1.5, changingTheColumns),
-  one('art drawn anew, in arrivals, selections and additions', 1, redrawnArt, 'tiles'),
+  one('tiles of found art rendered again after changes', 1, redrawnArt, 'tiles'),
   one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
-  one('tiles drawn anew, in thumbnails and selections', 1, redrawnTiles, 'tiles'),
-  one('2,000 kept thumbnails, from disk to the page', 6, keptThumbnails),
+  one("tiles of a TV's art rendered again after changes", 1, redrawnTiles, 'tiles'),
+  one('2,000 cached thumbnails, from disk to the page', 6, keptThumbnails),
   one('from Enter to the first twelve pictures', 1.5, firstFoundPictures),
-  one('a filter of a chart of 1,000 pictures', 1.2, filterOfALargeChart),
+  one('filtering a chart of 1,000 pictures', 1.2, filterOfALargeChart),
   one('listing 100 collections with 5,000 pictures', 2, listingCollections),
-  one('the states of these collections', 2, statesOfCollections),
+  one('the states of 100 collections with 5,000 pictures', 2, statesOfCollections),
   one('the records of a synced picture', 3, recordsOfASyncedPicture),
-  one('a collection to a TV that takes a second for each', 1.2, collectionToASlowTv),
-  one('drawn anew while a collection of 500 is synced', 1, redrawnByASync, 'parts'),
-  one('50 photos into a collection', 1.2, addingPhotos),
-  one('a collection of 3,000 files and 3,000 rows', 10, filesAndRowsAsOneList),
+  one('a collection to a TV that needs a second per picture', 1.2, collectionToASlowTv),
+  one('parts rendered again while a collection is synced', 1, redrawnByASync, 'parts'),
+  one('adding 50 photos to a collection', 1.2, addingPhotos),
+  one('merging 3,000 files and 3,000 rows of a collection', 10, filesAndRowsAsOneList),
   one('the collage editor with 2,000 photos, not 50', 1.5, editorWithManyPhotos),
-  one('drawn while a divider of a collage is dragged', 1, drawnWhileADividerMoves, 'times'),
+  one('renderings while a divider of a collage is dragged', 1, drawnWhileADividerMoves, 'times'),
   one('12 photos of 24 megapixels in an import', 3.5, previewsOfAnImport),
-  one('a chosen photo of 24 megapixels in its slot', 1.5, chosenPhotoInItsSlot),
-  one('from "Generate" to the question before painting', 1.2, generateToRecap),
-  one('the closed window, back from the tray', 2, windowFromTheTray),
-  one('an update of 60 MB to disk', 1.2, updateToDisk),
+  one('showing a chosen photo of 24 megapixels', 1.5, chosenPhotoInItsSlot),
+  one('from "Generate" to the recap dialog', 1.2, generateToRecap),
+  one('opening the window from the tray', 2, windowFromTheTray),
+  one('downloading an update of 60 MB', 1.2, updateToDisk),
   one('an AI app begins a chat', 1.5, chatBegins),
   one('a picture of 30 MB from an AI app, not of 3', 20, pictureAsText),
   one('an assistant searches for art', 1.3, assistantSearch),
@@ -108,14 +108,14 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   },
 ]
 
-// Words on the command line choose the subjects that hold one of them.
+// Arguments on the command line select the subjects that contain one of them.
 const words = process.argv.slice(2)
 const width = 56
 let isFine = true
-// What the application says while it is measured is of no interest here.
+// Hides the application's own log output during the measurements.
 const say = console.log
 for (const way of ['log', 'info', 'warn', 'debug', 'error'] as const) console[way] = () => {}
-say(`${'what a user waits for'.padEnd(width)}  times the least  at most    ours / least`)
+say(`${'what a user waits for'.padEnd(width)}  times the baseline  at most    ours / baseline`)
 for (const { subject, measure } of subjects) {
   if (words.length > 0 && !words.some((word) => subject.includes(word))) continue
   try {
@@ -127,11 +127,11 @@ for (const { subject, measure } of subjects) {
 }
 process.exit(isFine ? 0 : 1)
 
-function print({ subject, atMost, oursMs, leastMs, unit = 'ms' }: Row): void {
-  const ratio = oursMs / leastMs
+function print({ subject, atMost, oursMs, baselineMs, unit = 'ms' }: Row): void {
+  const ratio = oursMs / baselineMs
   const mark = ratio > atMost ? '!' : ' '
   isFine &&= ratio <= atMost
-  const times = `${ratio.toFixed(2)} ${mark}`.padStart(17)
+  const times = `${ratio.toFixed(2)} ${mark}`.padStart(20)
   const limit = atMost.toFixed(1).padStart(7)
-  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${leastMs.toFixed(0)} ${unit}`)
+  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${baselineMs.toFixed(0)} ${unit}`)
 }

@@ -5,7 +5,9 @@ import { chromium } from 'playwright-core'
 import { build, preview } from 'vite'
 import { findBrowser } from '../platform/chromium/findBrowser'
 
-/** The page of samples in a real browser, with pictures of plain colour, so that nothing has to be painted first. */
+/**
+ * Opens the page of samples in a real browser. Its pictures have a single colour, so no time is needed to paint them.
+ */
 export async function openSamplesPage({ tiles = 200, width = 1400, height = 900, columns = 5 } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-samples-'))
   const samples = {
@@ -45,7 +47,9 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
   await page.waitForSelector('[data-zoom-item]')
   return {
     page,
-    /** Only pictures in or near sight exist. */
+    /**
+     * Scrolls to a tile. The grid contains only tiles in or near view, so the function scrolls until the tile exists.
+     */
     showTile: (id: string) =>
       page.evaluate(async (selector) => {
         const area = document.querySelector('.main-content')!

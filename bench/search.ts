@@ -5,10 +5,12 @@ import type { Comparison } from './compare'
 
 const words = ['sea', 'hills', 'woods', 'flowers']
 
-/** From Enter in the search box to twelve pictures. The least is a page that asks one source and shows them. */
+/**
+ * From Enter in the search box to the first twelve pictures. Baseline: a page that searches one source and shows them.
+ */
 export async function firstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
-  // As long as a quick source takes. Nobody has one that takes no time.
+  // The time that a fast source needs in reality.
   account.behaviour.searchTakesMs = [200, 200]
   const browser = await chromium.launch({
     executablePath: findBrowser()!,
@@ -17,19 +19,19 @@ export async function firstFoundPictures(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     const bare = await browser.newPage({ viewport: { width: 1400, height: 900 } })
-    // Another origin, as the window has one: its browser asks the server first whether it may.
+    // Uses another origin, as the window does. The browser then sends a CORS preflight request first.
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
     for (const one of [page, bare]) await withoutCache(one)
 
-    const sums = { oursMs: 0, leastMs: 0 }
+    const sums = { oursMs: 0, baselineMs: 0 }
     for (let round = -words.length; round < 5 * words.length; round++) {
       const word = words.at(round % words.length)!
       const ours = await page.evaluate(searchInWindow, word)
-      const least = await bare.evaluate(searchBarely, [account.origin, word] as const)
-      // The first time, the pictures have to be painted.
+      const baseline = await bare.evaluate(searchBarely, [account.origin, word] as const)
+      // In the first rounds, the simulated sources still have to paint the pictures.
       if (round < 0) continue
       sums.oursMs += ours
-      sums.leastMs += least
+      sums.baselineMs += baseline
     }
     return sums
   } finally {
@@ -44,7 +46,7 @@ async function withoutCache(page: Page): Promise<void> {
   await session.send('Network.setCacheDisabled', { cacheDisabled: true })
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function searchInWindow(word: string): Promise<number> {
   const box = document.querySelector<HTMLInputElement>('[role=search] input')!
   const type = (text: string) => {
@@ -67,7 +69,7 @@ async function searchInWindow(word: string): Promise<number> {
   return performance.now() - start
 }
 
-/** In the page. */
+/** Runs in the page. */
 async function searchBarely([server, word]: readonly [string, string]): Promise<number> {
   document.body.replaceChildren()
   const start = performance.now()

@@ -37,7 +37,7 @@ function openStore(folder: string): AtomicStorageService {
   return storage
 }
 
-/** New pictures of 4 MB, with all that is remembered of them. The least is to hand the file to the TV. */
+/** Sending new pictures of 4 MB, and storing their records. Baseline: only sending the file to the TV. */
 export const newPictureToTheTv = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0 }] })
@@ -87,7 +87,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
     }
   })
 
-/** A record of so many sent pieces, in a store of its own. */
+/** The record of sent art with this number of pieces, in a store of its own. */
 async function recordOf(folder: string, pieces: number): Promise<TvArtworkTrackingService> {
   const tracking = new TvArtworkTrackingService(openStore(join(folder, `${pieces}`)))
   await tracking.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
@@ -102,7 +102,7 @@ async function recordOf(folder: string, pieces: number): Promise<TvArtworkTracki
 
 const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
 
-/** The marks of 200 tiles beside 10,000 sent pieces. The least is the same beside 1,000. */
+/** Finding out which of 200 tiles are on a TV, with 10,000 sent pieces on record. Baseline: the same with 1,000. */
 export const marksBesideManySentPieces = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
@@ -113,7 +113,7 @@ export const marksBesideManySentPieces = (): Promise<Comparison> =>
     )
   })
 
-/** After each send, the window marks its tiles anew. The least is to record the send. */
+/** Recording a send and then updating the marks on the window's tiles. Baseline: only recording the send. */
 export const marksAfterASend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const tracking = await recordOf(folder, 1000)

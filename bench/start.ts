@@ -15,13 +15,12 @@ import type { Comparison } from './compare'
 
 const STARTS = 5
 
-/** With a store that holds thousands of pieces. */
+/** A start with thousands of pieces in the store. */
 export const startWithALargeStore = (): Promise<Comparison> =>
   startBesideAnEmptyStore((store) => store.atomicWrite('tvArtworkTracking', trackedPieces()))
 
 /**
- * From the command to the first window, with a store that holds much. The least is the same start with an empty store.
- * Needs a display.
+ * From the command to the first window, with a filled store. Baseline: the same with an empty store. Needs a display.
  */
 export async function startBesideAnEmptyStore(
   fill: (store: AtomicStorageService) => Promise<unknown>,
@@ -41,7 +40,7 @@ export async function startBesideAnEmptyStore(
       large.push(await msToFirstWindow(join(folder, 'large')))
       empty.push(await msToFirstWindow(join(folder, 'empty')))
     }
-    return { oursMs: median(large), leastMs: median(empty) }
+    return { oursMs: median(large), baselineMs: median(empty) }
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }

@@ -7,10 +7,10 @@ const PIECES = 5000
 const WRITES = 600
 
 /**
- * What a collection sync asks of the store: small changes while it holds the record of thousands of pieces.
- * The least that this needs is to write the same file as often, and to replace the earlier one only when it is whole.
+ * Small changes to a store that contains the records of thousands of pieces, as a collection sync makes them. Baseline:
+ * writing the same file as often, and replacing the previous one only when the new one is complete.
  */
-export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; leastMs: number }> {
+export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; baselineMs: number }> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({ folder, key: 'bench' })
@@ -18,18 +18,18 @@ export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; l
     await store.atomicWrite('tvArtworkTracking', trackedPieces())
     const content = readFileSync(join(folder, 'orvella-storage'))
 
-    // In turns, so that a busy moment of the disk meets both.
-    let [oursMs, leastMs] = [0, 0]
+    // Alternates between both, so that other load on the disk affects them equally.
+    let [oursMs, baselineMs] = [0, 0]
     for (let i = 0; i < WRITES; i++) {
       const start = performance.now()
       if (!(await store.atomicWrite('tvUploadDeduplication', { uploaded: i }))) throw new Error('Not written')
       const between = performance.now()
-      writeFileSync(join(folder, 'least.tmp'), content)
-      renameSync(join(folder, 'least.tmp'), join(folder, 'least'))
+      writeFileSync(join(folder, 'baseline.tmp'), content)
+      renameSync(join(folder, 'baseline.tmp'), join(folder, 'baseline'))
       oursMs += between - start
-      leastMs += performance.now() - between
+      baselineMs += performance.now() - between
     }
-    return { oursMs, leastMs }
+    return { oursMs, baselineMs }
   } finally {
     rmSync(folder, { recursive: true })
   }

@@ -3,10 +3,9 @@ import { openSamplesPage } from './samplesPage'
 const FRAMES = 90
 
 /**
- * How long a frame takes while two fingers zoom a grid of 2,000 thumbnails. The least is to scale the same grid
- * by CSS alone.
+ * The time per frame while the user zooms a grid of 2,000 thumbnails with two fingers. Baseline: scaling it with CSS.
  */
-export async function pinchBesideCss(): Promise<{ oursMs: number; leastMs: number }> {
+export async function pinchBesideCss(): Promise<{ oursMs: number; baselineMs: number }> {
   const { page, showTile, close } = await openSamplesPage({ tiles: 2000 })
   try {
     await showTile('tile-300')
@@ -33,11 +32,11 @@ export async function pinchBesideCss(): Promise<{ oursMs: number; leastMs: numbe
 
       let travel = 0
       grid.style.willChange = 'transform'
-      const leastMs = await measure((index) => {
+      const baselineMs = await measure((index) => {
         travel -= inAndOut(index)
         grid.style.transform = `scale(${Math.exp(travel / 100)})`
       })
-      return { oursMs, leastMs }
+      return { oursMs, baselineMs }
     }, FRAMES)
   } finally {
     await close()

@@ -7,12 +7,12 @@ import { paintedAt } from './window'
 
 const OPENINGS = 5
 
-/** "Open Orvella" in the tray, until the window has painted. The least is a start of the same browser. */
+/** From "Open Orvella" in the tray menu to the painted window. Baseline: starting the same browser. */
 export async function windowFromTheTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!
   const loaded = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
-  const [ours, least]: [number[], number[]] = [[], []]
+  const [ours, baseline]: [number[], number[]] = [[], []]
   try {
     for (let i = 0; i < OPENINGS; i++) {
       const isHidden = loaded()
@@ -29,10 +29,10 @@ export async function windowFromTheTray(): Promise<Comparison> {
       const browser = await chromium.launch({ executablePath: findBrowser()! })
       const page = await browser.newPage()
       await page.goto('data:text/html,<h1>Empty</h1>')
-      least.push((await paintedAt(page)) - bareStart)
+      baseline.push((await paintedAt(page)) - bareStart)
       await browser.close()
     }
-    return { oursMs: median(ours), leastMs: median(least) }
+    return { oursMs: median(ours), baselineMs: median(baseline) }
   } finally {
     await orvella.end()
   }

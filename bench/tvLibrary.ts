@@ -14,13 +14,13 @@ declare const hostBridge: HostBridge
 
 declare global {
   interface Window {
-    /** When the host had answered the latest art list. */
+    /** When the host answered the latest request for a list of art. */
     listedAt: number
     sendThumbnail(): void
   }
 }
 
-/** Two TVs, with all of their thumbnails in the host's cache. */
+/** Opens Orvella with up to two TVs. All of their thumbnails are in the host's cache. */
 async function openLibraries(...pieces: number[]) {
   const names = ['Salon', 'Hallway']
   const orvella = await openOrvella({
@@ -48,7 +48,9 @@ async function openLibraries(...pieces: number[]) {
   }
 }
 
-/** From the answer with the art list to the first screen of cached pictures: 2,000 pieces, and the least with 50. */
+/**
+ * From the list of art until all visible thumbnails have loaded, for 2,000 pieces. Baseline: the same for 50 pieces.
+ */
 export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
   const { page, folder, end } = await openLibraries(2000, 50)
   try {
@@ -62,15 +64,15 @@ export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
       }
       Object.assign(hostBridge.tvArt, { getArtList: noted })
     })
-    const sums = { oursMs: 0, leastMs: 0 }
+    const sums = { oursMs: 0, baselineMs: 0 }
     for (let round = -2; round < 12; round++) {
       const few = await window.evaluate(openLibrary, 'Hallway')
       const many = await window.evaluate(openLibrary, 'Salon')
-      // The rest of a large library is still on its way.
+      // Waits until the rest of the large library has loaded.
       await sleep(3000)
       if (round < 0) continue
       sums.oursMs += many
-      sums.leastMs += few
+      sums.baselineMs += few
     }
     return sums
   } finally {
@@ -78,7 +80,7 @@ export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
   }
 }
 
-/** In the page. Answers how long the pictures in sight took after the list had come. */
+/** Runs in the page. Returns the time from the list of art until all visible thumbnails have loaded. */
 async function openLibrary(name: string): Promise<number> {
   window.listedAt = 0
   const links = [...document.querySelectorAll<HTMLElement>('nav [role=link]')]
@@ -93,8 +95,8 @@ async function openLibrary(name: string): Promise<number> {
 }
 
 /**
- * Tiles that are drawn anew while ten thumbnails arrive and four pieces are selected, one after the other. The least
- * is one for each thumbnail and two for each selection, which takes the mark from another tile.
+ * Counts the tiles that are rendered again while ten thumbnails arrive and four pieces are selected one after the
+ * other. Baseline: one for each thumbnail and two for each selection, because another tile is deselected.
  */
 export async function redrawnTiles(): Promise<Comparison> {
   const { page, end } = await openLibraries(200)
@@ -117,13 +119,13 @@ export async function redrawnTiles(): Promise<Comparison> {
     const tile = (place: number) => page.locator('[data-content-id]').nth(place)
     await tile(0).click()
     for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
-    return { oursMs: redrawn, leastMs: 10 + 4 * 2 }
+    return { oursMs: redrawn, baselineMs: 10 + 4 * 2 }
   } finally {
     await end()
   }
 }
 
-/** 2,000 kept thumbnails for the grid. The least is to read their files. */
+/** Loading 2,000 cached thumbnails for the grid. Baseline: reading their files. */
 export async function keptThumbnails(): Promise<Comparison> {
   const { page, home, folder, end } = await openLibraries(2000)
   try {

@@ -15,7 +15,7 @@ import { sideSocketHeader } from '../host/tv/transfer/uploadMessages'
 import { startHome } from '../simulators/home'
 import { compare, type Comparison } from './compare'
 
-/** A TV's list of 2,000 pieces comes while 25 thumbnails are waited for. The least is to parse its text. */
+/** Receiving a TV's list of 2,000 pieces while 25 requests for thumbnails are open. Baseline: parsing the list. */
 export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
   const pieces = Array.from({ length: 2000 }, (_, i) => ({
     content_id: `MY_F${i}`,
@@ -61,7 +61,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
   return result
 }
 
-/** 8 MB to a TV's side socket. The least is to write them to a socket. */
+/** Sending 8 MB to a side socket of a TV. Baseline: writing them to a plain socket. */
 export async function pictureOverSideSocket(): Promise<Comparison> {
   const picture = randomBytes(8_000_000)
   const header = sideSocketHeader('JPEG', picture.length, 'key')
@@ -100,7 +100,7 @@ export async function pictureOverSideSocket(): Promise<Comparison> {
   }
 }
 
-/** A paired TV, from the click to "authorized". The least is one HTTP request and one secure handshake. */
+/** Connecting to a paired TV, from the click until it is authorized. Baseline: an HTTP request and a TLS handshake. */
 export async function connectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }
   const home = await startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] })

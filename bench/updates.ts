@@ -9,7 +9,7 @@ import { compare, type Comparison } from './compare'
 
 const UPDATE_BYTES = 60_000_000
 
-/** An update comes to disk and is known to be whole. The least is to write and to hash what comes. */
+/** Downloading and verifying an update. Baseline: writing and hashing the received data. */
 export async function updateToDisk(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const bytes = randomBytes(UPDATE_BYTES)
@@ -22,14 +22,14 @@ export async function updateToDisk(): Promise<Comparison> {
       10,
       () => download(file, join(folder, 'ours'), options),
       async () => {
-        const least = await open(join(folder, 'least'), 'w')
+        const baseline = await open(join(folder, 'baseline'), 'w')
         const hash = createHash('sha512')
         for await (const chunk of (await fetch(file.url)).body!) {
           hash.update(chunk)
-          await least.write(chunk)
+          await baseline.write(chunk)
         }
         hash.digest('hex')
-        await least.close()
+        await baseline.close()
       },
     )
   } finally {

@@ -29,8 +29,8 @@ const wallOf = (tvKeys: string[]): WallPanel[] =>
   )
 
 /**
- * A photo of 24 megapixels across three TVs. The least is to decode it once, to encode three parts, and to hand them
- * to the TVs, all side by side.
+ * Sending a photo of 24 megapixels across three TVs. Baseline: decoding it once, encoding three parts, and sending
+ * these to the TVs, all in parallel.
  */
 export async function photoAcrossAWall(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -86,7 +86,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
       onProgress() {},
     })
 
-    // Another part each time, or the TVs would have it already.
+    // Uses another part of the photo each time, because TVs don't get the same picture twice.
     let turn = 0
     const framing = () => ({ zoom: 1.2, cx: 0.5, cy: 0.3 + 0.005 * turn++ })
     return await compare(
@@ -118,7 +118,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
   }
 }
 
-/** A scene of six TVs, which have all its pieces and take their time, beside a scene of one of them. */
+/** Showing a scene on six slow TVs that have all of its pieces. Baseline: a scene on one of them. */
 export async function sceneOfSixTvs(): Promise<Comparison> {
   const answers = { get_content_list: { delayMs: 200 }, select_image: { delayMs: 100 } }
   const home = await startHome({
@@ -156,7 +156,9 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
   }
 }
 
-/** TVs that are drawn anew while one of six is dragged. The least is that one, at each of ten steps. */
+/**
+ * Counts the TVs that are rendered again while one of six is dragged in ten steps. Baseline: only this TV, ten times.
+ */
 export async function redrawnTvsOfADrag(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })
   const { page, home, host } = orvella
@@ -171,7 +173,7 @@ export async function redrawnTvsOfADrag(): Promise<Comparison> {
     await page.getByRole('button', { name: 'Edit wall' }).click()
     const tv = page.getByRole('button', { name: home.tvs[2]!.name, exact: true })
     await tv.waitFor()
-    // Thumbnails and states of connections have come by then.
+    // By now, the thumbnails and the states of the connections have arrived.
     await page.waitForTimeout(3000)
 
     const { x, y } = (await tv.boundingBox())!
@@ -183,7 +185,7 @@ export async function redrawnTvsOfADrag(): Promise<Comparison> {
       redrawn += await countDrawn(page, '[data-wall-tv]', () => page.mouse.move(x + 20, y + 30 + 8 * step))
     }
     await page.mouse.up()
-    return { oursMs: redrawn, leastMs: 10 }
+    return { oursMs: redrawn, baselineMs: 10 }
   } finally {
     await orvella.end()
   }

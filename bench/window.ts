@@ -23,7 +23,7 @@ const REQUESTS = 300
 const PICTURE_BYTES = 5_000_000
 const STARTS = 3
 
-/** A window asks its host and gets the answer. The least is a text that a bare socket sends back. */
+/** A request from the window to its host, with the answer. Baseline: a text that a plain web socket sends back. */
 export function requestThereAndBack(): Promise<Comparison> {
   return withBarePage(async (ours, bare) =>
     compare(
@@ -46,7 +46,7 @@ export function requestThereAndBack(): Promise<Comparison> {
   )
 }
 
-/** A picture of 5 MB comes from disk to the page. The least is a server that does nothing but send files. */
+/** Loading a picture of 5 MB from disk into the page. Baseline: a server that does nothing but send files. */
 export function pictureToThePage(): Promise<Comparison> {
   return withBarePage(async (ours, bare, picture) => {
     const load = (address: string) => async () => {
@@ -65,32 +65,32 @@ export function pictureToThePage(): Promise<Comparison> {
 }
 
 /**
- * From `script/run`, with packages installed and everything built, to the first picture of the window. The least
- * is an empty window of the same browser, and half a second. Needs a display.
+ * From `script/run` to the first painted frame of the window, with packages installed and everything built. Baseline:
+ * an empty window of the same browser, plus half a second. Needs a display.
  */
 export async function commandToFirstPaint(): Promise<Comparison> {
   needDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const browser = findBrowser()!
   const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
-  const [ours, least]: [number[], number[]] = [[], []]
+  const [ours, baseline]: [number[], number[]] = [[], []]
   try {
-    // The first of each makes its profile and only warms up.
+    // The first start of each creates a browser profile, so it doesn't count.
     for (let i = -1; i < STARTS; i++) {
       const port = await freePort()
       const env = { ORVELLA_SIMULATED: join(folder, 'ours'), ORVELLA_DEVTOOLS_PORT: String(port) }
       const run = await msToPaint(port, '?window=', 'script/run', [], env)
       const bare = await msToPaint(port, 'data:', browser, [
         ...flags,
-        `--user-data-dir=${join(folder, 'least')}`,
+        `--user-data-dir=${join(folder, 'baseline')}`,
         `--remote-debugging-port=${port}`,
         '--app=data:text/html,<title>Empty</title><h1>Empty</h1>',
       ])
       if (i < 0) continue
       ours.push(run)
-      least.push(bare)
+      baseline.push(bare)
     }
-    return { oursMs: median(ours), leastMs: median(least) + 500 }
+    return { oursMs: median(ours), baselineMs: median(baseline) + 500 }
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
@@ -110,7 +110,7 @@ async function msToPaint(
     if (child.exitCode !== null) throw new Error('No window opened.')
     await sleep(20)
   }
-  // The browser itself knows when it painted, so there is time until it has come to rest.
+  // The browser records when it painted, so the script can wait until everything has loaded and ask then.
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!
@@ -135,7 +135,7 @@ const pages = (port: number): Promise<string[]> =>
     () => [],
   )
 
-/** The application's window beside a page of a server that does the least there is to do. */
+/** Opens the application's window, and a page from a minimal server for comparison. */
 async function withBarePage(
   measure: (ours: Page, bare: Page, picture: string) => Promise<Comparison>,
 ): Promise<Comparison> {
