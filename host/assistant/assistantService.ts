@@ -20,7 +20,7 @@ import { createToolHandlers } from './tools/toolHandlers'
 
 const EXTENSION_FILE = 'orvella.mcpb'
 
-/** Lets AI apps in: what they reach, how they start their adapter, and what the window shows of them. */
+/** Connects AI apps: starts the server for them, installs the launcher of their adapter, and reports their state. */
 export class AssistantService {
   assistantControlServer: AssistantControlServer | null = null
   private launch: AssistantLaunch | null = null
@@ -43,7 +43,7 @@ export class AssistantService {
     })
     this.assistantControlServer = server
     server.start()
-    // From now on the launcher names this run's program, whether or not anybody opens the settings.
+    // Updates the launcher, so that AI apps start the adapter of this version.
     this.getAssistantAdapterLaunch(host)
   }
 
@@ -82,7 +82,7 @@ export class AssistantService {
   }
 }
 
-/** Where a run was given a data folder of its own, as a simulated home is. */
+/** The data folder if it isn't the default one, for example with a simulated home. */
 function ownDataFolder({ desktop, configuration }: Host): string | null {
   const { userData } = desktop.paths
   return userData === usualDataFolder(configuration) ? null : userData
@@ -96,11 +96,11 @@ function makeLaunch(host: Host): AssistantLaunch {
   const env = {
     ...(configuration.developmentMode && { ORVELLA_DEV: '1' }),
     ...(folder && { ORVELLA_DATA: folder }),
-    // AI apps pass on little of their environment, and this one says where the data folder is.
+    // AI apps pass on few environment variables, and this one decides where the data folder is.
     ...(!folder && process.env.XDG_CONFIG_HOME && { XDG_CONFIG_HOME: process.env.XDG_CONFIG_HOME }),
   }
   const direct = { command: executable, args: [adapterPath], env }
-  // Other programs can't reach a launcher inside the App Store's sandbox.
+  // Other programs can't start a launcher inside the sandbox of the Mac App Store build.
   if (desktop.buildKind === 'mac-app-store') return direct
   try {
     const { platform } = desktop

@@ -10,7 +10,7 @@ import { ToolError } from './toolError'
 
 const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Frame TV, then try again."
 
-/** The way from a chat to its TV. */
+/** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
   constructor(
     private readonly host: Pick<Host, 'windowServices' | 'settings' | 'tvConnections' | 'tvLink'>,
@@ -20,7 +20,7 @@ export class AssistantTv {
     const { windowServices, settings } = this.host
     const tv = chat.tv === undefined ? windowServices.pool?.connectedTv?.currentTv : chat.tv
     const { selectedTVs } = settings.current().tv
-    // Its user may have removed it since.
+    // The user may have removed the TV since the chat chose it.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null
   }
 
@@ -36,10 +36,10 @@ export class AssistantTv {
     return tv
   }
 
-  /** Connects the TV if its connection is lost. Fails as soon as the TV asks its viewer. */
+  /** Connects the TV if its connection is lost. Throws as soon as the TV asks for permission on its screen. */
   async reach(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
-    // To wait for this question to end would make the TV ask the next one.
+    // The TV is asking for permission. Waiting until that question ends would make the TV ask again.
     if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
     await new Promise<void>((resolve, reject) => {
       tvConnections.reach(tv, { onQuestion: () => reject(notConnectedError()) }).then(resolve, reject)
@@ -49,15 +49,15 @@ export class AssistantTv {
   }
 
   /**
-   * Whether the TV is connected and answers. A TV that has lost its power says no goodbye: its connection looks alive for
-   * some seconds, and is ended here.
+   * Whether the TV is connected and answers. After a power cut, a TV's connection still looks open for some seconds; this
+   * function closes it.
    */
   async answers(tv: TvRecord): Promise<boolean> {
     const { tvConnections, tvLink } = this.host
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
     if (await isAnswering(connection)) return true
-    // Its art application may only be busy, with somebody else's picture for instance.
+    // Only the TV's art service may be busy, for example because it is receiving a picture.
     const { ip } = tvConnections.recordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvLink
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)

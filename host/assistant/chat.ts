@@ -1,9 +1,13 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 
-/** What an AI app's chat has chosen and read, on which its next calls build. */
+/** What Orvella remembers of a chat in an AI app from one tool call to the next. */
 export class Chat {
-  /** The TV that its tools work on: null after disconnect_tv. Before connect_tv, it is the window's connected TV. */
+  /**
+   * The chat's TV. Null after disconnect_tv. Undefined before connect_tv: the tools then use the window's connected TV.
+   */
   tv: TvRecord | null | undefined
-  /** By TV and content id: the date that tells a listed piece from a later one with the same id. */
+  /**
+   * The version of each listed piece, by TV and content id. It is needed because TVs reuse the ids of deleted pieces.
+   */
   readonly listedVersions = new Map<string, string | null>()
 }

@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { applicationData, type Computer } from '../dataFolder'
 import { MIN_CONNECTOR_VERSION } from './connectorVersion'
 
-/** Made by Claude Desktop from the author and the name in the extension's manifest. */
+/** The id that Claude Desktop makes from the author and the name in the extension's manifest. */
 const EXTENSION_ID = 'local.mcpb.orvella.orvella'
 
 export interface InstalledExtension {
@@ -14,7 +14,10 @@ export interface InstalledExtension {
   connectorVersion: number | null
 }
 
-/** What Claude Desktop's folder says of our extension. Null where it can't be read, or there is no Claude Desktop. */
+/**
+ * Reads the state of Orvella's extension from Claude Desktop's folder. Null without such a folder, or if it can't be
+ * read.
+ */
 export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null
   const folder = join(applicationData(computer), 'Claude')
@@ -29,7 +32,7 @@ export function readInstalledExtension(computer: Required<Computer>): InstalledE
     return {
       installed: true,
       enabled: isSwitchedOn(join(folder, 'Claude Extensions Settings', `${EXTENSION_ID}.json`)),
-      // The first copies didn't say.
+      // The first version of the extension contained no version number.
       connectorVersion: Number(version ?? 1),
     }
   } catch (error) {
@@ -58,7 +61,7 @@ interface Seen {
   outdatedClients: Clients
 }
 
-/** What Claude Desktop runs at the moment counts more than what lies on disk. */
+/** An outdated extension that is connected takes precedence over the state on disk. */
 export function claudeDesktopExtensionState({
   disk,
   liveClients,

@@ -1,3 +1,4 @@
-// Orvella finds out how old the copy in Claude Desktop's extension is by searching its text for the first number.
+// Claude Desktop's extension contains a copy of this file. Orvella searches its text for this line to find out the
+// version.
 export const CONNECTOR_VERSION = 2
 export const MIN_CONNECTOR_VERSION = 2

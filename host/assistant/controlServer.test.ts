@@ -77,7 +77,7 @@ function client() {
 
 const call = (name: string, args?: object) => ({ name, arguments: args, client: 'a', connectorVersion: 2 })
 
-test('it says who it is while access is off, refuses every tool, and remembers being switched on', async () => {
+test('while access is off, the server only says that it exists and refuses all tools; switching it on is stored', async () => {
   const { ask } = client()
   expect(JSON.parse(readFileSync(join(userDataDir, 'assistant.json'), 'utf8'))).toEqual({
     protocol: 1,
@@ -97,7 +97,7 @@ test('it says who it is while access is off, refuses every tool, and remembers b
   expect(open().getStatus().enabled).toBe(true)
 })
 
-test('refusals reach the assistant as they were written, failures with an introduction', async () => {
+test('a ToolError reaches the assistant unchanged, any other error gets an introduction', async () => {
   server.setEnabled(true)
   const { ask } = client()
   activity.length = 0
@@ -115,7 +115,7 @@ test('refusals reach the assistant as they were written, failures with an introd
   ])
 })
 
-test('an app is there as long as its connection, and counted once', async () => {
+test('an AI app is listed once, until its connection closes', async () => {
   const [one, other] = [client(), client()]
   await one.ask('presence', { client: 'claude-ai' })
   await one.ask('presence', { client: 'another name' })
@@ -129,7 +129,7 @@ test('an app is there as long as its connection, and counted once', async () => 
   expect(activity.filter(({ phase }) => phase === 'connections')).toHaveLength(3)
 })
 
-test('what a chat has chosen ends with its adapter; chats without a name are one', async () => {
+test('a chat is forgotten when its adapter disconnects; all chats without an id count as one', async () => {
   server.setEnabled(true)
   const { ask } = client()
   const from = (chat?: string) => ask('callTool', { ...call('disconnect_tv'), chat })
@@ -150,7 +150,7 @@ test('what a chat has chosen ends with its adapter; chats without a name are one
   ])
 })
 
-test('lines come in any pieces and any length; what makes no sense is dropped', async () => {
+test('a line can arrive in pieces and have any length; invalid lines are ignored', async () => {
   server.setEnabled(true)
   const { ask, write, socket, replies } = client()
   for (const line of ['', '{broken', 'null', '[1]', '"text"']) write(line)
@@ -170,7 +170,7 @@ test('lines come in any pieces and any length; what makes no sense is dropped', 
 })
 
 test.runIf(hasFile)(
-  'it is found again after the system has deleted its file, and open chats go on',
+  'the server is found again after the system has deleted its socket file, and open connections stay',
   async () => {
     const before = client()
     await before.ask('hello')

@@ -15,7 +15,7 @@ const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
 const HOUR_MS = 3_600_000
 
-/** A picture of 30 MiB as base64, with room for the words around it. */
+/** Enough for a picture of 30 MiB as base64 and the rest of the request. */
 const LONGEST_LINE = 48 * 1024 * 1024
 
 const OUTDATED_CONNECTOR_MESSAGE =
@@ -31,7 +31,7 @@ interface Options {
   socketPath: string
   handlers: ToolHandlers
   onActivity?: (activity: AssistantActivity) => void
-  /** How often the socket's file is touched. */
+  /** The interval at which the socket file gets a new date. */
   touchMs?: number
 }
 
@@ -43,12 +43,12 @@ interface PresenceEntry {
 
 const isOutdated = ({ connectorVersion }: PresenceEntry) => connectorVersion < MIN_CONNECTOR_VERSION
 
-/** Adapters from before the version was sent count as the first. */
+/** The oldest adapters don't send a version. They count as version 1. */
 const connectorVersionOf = (params: JsonObject): number => Number(params.connectorVersion) || 1
 
 /**
- * Where AI apps reach Orvella: a socket that only programs of this computer can open. It also answers while access is
- * switched off, so that an assistant can say where to switch it on.
+ * The server for AI apps. It listens on a socket that only programs on this computer can open. It also answers while
+ * access is switched off, so that an assistant can tell the user where to switch it on.
  */
 export class AssistantControlServer {
   private server: Server | null = null
@@ -63,25 +63,28 @@ export class AssistantControlServer {
     this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
   }
 
-  /** Windows has names in place of socket files. */
+  /** False on Windows, which uses named pipes instead of socket files. */
   private get isFile(): boolean {
     return !this.options.socketPath.startsWith('\\\\')
   }
 
   start(): void {
     if (this.server) return
-    // A crash leaves its socket behind.
+    // After a crash, the old socket file still exists.
     if (this.isFile) rmQuietly(this.options.socketPath)
     this.listen()
     if (this.isFile) this.touching = setInterval(() => this.touch(), this.options.touchMs ?? HOUR_MS).unref()
   }
 
-  /** macOS deletes temporary files that nobody has touched for three days. Without its file, nobody finds a socket. */
+  /**
+   * Gives the socket file a new date, because macOS deletes temporary files that are three days old. Without the file, no
+   * AI app can connect.
+   */
   private touch(): void {
     try {
       utimesSync(this.options.socketPath, new Date(), new Date())
     } catch {
-      // Chats that are open stay so.
+      // The file was deleted, so the server has to listen again. Open connections stay open.
       this.server?.close()
       this.listen()
     }
@@ -95,7 +98,7 @@ export class AssistantControlServer {
       try {
         if (this.isFile) chmodSync(socketPath, 0o600)
       } catch {
-        // The folder around it may know no rights.
+        // Some file systems don't support permissions.
       }
       const discovery: AssistantDiscovery = {
         protocol: PROTOCOL_VERSION,
@@ -107,7 +110,9 @@ export class AssistantControlServer {
         this.write(DISCOVERY_FILE, discovery)
         console.log(`[Assistant] listening on ${socketPath}`)
       } catch (error) {
-        console.error(`[Assistant] nobody will find the control server: ${messageOf(error)}`)
+        console.error(
+          `[Assistant] couldn't write the file by which AI apps find Orvella: ${messageOf(error)}`,
+        )
       }
     })
     this.server = server
@@ -213,7 +218,7 @@ export class AssistantControlServer {
     return result
   }
 
-  /** Older adapters don't name their chat: all chats of their AI app count as one. */
+  /** Older adapters don't send the id of their chat, so all chats of their AI app count as one. */
   private chatOf({ chat, client }: JsonObject): Chat {
     const id = textOf(chat) ?? `of ${textOf(client)}`
     const known = this.chats.get(id) ?? new Chat()
@@ -273,6 +278,6 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // Whoever needs the place finds out.
+    // If the file is in the way of a new one, that will fail with its own error.
   }
 }

@@ -4,10 +4,10 @@ import { usualDataFolder, type Computer } from '../dataFolder'
 
 export const DISCOVERY_FILE = 'assistant.json'
 
-/** The App Store build's identifier, by which macOS names its sandbox. */
+/** The identifier of the Mac App Store build, after which macOS names the folder of its sandbox. */
 const BUNDLE_ID = 'com.orvella.desktop'
 
-/** Written by the application while it listens, read by whoever wants to reach it. */
+/** The content of a file that the application writes while it listens. Adapters read it to find the application. */
 export interface AssistantDiscovery {
   protocol: number
   socketPath: string
@@ -16,8 +16,8 @@ export interface AssistantDiscovery {
 }
 
 /**
- * Where an Orvella of this user may have its data, in the order in which to look. A run with a folder of its own is
- * reached by naming it: nobody must come from there to the real TVs, or from here to simulated ones.
+ * The possible data folders of a running Orvella, in the order in which to search them. If ORVELLA_DATA names a folder,
+ * it is the only one, so that adapters of a simulated home never reach real TVs, and the other way round.
  */
 export function candidateDataDirs({
   env = process.env,

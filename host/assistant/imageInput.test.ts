@@ -36,7 +36,7 @@ test.each([
   expect(() => resolveImageInput(args, { tempDir })).toThrow(text)
 })
 
-test('a file is what its first bytes say, and stays where it is', () => {
+test('the first bytes of a file decide its type, and a named file is never deleted', () => {
   const path = join(folder, 'photo ä.jpg')
   for (const args of [
     { image_path: path, image_url: '' },

@@ -14,7 +14,7 @@ import { homedir, tmpdir } from 'node:os'
 import { basename, isAbsolute, join } from 'node:path'
 import type { JsonObject } from '../../shared/jsonObject'
 
-/** The texts say "30 MB" and "150 MB". */
+/** The error messages name these two limits as "30 MB" and "150 MB". */
 export const MAX_DATA_BYTES = 30 * 1024 * 1024
 const MAX_FILE_BYTES = 150 * 1024 * 1024
 const LOCAL_FILE_PREFIX = 'local-file://'
@@ -25,16 +25,16 @@ export type ImageInput = { kind: 'url'; url: string; cleanup(): void } | ImageFi
 export interface ImageFile {
   kind: 'file'
   path: string
-  /** Removes what was written for this call, never a file that the assistant has named. */
+  /** Deletes a file that was written for this call, but never a file that the assistant has named. */
   cleanup(): void
 }
 
-/** Written for the assistant. */
+/** An error whose message is meant for the assistant. */
 export class ImageInputError extends Error {
   override readonly name = 'ImageInputError'
 }
 
-/** A picture that an assistant hands over, in one of three ways. Whatever it says of it, its first bytes decide. */
+/** Reads the picture that an assistant passes in one of three ways. The first bytes decide its type, not its name. */
 export function resolveImageInput(
   { image_url, image_path, image_data }: JsonObject,
   { tempDir = join(tmpdir(), 'orvella-agent-images') } = {},
@@ -109,7 +109,9 @@ function fromData(given: string, tempDir: string): ImageFile {
   return writeImageData(Buffer.from(encoded, 'base64'), tempDir)
 }
 
-/** How many calls work with a file: the same picture has the same name. */
+/**
+ * How many calls use each temp file. Calls with the same picture share a file, because it is named after its content.
+ */
 const uses = new Map<string, number>()
 
 export function writeImageData(bytes: Buffer, tempDir = join(tmpdir(), 'orvella-agent-images')): ImageFile {
@@ -143,7 +145,7 @@ export function writeImageData(bytes: Buffer, tempDir = join(tmpdir(), 'orvella-
 
 const heicBrands = ['heic', 'heix', 'mif1', 'msf1', 'hevc']
 
-/** What a picture's first bytes say that it is; null for everything else. */
+/** Finds the right file extension by a picture's first bytes. Null if they don't belong to a supported picture. */
 export function imageExtension(bytes: Buffer): string | null {
   const text = (from: number, to: number) => bytes.toString('latin1', from, to)
   if (text(0, 8) === '\x89PNG\r\n\x1a\n') return '.png'

@@ -6,7 +6,7 @@ import type { AssistantLaunch } from '../../shared/bridge/assistant'
 const LAUNCHER_NAME = 'orvella-mcp'
 const ABOUT = "Starts Orvella's connector for AI apps. Orvella rewrites this file each time it starts."
 
-/** Where it lies in a data folder. */
+/** The path of the launcher script in a data folder. */
 export const launcherFile = (dataDir: string, platform: NodeJS.Platform = process.platform): string =>
   join(dataDir, platform === 'win32' ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
 
@@ -19,8 +19,8 @@ export interface LauncherPlace {
 }
 
 /**
- * Writes the small script that AI apps are told to run. It stays where it is when the application moves: every start
- * gives it the new paths.
+ * Writes the script that AI apps are configured to run. The script keeps its place when the application is moved, because
+ * each start writes the present paths into it.
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place
@@ -45,7 +45,7 @@ function readOrNull(file: string): string | null {
   }
 }
 
-/** Each single quote ends the text, stands by itself, and begins it anew. */
+/** Quotes a value for the shell. A single quote inside must end the quoted text, be escaped, and start a new one. */
 const shQuote = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
 
 export function scriptFor({ execPath, adapterPath, env, platform }: Omit<LauncherPlace, 'dataDir'>): string {
@@ -62,7 +62,7 @@ export function scriptFor({ execPath, adapterPath, env, platform }: Omit<Launche
   const quote = (value: string) => `"${value.replaceAll('%', '%%')}"`
   return [
     '@echo off',
-    // Folders are named in every script, and this file is written in UTF-8.
+    // Switches to UTF-8, because the names of folders can contain any characters.
     'chcp 65001 >nul',
     `rem ${ABOUT}`,
     ...variables.map(([name, value]) => `set ${quote(`${name}=${value}`)}`),

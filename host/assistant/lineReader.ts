@@ -1,12 +1,12 @@
 const LINE_FEED = 10
 
 /**
- * Cuts what arrives in pieces into lines, without white space around them and without empty ones. A picture is one line
- * of 40 MiB, so the pieces are joined once, at its end.
+ * Splits incoming data into trimmed lines and skips empty ones. A line with a picture can have 40 MiB, so its pieces are
+ * joined only once, when it is complete.
  */
 export class LineReader {
   private parts: Buffer[] = []
-  /** Bytes of the line that has no end yet. */
+  /** The size in bytes of the line that isn't complete yet. */
   unfinished = 0
 
   constructor(private readonly onLine: (line: string) => void) {}

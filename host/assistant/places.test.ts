@@ -12,7 +12,7 @@ import { socketPathFor } from './socketPath'
 
 const onUnix = test.runIf(process.platform !== 'win32')
 
-onUnix('a run with data of its own is reached by nobody else, and reaches nobody else', () => {
+onUnix('a run with its own data folder and the usual ones never reach each other', () => {
   const home = '/home/ada'
   const folders = (env: NodeJS.ProcessEnv, platform: NodeJS.Platform = 'linux') =>
     candidateDataDirs({ env, home, platform })
@@ -30,27 +30,30 @@ onUnix('a run with data of its own is reached by nobody else, and reaches nobody
   )
 })
 
-onUnix('the launcher hands everything over unchanged, and is written only when something has moved', () => {
-  const dataDir = join(testFolder(), "Ada's data")
-  const place = {
-    dataDir,
-    execPath: '/usr/bin/printf',
-    adapterPath: "%s|%s|$HOME 'quoted'",
-    env: { ORVELLA_DATA: "it's $here" },
-    platform: 'linux',
-  } as const
-  const { command, args } = installLauncher(place)
-  expect(args).toEqual([])
-  expect(execFileSync(command, ['two words', 'b'], { encoding: 'utf8' })).toBe("two words|b|$HOME 'quoted'")
-  const written = () => statSync(command, { bigint: true }).ino
-  const first = written()
-  installLauncher(place)
-  expect(written()).toBe(first)
-  installLauncher({ ...place, execPath: '/moved' })
-  expect(written()).not.toBe(first)
-})
+onUnix(
+  'the launcher passes arguments and variables on unchanged, and is only written again after a change',
+  () => {
+    const dataDir = join(testFolder(), "Ada's data")
+    const place = {
+      dataDir,
+      execPath: '/usr/bin/printf',
+      adapterPath: "%s|%s|$HOME 'quoted'",
+      env: { ORVELLA_DATA: "it's $here" },
+      platform: 'linux',
+    } as const
+    const { command, args } = installLauncher(place)
+    expect(args).toEqual([])
+    expect(execFileSync(command, ['two words', 'b'], { encoding: 'utf8' })).toBe("two words|b|$HOME 'quoted'")
+    const written = () => statSync(command, { bigint: true }).ino
+    const first = written()
+    installLauncher(place)
+    expect(written()).toBe(first)
+    installLauncher({ ...place, execPath: '/moved' })
+    expect(written()).not.toBe(first)
+  },
+)
 
-onUnix('AI apps find data that lies elsewhere by the user’s own choice, which they don’t pass on', () => {
+onUnix('the launcher contains XDG_CONFIG_HOME, because AI apps don’t pass it on', () => {
   const folder = testFolder()
   vi.stubEnv('XDG_CONFIG_HOME', folder)
   onTestFinished(() => void vi.unstubAllEnvs())
@@ -61,7 +64,7 @@ onUnix('AI apps find data that lies elsewhere by the user’s own choice, which 
   expect(readFileSync(command, 'utf8')).toContain(`export XDG_CONFIG_HOME='${folder}'`)
 })
 
-test('on Windows, a folder may have any name', () => {
+test('the launcher script for Windows works with any folder names', () => {
   const script = scriptFor({
     execPath: 'C:\\100% Łucja\\node.exe',
     adapterPath: 'C:\\a.cjs',
@@ -94,7 +97,7 @@ test.each([
   expect(claudeDesktopExtensionState({ disk, liveClients, outdatedClients })).toBe(state)
 })
 
-test("Claude Desktop's folder tells whether the extension is there, on, and how old", () => {
+test("Claude Desktop's folder shows whether the extension is installed and enabled, and its version", () => {
   const home = testFolder()
   const read = () => readInstalledExtension({ platform: 'darwin', home, env: {} })
   expect(read()).toBeNull()

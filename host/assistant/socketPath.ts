@@ -3,15 +3,15 @@ import { posix } from 'node:path'
 
 interface Place {
   platform: NodeJS.Platform
-  /** The system's own: a socket's path may have about 100 bytes, and data folders can lie deep. */
+  /** The system's temp folder, not the data folder: a socket's path may have only about 100 bytes. */
   tempDir: string
   login: string
   developmentMode: boolean
-  /** The run's data folder where it isn't the usual one. Such a run must not take the place of another. */
+  /** The data folder if it isn't the default one. It makes the path unique, so that two runs never share a socket. */
   ownDataFolder: string | null
 }
 
-/** Where assistants reach this copy: a file, or on Windows a named pipe. */
+/** The address at which AI apps reach this copy of Orvella: a socket file, or on Windows a named pipe. */
 export function socketPathFor({ platform, tempDir, login, developmentMode, ownDataFolder }: Place): string {
   const mode = developmentMode ? '-dev' : ''
   const run = ownDataFolder ? `-${createHash('sha256').update(ownDataFolder).digest('hex').slice(0, 8)}` : ''

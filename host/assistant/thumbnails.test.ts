@@ -6,7 +6,7 @@ import { plain } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { thumbnailMaker } from './thumbnails'
 
-test('a preview opens a file only by the address that records give to files', async () => {
+test('a preview opens local files only by a `local-file:` address', async () => {
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
   const file = join(testFolder(), 'a.jpg')
   await plain(400, 200).jpeg().toFile(file)

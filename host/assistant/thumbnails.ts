@@ -9,7 +9,7 @@ const PREVIEW_QUALITY = 70
 const PREVIEW_PIXELS = 16_383 ** 2
 const LINK_TIMEOUT_MS = 15_000
 
-/** Claude Desktop refuses answers of more than 1 MB. Each preview travels twice, and so does the text. */
+/** Claude Desktop refuses answers of more than 1 MB, and an answer contains each preview and the text twice. */
 const LONGEST_PREVIEWS = 400_000
 
 export interface Thumbnail {
@@ -20,7 +20,10 @@ export interface Thumbnail {
 
 export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumbnail | null>
 
-/** Small copies for an assistant and its user. A picture that can't be read has none, and never stops a tool. */
+/**
+ * Makes thumbnails for an assistant and its user. Returns null if a picture can't be read, so that the tool still
+ * works.
+ */
 export const thumbnailMaker =
   (images: Pick<ImageLibraryService, 'getImageLibrary' | 'toDecodable'>): MakeThumbnail =>
   async (source) => {
@@ -45,7 +48,7 @@ async function read(source: string): Promise<Buffer> {
   if (source.startsWith('local-file://')) {
     return readFile(decodeURIComponent(source.slice('local-file://'.length)))
   }
-  // Whoever filled a collection could name any path, on Windows also one of another computer.
+  // Another user's collection could contain any path, on Windows even one that leads to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, { signal: AbortSignal.timeout(LINK_TIMEOUT_MS) })
   if (!response.ok) {
@@ -57,7 +60,7 @@ async function read(source: string): Promise<Buffer> {
   return bytes
 }
 
-/** As many as one answer can carry, in order; those beyond are left out. */
+/** Keeps the first previews, as many as fit into one answer. The others become null. */
 export function asManyAsFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   return previews.map((preview) => {

@@ -1,4 +1,4 @@
-/** Its text is written for the assistant, who gets it as it stands. */
+/** An error whose message is meant for the assistant and reaches it unchanged. */
 export class ToolError extends Error {
   override readonly name = 'ToolError'
 }

@@ -25,7 +25,7 @@ function open() {
   return { window, sent, requests }
 }
 
-test('Answers find their question, in any order; late and unasked ones change nothing', async () => {
+test('answers are matched to their requests in any order; late and unexpected ones are ignored', async () => {
   const { window, sent, requests } = open()
   window.finishLoading()
   const tvs = requests.askAssistantRenderer('listTvs')
@@ -55,7 +55,7 @@ test('Without a main window the request fails at once', async () => {
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('A window that nobody opens is named before AI apps give up', async () => {
+test('if nobody opens the window, the request fails before AI apps give up', async () => {
   const { sent, requests } = open()
   const outcome = expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
     "Open Orvella's main window",
@@ -65,7 +65,7 @@ test('A window that nobody opens is named before AI apps give up', async () => {
   expect(sent).toEqual([])
 })
 
-test('A page that closes before it has answered is followed by the next one, which changes nothing twice', async () => {
+test('if a page closes before it has answered, the next page is asked, but only for requests that change nothing', async () => {
   const { window, sent, requests } = open()
   const early = requests.askAssistantRenderer('listTvs')
   expect(sent).toEqual([])

@@ -2,7 +2,7 @@ import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { PageQuestions } from '../bridge/pageQuestions'
 
-/** Asking these twice changes nothing. */
+/** Requests that change nothing, so they can be repeated. */
 const readings = [
   'listTvs',
   'findTv',
@@ -14,11 +14,11 @@ const readings = [
 ]
 
 const LOOK_MS = 100
-/** Without a display, a window's page comes when somebody opens it. AI apps give up after a minute. */
+/** How long to wait for the window's page. AI apps give up after a minute, and the page may never open. */
 const PAGE_MS = 20_000
 const NO_WINDOW = "Open Orvella's main window, then try again."
 
-/** What an assistant's tools ask of the main window's store. */
+/** Passes requests of the assistants' tools to the store of the main window. */
 export class AssistantWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 
@@ -27,7 +27,9 @@ export class AssistantWindowRequests {
     private readonly send: (window: DesktopWindow, request: AssistantRendererRequest) => void,
   ) {}
 
-  /** A window without a page gets one soon: closing it, for one, moves its page into the background. */
+  /**
+   * Waits if the window has no page at the moment. For example, closing the window moves its page into the background.
+   */
   async askAssistantRenderer(
     op: string,
     args: Record<string, unknown> = {},

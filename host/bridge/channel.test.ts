@@ -35,13 +35,13 @@ describe('what pages ask the host', () => {
     ['nothing', ['answer', 7]],
     ['fails', ['failure', 7, "Error invoking remote method 'fails': Error: No TV"]],
     ['odd', ['failure', 7, expect.stringContaining("method 'odd': Error: ") as string]],
-  ])('%s gets exactly one answer', async (name, expected) => {
+  ])('the request "%s" gets exactly one answer', async (name, expected) => {
     const { page, received } = openPage()
     await ask(page, name, 1)
     expect(received).toEqual([expected])
   })
 
-  it('sends nothing to a page that has gone meanwhile', async () => {
+  it('sends nothing to a page that was closed meanwhile', async () => {
     const { page, received } = openPage()
     page.destroyed = true
     await ask(page, 'echo')
@@ -50,7 +50,7 @@ describe('what pages ask the host', () => {
     expect(received).toEqual([])
   })
 
-  it('answers a blocking question in the same turn', () => {
+  it('answers a synchronous request synchronously', () => {
     expect(JSON.parse(traffic.onSynchronousRequest({} as DesktopWindow, '["auth.read",[1]]'))).toEqual([
       { ok: true, name: 'auth.read', args: [1] },
     ])

@@ -2,7 +2,7 @@ import type { DesktopPage, PageTraffic } from '../../platform/desktop'
 import { decode, encode, failureOf } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 
-/** The part of the handler registry that pages reach. */
+/** The part of the handler registry that pages can call. */
 export interface PageCalls {
   call(
     name: string,
@@ -12,7 +12,7 @@ export interface PageCalls {
   callSynchronous(name: string, args: unknown[]): unknown
 }
 
-/** Turns what pages send into calls of the registry, and their outcome into answers. */
+/** Passes the requests of pages on to their handlers, and sends the results back. */
 export function bridgeTraffic(calls: PageCalls): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
   return {
     onFrame(page, frame) {
@@ -42,7 +42,7 @@ export function bridgeTraffic(calls: PageCalls): Pick<PageTraffic, 'onFrame' | '
   }
 }
 
-/** Skipped when the page is gone: events are news, not records. */
+/** Sends an event to a page. Does nothing if the page is closed: events aren't kept for later. */
 export function push(page: DesktopPage | null | undefined, name: string, ...payload: unknown[]): void {
   if (page && !page.destroyed) page.send(encode(['push', name, payload] satisfies Message))
 }

@@ -14,7 +14,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
       pushes.broadcastCollectionEvent('collections.onConversionProgress', progress),
   })
 
-  /** Without access to the library there is nothing to show, and the window says why. */
+  /** If the library can't be accessed, returns `nothing` and tells the window why. */
   const readable = async <T>(read: Promise<T>, nothing: T): Promise<T> => {
     try {
       return await read

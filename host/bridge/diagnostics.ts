@@ -21,7 +21,7 @@ function snapshotOf({ testBuildReporter }: Host): MultiTvSnapshot | null {
   try {
     return testBuildReporter.snapshot()
   } catch (error) {
-    console.warn('[Diagnostics] The report goes without its list of TVs:', error)
+    console.warn('[Diagnostics] The report is sent without its list of TVs:', error)
     return null
   }
 }

@@ -13,7 +13,7 @@ describe('Dialogs', () => {
     expect(await ask('dialog.confirm', options)).toBe(answer)
   })
 
-  test('a message stands free when it is asked to', async () => {
+  test('a message box belongs to the window, unless the caller doesn’t want that', async () => {
     const { desktop, window, ask } = createAnsweringHost()
     await ask('dialog.message', { message: 'Done' })
     await ask('dialog.message', { message: 'Done', attachToWindow: false })
@@ -25,7 +25,7 @@ describe('Dialogs', () => {
 describe('The context menu', () => {
   const item = (id: string, label = id) => ({ id, label })
 
-  test('shows what can be read of the first 20 entries', async () => {
+  test('shows the valid ones of the first 20 entries', async () => {
     const { desktop, ask } = createAnsweringHost({ onContextMenu: () => 'show' })
     const many = Array.from({ length: 17 }, (_, i) => item(`more-${i}`))
     const items = [item('show'), { type: 'separator' }, item('x'.repeat(65)), ...many, item('too late')]
@@ -34,7 +34,7 @@ describe('The context menu', () => {
     expect(menu.map(({ id }) => id)).toEqual(['show', undefined, ...many.map(({ id }) => id)])
   })
 
-  test('shows nothing when nothing is left, and ends with its window', async () => {
+  test('isn’t shown without valid entries, and returns null when its window closes', async () => {
     const { desktop, window, ask } = createAnsweringHost({ onContextMenu: () => new Promise(() => {}) })
     expect(await ask('contextMenu.show', [item('a', 'x'.repeat(81)), null, 7])).toBeNull()
     expect(await ask('contextMenu.show', 'no list')).toBeNull()

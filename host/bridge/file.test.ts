@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { createAnsweringHost } from './testWindow'
 
-test('A development build proposes a Downloads folder of its own', async () => {
+test('a development build uses a separate folder inside Downloads', async () => {
   const { desktop, ask } = createAnsweringHost({}, { developmentMode: true })
   const folder = await ask('file.getDownloadsPath')
   expect(folder).toBe(join(desktop.paths.downloads, 'Orvella Dev'))

@@ -26,7 +26,7 @@ export const fileHandlers = ({ desktop, files, errorLog, configuration }: Host):
   'file.getDownloadsPath': async () => {
     const { downloads } = desktop.paths
     if (!configuration.developmentMode) return downloads
-    // A development build keeps its library apart from the installed application's.
+    // The library of a development build is separate from that of the installed application.
     const folder = join(downloads, 'Orvella Dev')
     await mkdir(folder, { recursive: true })
     return folder

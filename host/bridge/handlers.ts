@@ -27,7 +27,7 @@ import { wallsHandlers } from './walls'
 import { wallTvsHandlers } from './wallTvs'
 import { windowHandlers } from './window'
 
-/** Everything that answers the window. A new file of handlers is one more line here. */
+/** All tables of handlers that answer the window. Add new tables here. */
 const handlerTables: ((host: Host) => Handlers)[] = [
   settingsHandlers,
   startupHandlers,

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('On the App Store build a render asks for its folder before it opens the picture', async () => {
+test('on the Mac App Store build, rendering asks for access to the folder before it opens the picture', async () => {
   const { desktop, ask } = createAnsweringHost({
     buildKind: 'mac-app-store',
     platform: 'darwin',
@@ -27,7 +27,7 @@ test('On the App Store build a render asks for its folder before it opens the pi
   expect(existsSync(noPicture)).toBe(true)
 })
 
-test('A picture that can’t be read is in the error log, with its path', async () => {
+test('a picture that can’t be read is logged as an error, with its path', async () => {
   const { desktop, errorLog, ask } = createAnsweringHost()
   const imagePath = join(desktop.paths.pictures, 'gone.jpg')
   await expect(ask('image.createThumbnail', imagePath)).rejects.toThrow()

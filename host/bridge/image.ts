@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const imageHandlers = ({ pictures, library, errorLog, desktop }: Host): Handlers => {
-  /** A failure of these is kept in the error log, with the picture it was about. */
+  /** Writes a failure to the error log, with the path of the picture. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
       return await work

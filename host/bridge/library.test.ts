@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('Without its folder grant the library is asked for once, and again when the user wants it', async () => {
+test('without access to the library’s folder, the user is asked for it once, and again on request', async () => {
   let chosen: string[] | null = null
   const { desktop, settings, library, ask, heard } = createAnsweringHost({
     buildKind: 'mac-app-store',
@@ -47,7 +47,7 @@ test('Without its folder grant the library is asked for once, and again when the
   expect(desktop.accessesHeld).toEqual([])
 })
 
-test('The window follows a conversion, and sees which sync is running', async () => {
+test('the window gets the progress of a conversion, and sees which sync is running', async () => {
   const { desktop, collectionSyncRuns, library, ask, heard } = createAnsweringHost()
   const localPath = join(desktop.paths.pictures, 'a.jpg')
   writeFileSync(localPath, 'a photo')
@@ -64,7 +64,7 @@ test('The window follows a conversion, and sees which sync is running', async ()
 
   const run = { collectionId: 'local-1', tvKey: '192.168.77.21' }
   await library.updateTvSyncStatus('local-1', '192.168.77.22', { state: 'failed' })
-  // The last one comes first, and both may be quicker than a clock's tick.
+  // The list is sorted by time. Without a pause, both updates could have the same time.
   await pause(2)
   await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
   collectionSyncRuns.start({ ...run, tvName: null, startedAt: '' })
@@ -74,7 +74,7 @@ test('The window follows a conversion, and sees which sync is running', async ()
   ])
 })
 
-test('The next start opens the library where it was, and no sync reads as running', async () => {
+test('the next start opens the library at the same place, and lists no sync as running', async () => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
   const root = testFolder()
   const saveFolder = testFolder()
@@ -91,7 +91,7 @@ test('The next start opens the library where it was, and no sync reads as runnin
   ])
 })
 
-test('A save folder is looked into before it is chosen', async () => {
+test('the window can find out whether a folder has a library before the user chooses it', async () => {
   const { ask } = createAnsweringHost()
   const folder = testFolder()
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
@@ -105,7 +105,7 @@ test('A save folder is looked into before it is chosen', async () => {
   })
 })
 
-test('The pictures of a folder, the newest first', async () => {
+test('the pictures of a folder are listed with the newest first', async () => {
   const { ask } = createAnsweringHost()
   const folder = testFolder()
   const files = ['old.jpg', 'new.PNG', 'notes.txt']

@@ -20,7 +20,7 @@ describe('Pictures from disk', () => {
     const host = createAnsweringHost(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
-    // Windows allows no question mark.
+    // Windows doesn't allow question marks in file names.
     const picture = join(folder, process.platform === 'win32' ? '50% #1.jpg' : '50% #1?.jpg')
     writeFileSync(picture, 'a picture')
     const show = async (path = picture) => {
@@ -37,7 +37,7 @@ describe('Pictures from disk', () => {
     expect(await show(`${picture}.gone`)).toBe(404)
   })
 
-  test('are small in a small place, unless we can’t open them', async () => {
+  test('are served as small copies if the page names a width, unless they can’t be opened', async () => {
     const { folder, picture, ...host } = library()
     const photo = join(folder, 'photo.jpg')
     await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
@@ -52,7 +52,7 @@ describe('Pictures from disk', () => {
     expect(widths).toEqual([300, null])
   })
 
-  test('need a folder grant on the App Store build; a lost one is forgotten, choosing again helps', async () => {
+  test('need a folder grant on the Mac App Store build; a broken grant is replaced by choosing the folder again', async () => {
     const { desktop, files, folder, picture, show, ask } = library({
       buildKind: 'mac-app-store',
       platform: 'darwin',

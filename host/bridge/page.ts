@@ -8,7 +8,7 @@ import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
 import { bridgeTraffic } from './channel'
 
-/** What a page gets from the host: answers, pictures from disk, and a few values before its first line runs. */
+/** What the host serves to pages: answers to requests, pictures from disk, and values that scripts can use at once. */
 export function pageTraffic({
   handlers,
   files,

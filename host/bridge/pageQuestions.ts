@@ -1,9 +1,9 @@
-/** Questions to a page, matched by number to the answers that it sends for them. */
+/** Asks pages questions, and matches their answers by number. */
 export class PageQuestions<Answer> {
   private readonly waiting = new Map<number, (answer: Answer) => void>()
   private lastId = 0
 
-  /** `put` sends the question under its number, and may throw when there is nobody to ask. */
+  /** `put` sends the question with its number. It may throw if there is no page to ask. */
   async ask(put: (id: number) => void, timeoutMs: number): Promise<Answer> {
     const id = (this.lastId += 1)
     let timer: NodeJS.Timeout | undefined
@@ -20,7 +20,7 @@ export class PageQuestions<Answer> {
     }
   }
 
-  /** An answer that nobody waits for any more is dropped. */
+  /** Ignores an answer that comes after the time limit. */
   answer(id: number, answer: Answer): void {
     this.waiting.get(id)?.(answer)
   }

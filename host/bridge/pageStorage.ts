@@ -2,7 +2,7 @@ import type { DesktopPage } from '../../platform/desktop'
 import { push } from './channel'
 import { PageQuestions } from './pageQuestions'
 
-/** Reads entries of a page's own storage. */
+/** Reads entries of a page's local storage. */
 export class PageStorage {
   private readonly questions = new PageQuestions<(string | null)[]>()
 

@@ -5,7 +5,7 @@ import { createTestHost } from '../testHost'
 
 const heard = (page: ScriptedPage) => page.sent.map((frame) => decode(frame).slice(1))
 
-test('News go to their window, and nowhere when it is gone', () => {
+test('events go to their window, and are dropped if it is closed', () => {
   const { desktop, windows, pushes } = createTestHost()
   const open = () => desktop.createWindow({} as ScriptedWindow['options'])
   pushes.sendMenuEvent('menu.onLogOut')

@@ -7,7 +7,7 @@ import { push } from './channel'
 export type MenuEvent = Extract<EventName, `menu.${string}`>
 type CollectionEvent = Extract<EventName, `collections.${string}`> | 'library.onAccessMissing'
 
-/** What the host tells its windows unasked. Where nobody is there to hear it, it is dropped. */
+/** Sends events to windows. An event is dropped if its window is closed. */
 export class Pushes {
   private readonly tvMessageListeners = new WeakSet<DesktopPage>()
 
@@ -36,7 +36,7 @@ export class Pushes {
     else if (page) this.tvMessageListeners.delete(page)
   }
 
-  /** Nearly no page listens to them, and a list of art has half a megabyte. */
+  /** Sends a TV's message only to pages that want them. Few do, and a list of art has half a megabyte. */
   tvMessage({ page }: DesktopWindow, message: TvMessage): void {
     if (page && this.tvMessageListeners.has(page)) push(page, 'tvConnection.onMessage', message)
   }

@@ -15,7 +15,7 @@ test('Every member of the bridge has a handler', () => {
   expect([...contractNames].filter((name) => !handlers.has(name))).toEqual([])
 })
 
-test('Nothing else is answered', async () => {
+test('a request without a handler fails', async () => {
   const { handlers, ask } = createAnsweringHost()
   await expect(ask('constructor')).rejects.toThrow('No handler for constructor')
   expect(handlers.callSynchronous('no.such', [])).toEqual({ ok: false, error: 'No handler for no.such' })

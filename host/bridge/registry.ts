@@ -4,9 +4,9 @@ import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../shar
 import { messageOf } from '../../shared/messageOf'
 
 export interface RequestContext {
-  /** The page that asks, or the main window's when an assistant does; null without one. */
+  /** The page that sent the request. For a request of an AI assistant, the main window's page; null without one. */
   readonly page: DesktopPage | null
-  /** Nobody sits in front of such a request: no dialogs. */
+  /** The request comes from an AI assistant. It must open no dialog, because nobody may be at the computer. */
   readonly fromAssistant: boolean
 }
 
@@ -15,18 +15,18 @@ export type Handler<N extends AnyHandlerName> = (
   ...args: HandlerArguments<N>
 ) => HandlerAnswer<N> | Promise<HandlerAnswer<N>>
 
-/** Some members of the bridge with what answers them; a group may be spread over several such tables. */
+/** Handlers by the names of bridge members. The members of a group can be spread over several such tables. */
 export type Handlers = { readonly [N in AnyHandlerName]?: Handler<N> }
 
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown
 
-/** Every request by its name. The window and the assistant reach the very same handlers. */
+/** The handlers of all requests, by name. The window and AI assistants use the same handlers. */
 export class HandlerRegistry {
   private readonly handlers = new Map<string, AnyHandler>()
 
   handle<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
     if (this.handlers.has(name)) throw new Error(`${name} has a handler already`)
-    // What a page sends is only as good as the page: handlers check what matters to them.
+    // The types of arguments aren't checked at run time. Handlers check what matters to them.
     this.handlers.set(name, handler as AnyHandler)
   }
 
@@ -44,7 +44,7 @@ export class HandlerRegistry {
     return this.find(name)(context, ...args)
   }
 
-  /** The page's script stands still meanwhile, so a failure is an answer too. */
+  /** Answers a request that blocks the page's script. A failure is returned as a value instead of being thrown. */
   callSynchronous(name: string, args: unknown[]): unknown {
     try {
       return this.find(name)({ page: null, fromAssistant: false }, ...args)
@@ -62,7 +62,7 @@ export class HandlerRegistry {
   }
 }
 
-/** Every name that a handler can stand behind. */
+/** The names of all bridge members that need a handler. */
 export const contractNames: ReadonlySet<string> = new Set([
   ...Object.entries(bridgeGroups).flatMap(([group, members]) =>
     Object.entries(members)

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('A setting that could not be saved is an error, and nothing else has changed', async () => {
+test('a setting that can’t be saved causes an error, and nothing else changes', async () => {
   const { storage, desktop, settings, ask } = createAnsweringHost({ loginItem: { openAtLogin: false } })
   vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
   const refusal = "Orvella couldn't save your settings. Try again."

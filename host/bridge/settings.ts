@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { applyWallChanges, wallChangesOf } from '../walls/wallChanges'
 import type { Handlers } from './registry'
 
-/** A person who changes a setting must hear when it wasn't saved. */
+/** These requests come from the user, who must learn when a change wasn't saved. So a failed write throws. */
 export const settingsHandlers = ({
   settings,
   library,

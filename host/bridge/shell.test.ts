@@ -9,9 +9,9 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-describe('Opening outside', () => {
+describe('Opening a link or file in another application', () => {
   test.each(['https://example.com/a', 'mailto:a@example.com', 'cursor://x/y', 'VSCODE:mcp/install'])(
-    '%s goes to the system',
+    '%s is passed to the system',
     async (url) => {
       const { desktop, ask } = createAnsweringHost()
       await ask('shell.openExternal', url)
@@ -28,7 +28,7 @@ describe('Opening outside', () => {
     },
   )
 
-  test('a relative path is shown nowhere', async () => {
+  test('a relative path is refused', async () => {
     const { desktop, ask } = createAnsweringHost()
     await expect(ask('shell.showItemInFolder', 'a/b.jpg')).rejects.toThrow('Invalid file path')
     expect(desktop.callsTo('showItemInFolder')).toEqual([])

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createAnsweringHost } from './testWindow'
 
-test('Start-up settings follow the system’s login item, and take only booleans', async () => {
+test('start-up settings follow the system’s login item, and accept only booleans', async () => {
   const { desktop, ask } = createAnsweringHost({ loginItem: { openAtLogin: true, wasOpenedAtLogin: true } })
   expect(await ask('startup.getSettings')).toEqual({
     launchAtLogin: true,

@@ -17,11 +17,11 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
     const current = (await settings.getSettings()).startup
     const item = desktop.getLoginItem()
     const next = {
-      // Its user may have switched it off in the system's own list.
+      // The user may have switched the login item off in the system's settings.
       launchAtLogin: booleanOr(item?.openAtLogin ?? current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }
-    // Saved first: what could not be saved must not change how the computer starts.
+    // Saved first, so that a setting that can't be saved doesn't change the login item either.
     await settings.rejecting().updateStartupPreferences(next)
     if (item) {
       desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })

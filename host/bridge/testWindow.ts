@@ -21,7 +21,7 @@ export interface TestWindowOptions {
   accountServer?: string
 }
 
-/** A host that answers a window without services of its own. */
+/** A host that answers requests of a window. The window has no services of its own, such as TV connections. */
 export function createAnsweringHost(...given: Parameters<typeof createTestHost>) {
   const host = createTestHost(...given)
   registerHandlers(host)
@@ -30,7 +30,7 @@ export function createAnsweringHost(...given: Parameters<typeof createTestHost>)
   return { ...host, window, ...talkOf(window.finishLoading(), host.handlers) }
 }
 
-/** A main window with all its services. */
+/** A host with a main window and all of the window's services. */
 export function openTestWindow(
   lan: Lan,
   { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
@@ -47,7 +47,7 @@ export function openTestWindow(
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = talkOf(page, host.handlers)
 
-  /** Names the saved TVs to the pool, as the page does, and waits until all are connected. */
+  /** Connects the saved TVs in the same way as the page, and waits until all are connected. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
     const targets = selectedTVs.map((tv) => ({ tvKey: poolKeyOf(tv), tv }))
@@ -71,7 +71,7 @@ export function openTestWindow(
   }
 }
 
-/** What a page asks, and what it hears. */
+/** Functions that send requests as a page does, and that read the events it has got. */
 function talkOf(page: ScriptedPage, handlers: HandlerRegistry) {
   return {
     ask: (name: string, ...args: unknown[]) => handlers.call(name, { page, fromAssistant: false }, args),

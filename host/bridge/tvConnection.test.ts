@@ -19,7 +19,7 @@ async function openWindow(tvs: TvOptions[], options: TestWindowOptions = {}) {
   return { ...window, tvs: home.tvs, tv: home.tvs[0]! }
 }
 
-test('the window connects a TV, follows the state, and sees its art under the host’s key', async () => {
+test('the window connects a TV, and gets its state, its art and the host’s key for it', async () => {
   const { tv, ask, heard } = await openWindow([{ kind: 'frame-2022', person: 'allows', pieces: 3 }])
   expect(await ask('tvConnection.getStatus')).toEqual({
     state: 'disconnected',
@@ -59,7 +59,7 @@ test('the window connects a TV, follows the state, and sees its art under the ho
   )
 })
 
-test('a TV without power shows nothing; one that only confirms nothing does', async () => {
+test('a selected piece counts as shown if the TV only doesn’t confirm it, but not if the TV has no power', async () => {
   const { tv, ask, heard, saveTvs } = await openWindow([{ kind: 'frame-2022', person: 'allows' }], {
     limits: { answer: 50 },
   })
@@ -75,7 +75,7 @@ test('a TV without power shows nothing; one that only confirms nothing does', as
   expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1)
 })
 
-test('what is changed on one TV changes no other, whichever is open', async () => {
+test('changes go to the TV that was named, not to the one that is open', async () => {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows' }
   const { tvs, ask, saveTvs } = await openWindow([usual, usual])
   const [open, meant] = tvs.map(({ ip }) => ({ ip }))
@@ -96,7 +96,7 @@ test('what is changed on one TV changes no other, whichever is open', async () =
   ])
 })
 
-test('a TV that can’t be reached is told in a box to whoever has asked for it in the window', async () => {
+test('an unreachable TV causes a message box only if the user has asked for it in the window', async () => {
   const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], { poolLimits: { silence: 100 } })
   tv.setPower('off')
   const failure = 'TV is not reachable at 192.168.77.21:8001'
@@ -131,7 +131,7 @@ test.each([
   expect(await ask('tvDiscovery.checkArtMode', { ip: '' })).toEqual({ supported: false, reason: 'no-tv' })
 })
 
-test('a TV that is no longer saved pairs afresh', async () => {
+test('a TV that the user has removed must be paired again', async () => {
   const { host, ask } = await openWindow([{ kind: 'frame-2024', person: 'allows' }])
   const saved = [{ ip: first.ip }, { ip: '192.168.77.22' }]
   await ask('settings.updateTvPreferences', { selectedTVs: saved })

@@ -5,7 +5,7 @@ import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
-/** Fails while only the onboarding window is open, which has few services. */
+/** Throws if the service doesn't exist, because only the onboarding window is open. */
 export function ofMainWindow<T>(service: T | null): T {
   if (!service) throw new Error('TV connection is not available')
   return service
@@ -28,7 +28,7 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
-      // An address that the router has given away since would stand for another TV.
+      // An outdated address is left out: the router may have given it to another TV.
       const isAt = tv && asSavedTv(tv, settings.current().tv.selectedTVs).ip === tv.ip
       return {
         state,
@@ -44,8 +44,8 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
 }
 
 /**
- * Connects a TV for a request. Only for a person at the window, the TV asks again after a Deny, and a dialog says when it
- * can't be reached.
+ * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
+ * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
  */
 export async function reachTv(host: Host, context: RequestContext, tv: TvRecord): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant

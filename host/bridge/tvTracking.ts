@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import { isSameTv } from '../tv/identity'
 import type { Handlers } from './registry'
 
-/** Which TVs hold which artworks. Without its TV at hand, the record answers as it is. */
+/** Says which TVs have which artworks. The stored record is first compared with the connected TV, if there is one. */
 export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServices }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = windowServices.pool?.connectedTv
@@ -18,7 +18,7 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServi
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }
   }
-  /** The record keeps what a removed TV holds: the TV may come back. */
+  /** Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. */
   const onSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
     const saved = new Set(settings.current().tv.selectedTVs.map((tv) => tracking.getTvKey(tv)))
     return presences.map(({ tvs }) => ({ tvs: tvs.filter(({ tvKey }) => saved.has(tvKey)) }))

@@ -37,7 +37,7 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
 })
 
-test('after a Deny, a TV asks again only when a person wants it, and then over its one connection', async () => {
+test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
   await ask('walls.connectTvs', [{ tvKey: `manual:${known.ip}`, tv: known }])
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
@@ -54,7 +54,7 @@ test('after a Deny, a TV asks again only when a person wants it, and then over i
   expect(tv.channels.clients.size).toBe(1)
 })
 
-test('a thumbnail is fetched once, kept for when the TV is off, and goes with its piece', async () => {
+test('a thumbnail is fetched once, can be read while the TV is off, and is deleted with its piece', async () => {
   const { host, desktop, tv, ask } = await openWindow({})
   await ask('tvConnection.reach', known)
   const [{ image_date: version }] = (await ask('tvArt.getArtList', known)) as [{ image_date: string }]

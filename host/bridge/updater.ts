@@ -9,7 +9,7 @@ export const updaterHandlers = (host: Host): Handlers => {
   const { autoUpdater, desktop } = host
   return {
     'updater.check': async ({ page }) => {
-      // A page tells of most outcomes in its own window. While that is closed, nobody would see them.
+      // The page shows most results in its window. While that is closed, the user would see nothing.
       const isUnseen = page?.window.visible === false
       try {
         const state = await autoUpdater.check()
@@ -27,11 +27,11 @@ export const updaterHandlers = (host: Host): Handlers => {
   }
 }
 
-/** Without what the page tells in a box of its own: that there is an update, or none. */
+/** Shows a result while the window is closed. The page itself opens a box for "idle" (no update) and "available". */
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // The window shows how far an update is.
+  // The window shows the progress of an update.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

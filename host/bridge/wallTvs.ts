@@ -3,7 +3,7 @@ import { asSavedTv } from '../tv/identity'
 import type { Handlers } from './registry'
 import { ofMainWindow } from './tvConnection'
 
-/** The TVs that the window keeps connected. */
+/** Requests about the TVs that the window keeps connected. */
 export const wallTvsHandlers = ({ windowServices, settings }: Host): Handlers => {
   const pool = () => ofMainWindow(windowServices.pool)
   return {

@@ -9,7 +9,7 @@ import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { discardThumbnails } from '../walls/wallSetupService'
 import type { Handlers } from './registry'
 
-/** What is sent to walls, and what they showed before. */
+/** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
 export const wallsHandlers = (host: Host): Handlers => {
   const { wallSends, wallSetups, scenes, keptSetups, pushes, windowServices } = host
 
@@ -58,7 +58,7 @@ export const wallsHandlers = (host: Host): Handlers => {
           }
         }),
       )
-      // The TVs have changed, whether or not that can be noted.
+      // A failure to save this time is ignored, because the TVs show the pictures already.
       if (results.some(({ success }) => success)) await wallSetups.markShown(id).catch(() => null)
       return results
     },
@@ -72,10 +72,10 @@ export const wallsHandlers = (host: Host): Handlers => {
 
     'walls.saveCurrent': ({ page }, wallId, name) => saveCurrentWall(host, page, wallId, name),
 
-    /** A recent send becomes a scene of its wall, and then is no recent send any more. */
+    /** Turns a recent send into a scene of its wall. */
     'walls.keepSetup': async ({ page }, id, name) => {
       const setup = wallSetups.get(id)
-      // It was kept before.
+      // It has already become a scene.
       if (!setup) return scenes.get(id)
       const scene = await scenes.adoptWallSetup(setup, name)
       if (scene) await wallSetups.remove(id)
@@ -93,7 +93,7 @@ export const wallsHandlers = (host: Host): Handlers => {
   }
 }
 
-/** A scene as the list of a wall's setups has it. */
+/** A scene in the form that the list of a wall's setups needs. */
 function asSetup({ id, wallId, name, emoji, color, createdAt, shownAt, items }: Scene): ListedWallSetup[] {
   if (!wallId) return []
   return [{ id, wallId, name, emoji, color, saved: true, createdAt, shownAt, tvs: items }]

@@ -10,7 +10,7 @@ import { hostAppName, reportedClientName } from './clientName'
 import { candidateBundles, prepareForSandbox } from './relay'
 import { toolResult } from './toolResult'
 
-test('an app that comes by way of another program is shown under its own name', async () => {
+test('an app that starts the adapter through another program is shown with its own name', async () => {
   const processes: Record<number, string> = {
     50: ' 40 /usr/bin/node codex\n',
     40: '1 /Applications/ChatGPT.app/Contents/MacOS/ChatGPT\n',
@@ -23,7 +23,7 @@ test('an app that comes by way of another program is shown under its own name', 
   expect(await reportedClientName('cursor', without)).toBe('cursor')
 })
 
-test('pictures go along in order; the note only where the app shows the page', () => {
+test('pictures are sent in order; the note about the card only if the app can show one', () => {
   const picture = { data: 'QQ==', mimeType: 'image/jpeg' as const }
   const result = { count: 3, _viewImages: [picture, null, picture] }
   const { content, structuredContent, _meta } = toolResult(result, true)
@@ -39,14 +39,14 @@ test('pictures go along in order; the note only where the app shows the page', (
   expect(toolResult(null, true)).not.toHaveProperty('_meta')
 })
 
-test('a long list of art stays below the megabyte that Claude Desktop takes', () => {
+test('a long list of art stays below the megabyte that Claude Desktop accepts', () => {
   const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
   const { length } = JSON.stringify(toolResult({ _viewImages: asManyAsFit(pictures) }, true))
   expect(length).toBeGreaterThan(500_000)
   expect(length).toBeLessThan(900_000)
 })
 
-test('what the sandbox forbids is done before it', async () => {
+test('image files and the app’s name are read outside the sandbox, which forbids that', async () => {
   const path = join(testFolder(), 'small.png')
   writeFileSync(path, 'picture')
   const name = async () => 'codex (ChatGPT)'
@@ -62,7 +62,7 @@ test('what the sandbox forbids is done before it', async () => {
   expect(await prepareForSandbox('{broken')).toBe('{broken')
 })
 
-test('a call ends when Orvella quits in the middle', async () => {
+test('a call fails when Orvella quits during it', async () => {
   const folder = testFolder()
   const socketPath = testSocket(folder)
   const orvella = createServer((socket) => socket.once('data', () => socket.destroy())).listen(socketPath)
@@ -74,7 +74,7 @@ test('a call ends when Orvella quits in the middle', async () => {
   await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
 })
 
-test('only the application itself counts as running, wherever it lies', () => {
+test('the running application is found in any folder, and no other program is taken for it', () => {
   const list = [
     '/Users/ada/My Apps/Orvella.app/Contents/MacOS/Orvella --hidden',
     '/usr/bin/less /Orvella.app/Contents/MacOS/Orvella.txt',

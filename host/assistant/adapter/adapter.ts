@@ -8,7 +8,7 @@ import { toolResult } from './toolResult'
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
 const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
 
-/** The application on this computer answers within milliseconds, or it isn't there. No chat waits for it. */
+/** Short, so that no chat has to wait: a running application answers within milliseconds. */
 const DESCRIBE_TIMEOUT_MS = 1000
 
 const PREVIEW_EXTENSION = 'io.modelcontextprotocol/ui'
@@ -22,24 +22,24 @@ class RpcError extends Error {
   }
 }
 
-/** Two lists of tools differ for an AI app when these texts do. */
+/** A text that changes whenever the AI app has to read the list of tools again. */
 const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([tools, preview.resource.uri])
 
 /**
- * What an AI app talks to. Tools are carried out by the running application, which also says what there is: this
- * program may be older.
+ * Answers the requests of an AI app. The running application carries out the tools. It also provides the list of tools,
+ * because this program may be older.
  */
 export class Adapter {
   private readonly own = ownCatalogue()
   private catalogue = this.own
-  /** What the AI app was told last; null before it has asked. */
+  /** The `catalogKey` of the list that the AI app has read. Null before that. */
   private listedKey: string | null = null
   private showsInlinePreview = false
   private clientName: Promise<string | null> = Promise.resolve(null)
   private hasPresence = false
 
   constructor(
-    /** Takes one message, which goes out as one line. */
+    /** Sends one message to the AI app, as one line. */
     private readonly write: (message: object) => void,
     private readonly log: (...parts: unknown[]) => void,
   ) {}
@@ -51,7 +51,7 @@ export class Adapter {
     } catch {
       return this.write({ id: null, error: { code: -32700, message: 'Parse error' } })
     }
-    // Notifications, and answers to questions that nobody has asked.
+    // Notifications and answers need no reply.
     if (!isObject(message) || message.id === undefined || typeof message.method !== 'string') return
     void this.answer(message.id, message.method, isObject(message.params) ? message.params : {})
   }
@@ -105,14 +105,14 @@ export class Adapter {
     }
   }
 
-  /** The application is there, perhaps again and in another version. */
+  /** Called whenever the application has started, perhaps in another version. */
   private async followApplication(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })
     this.write({ method: 'notifications/resources/list_changed' })
   }
 
-  /** Answers whether the AI app has been told something else. */
+  /** Reads the application's catalogue. Returns whether the list that the AI app has is outdated. */
   private async refreshCatalog(timeoutMs?: number): Promise<boolean> {
     const news = (await callApp('describe', {}, timeoutMs)) as Partial<AssistantCatalogue> | null
     if (!Array.isArray(news?.tools) || !news.preview?.content?.text) return false
@@ -122,7 +122,7 @@ export class Adapter {
   }
 
   private readPage(uri: unknown): object {
-    // Tools that were listed while the application was closed lead to this program's own page.
+    // Tools that were listed while the application was closed refer to this program's own copy of the page.
     const page = [this.catalogue, this.own].find(({ preview }) => preview.content.uri === uri)
     if (!page) throw new RpcError(-32002, `Resource not found: ${String(uri)}`)
     return page.preview.content

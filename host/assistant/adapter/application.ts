@@ -6,11 +6,11 @@ import { CONNECTOR_VERSION } from '../connectorVersion'
 import { candidateDataDirs, DISCOVERY_FILE, type AssistantDiscovery } from '../dataFolders'
 import { LineReader } from '../lineReader'
 
-/** A large picture takes minutes to its TV. */
+/** Sending a large picture to a TV can take minutes. */
 const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
 
-/** By the name of its chat, Orvella knows which TV this adapter has chosen, for as long as it runs. */
+/** Sent with each request. By `chat`, Orvella remembers which TV was chosen through this adapter. */
 const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
 
 export class AppUnavailable extends Error {
@@ -21,7 +21,9 @@ export class AppUnavailable extends Error {
   }
 }
 
-/** The running application. A crash leaves its file behind, so one whose process lives comes first. */
+/**
+ * Finds the running application by its file. A crash leaves an old file, so one whose process still runs comes first.
+ */
 export function findApp(folders = candidateDataDirs()): AssistantDiscovery {
   const found = folders.map(readDiscovery).filter((one) => one !== null)
   const app = found.find(({ pid }) => !pid || isRunning(pid)) ?? found[0]
@@ -46,12 +48,12 @@ function isRunning(pid: number): boolean {
   }
 }
 
-/** Nobody listens, or Orvella has quit in the middle. */
+/** Error codes that mean that Orvella isn't running, or has quit during the request. */
 const signsOfNoApp = ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE']
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
-/** One request over a connection of its own, so that slow ones hold up nobody. */
+/** Sends a request to the application. Each request has its own connection, so that a slow one doesn't delay others. */
 export async function callApp(
   method: string,
   params: Record<string, unknown>,
@@ -80,7 +82,7 @@ export async function callApp(
       clearTimeout(timer)
       reject(signsOfNoApp.includes(codeOf(error) ?? '') ? new AppUnavailable() : error)
     })
-    // Without an answer, Orvella has quit. Otherwise this changes nothing.
+    // If the connection closes without an answer, Orvella has quit. After an answer, this has no effect.
     socket.on('close', () => {
       clearTimeout(timer)
       reject(new AppUnavailable())
@@ -91,8 +93,8 @@ export async function callApp(
 }
 
 /**
- * Stays connected, so that Orvella shows which AI apps there are. While the application is closed it tries again every
- * few seconds; `onConnected` hears of each time that it is back.
+ * Keeps a connection open, by which Orvella shows which AI apps are connected. While the application is closed, this
+ * tries again every few seconds. `onConnected` is called after each successful connection.
  */
 export function stayPresent(client: string | null, onConnected: () => void): void {
   const later = () => void setTimeout(() => stayPresent(client, onConnected), PRESENCE_RETRY_MS).unref()

@@ -1,17 +1,17 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 
-/** Apps that start the adapter by way of another program, under whose name they come. */
+/** AI apps that start the adapter through another program, which introduces itself with its own name. */
 const HOST_APPS = [{ fragment: '/ChatGPT.app/', name: 'ChatGPT' }]
 const MOST_PARENTS = 6
 
-/** What the system's list says of one process: its parent's number, then its command line. */
+/** Describes one process in a line: the id of its parent process, then its command line. */
 export type ProcessLine = (pid: number) => Promise<string>
 
 const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
-/** The app that its user knows, found among the processes above this one. */
+/** Finds the name of such an AI app among the parent processes of this one. */
 export async function hostAppName(
   platform: NodeJS.Platform = process.platform,
   lineOf = readProcess,
@@ -28,12 +28,12 @@ export async function hostAppName(
       pid = Number(next)
     }
   } catch {
-    // Without the list the program's own name has to do.
+    // If the processes can't be listed, the program's own name is used.
   }
   return null
 }
 
-/** Under which name Orvella shows whoever has introduced itself as `clientName`. */
+/** The name that Orvella shows for a program that introduces itself as `clientName`. */
 export async function reportedClientName(
   clientName: unknown,
   findHost: () => Promise<string | null> = hostAppName,

@@ -2,10 +2,10 @@ import { LineReader } from '../lineReader'
 import { Adapter } from './adapter'
 import { relayThrough, sandboxedAppBundle } from './relay'
 
-// The program that AI apps start. Its standard output belongs to their protocol, so it says everything else elsewhere.
+// The program that AI apps start. Its standard output is reserved for their protocol, so it logs to standard error.
 const log = (...parts: unknown[]) => void process.stderr.write(`[orvella-mcp] ${parts.join(' ')}\n`)
 
-// A pipe that nobody reads any more is the app's end, not a fault.
+// The pipe breaks when the AI app has ended, so this program ends too.
 process.stdout.on('error', () => process.exit(0))
 process.stderr.on('error', () => {})
 
@@ -18,7 +18,7 @@ else {
   )
   const reader = new LineReader((line) => adapter.receive(line))
   process.stdin.on('data', (chunk) => reader.push(chunk))
-  // The last answers may still be on their way to the pipe.
+  // Exits only when the last answers have been written.
   process.stdin.on('end', () => process.stdout.write('', () => process.exit(0)))
   log('ready')
 }

@@ -7,15 +7,15 @@ import { candidateDataDirs, DISCOVERY_FILE } from '../dataFolders'
 import { LineReader } from '../lineReader'
 import { reportedClientName } from './clientName'
 
-/** As much as the application takes as image data. */
+/** The largest image that the application accepts as data. */
 const MAX_RELAYED_IMAGE_BYTES = 30 * 1024 * 1024
 
 const EXECUTABLE = 'Contents/MacOS/Orvella'
 const ADAPTER = 'Contents/Resources/app/adapter.cjs'
 
 /**
- * The installed application that has to be asked by way of its own program: the Mac App Store's sandbox lets no other
- * program read where it listens. Null where the usual way is open.
+ * Finds the installed application if it is a Mac App Store build. Its sandbox keeps other programs from reading the file
+ * that says where it listens, so requests must go through a program inside it. Null if the file can be read as usual.
  */
 export function sandboxedAppBundle(): string | null {
   if (process.env.ORVELLA_RELAYED === '1' || process.platform !== 'darwin') return null
@@ -32,7 +32,7 @@ export function sandboxedAppBundle(): string | null {
   return candidateBundles(ownProcesses()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ?? null
 }
 
-/** Only this user's: what is found gets started with their rights. */
+/** Lists only this user's processes, because the program that is found gets started with the user's rights. */
 function ownProcesses(): string {
   try {
     return execFileSync('ps', ['-xww', '-o', 'args='], { encoding: 'utf8' })
@@ -49,7 +49,7 @@ export function candidateBundles(processList: string): string[] {
   return [...running, '/Applications/Orvella.app']
 }
 
-/** Becomes a pipe between the AI app and the adapter inside the application. */
+/** Starts the adapter inside the application, and passes all messages between it and the AI app. */
 export function relayThrough(bundle: string, log: (...parts: unknown[]) => void): void {
   const inner = spawn(posix.join(bundle, EXECUTABLE), [posix.join(bundle, ADAPTER)], {
     env: { ...process.env, ORVELLA_RELAYED: '1' },
@@ -63,7 +63,7 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   inner.on('exit', (code) => process.exit(code ?? 0))
   inner.stdin.on('error', () => {})
 
-  // The name of the app is looked up meanwhile, and "initialize" comes first.
+  // Keeps the order of messages: preparing "initialize" takes longer, because it looks up the name of the AI app.
   let sent: Promise<void> = Promise.resolve()
   const reader = new LineReader((line) => {
     const prepared = prepareForSandbox(line)
@@ -73,7 +73,7 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   process.stdin.on('end', () => void sent.then(() => inner.stdin.end()))
 }
 
-/** Does outside what the sandbox forbids: reading the list of processes, and a picture of the user's. */
+/** Adds what an adapter inside the sandbox can't read: the name of the AI app, and an image file of the user. */
 export async function prepareForSandbox(line: string, nameOf = reportedClientName): Promise<string> {
   let message: unknown
   try {
@@ -98,7 +98,7 @@ function readSmallFile(path: string): Buffer | null {
     const file = path.replace(/^~(?=\/|$)/, homedir())
     return statSync(file).size <= MAX_RELAYED_IMAGE_BYTES ? readFileSync(file) : null
   } catch {
-    // The application says what is wrong with the path.
+    // The application will report what is wrong with the path.
     return null
   }
 }

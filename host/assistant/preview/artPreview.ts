@@ -3,7 +3,7 @@ import page from './page.html?raw'
 
 const mimeType = 'text/html;profile=mcp-app'
 
-/** AI apps keep a page by its address, so an edited one needs another. */
+/** AI apps cache the page by its address, so the address changes with the page's content. */
 export const ART_PREVIEW_URI = `ui://orvella/art-preview-${createHash('sha256').update(page).digest('hex').slice(0, 10)}`
 
 export interface ArtPreviewResource {
@@ -11,7 +11,7 @@ export interface ArtPreviewResource {
   content: { uri: string; mimeType: string; text: string; _meta: object }
 }
 
-/** The page that AI apps can show above an assistant's reply: small pictures of the art that a tool is about. */
+/** The page that AI apps can show above an assistant's reply, with thumbnails of the art that a tool has returned. */
 export const artPreviewPage = (): ArtPreviewResource => ({
   resource: {
     uri: ART_PREVIEW_URI,

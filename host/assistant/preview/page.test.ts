@@ -8,7 +8,7 @@ import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { soon } from '../../testWait'
 import { artPreviewPage } from './artPreview'
 
-/** Answers each call with its own arguments, so that a test says what the page gets. */
+/** A fake adapter that returns the arguments of a call as its result, so that a test decides what the page gets. */
 const connector = (uri: string, text: string) => `#!${process.execPath}
 const tools = [{ name: 'echo', description: '', inputSchema: { properties: {} }, _meta: { ui: { resourceUri: ${JSON.stringify(uri)} } } }]
 const answers = {
@@ -115,13 +115,13 @@ test.each<[string, object, string[]]>([
   expect((await preview.locator('main').innerText()).split('\n').filter(Boolean)).toEqual(lines)
 })
 
-test('Pictures stand with their art, and the frame is as high as the page', async () => {
+test('each picture is shown with its artwork, and the frame is as high as the page', async () => {
   const preview = await show({
     structuredContent: { name: 'Calm', total: 3, artworks: art(3) },
     ...previews(null, picture),
   })
   const tiles = preview.locator('.tile')
-  // The simulated app lets the page load nothing, so it draws what it was given.
+  // The simulated AI app blocks all requests of the page, so the page draws the pictures from the tool's result.
   await soon(async () =>
     expect(await tiles.nth(1).locator('canvas').getAttribute('aria-label')).toBe('No. 1'),
   )
@@ -131,19 +131,19 @@ test('Pictures stand with their art, and the frame is as high as the page', asyn
   await soon(async () => expect(await hidden()).toBe(0))
 })
 
-test('An error is told in its own words', async () => {
+test('an error is shown with its own message', async () => {
   const said = { type: 'text', text: "Orvella isn't running." }
   const preview = await show({ isError: true, content: [said] })
   expect(await preview.locator('.error').innerText()).toBe(said.text)
 })
 
-test('A font service that doesn’t answer holds up nothing', async () => {
+test('the page doesn’t wait for a font service that doesn’t answer', async () => {
   const alone = await browser.newPage()
   await alone.route(/^https:/, () => {})
   const { text } = artPreviewPage().content
   await alone.route('http://chat/', (route) => route.fulfill({ contentType: 'text/html', body: text }))
   await alone.goto('http://chat/', { waitUntil: 'commit' })
-  // By itself the page is its own parent.
+  // Outside a frame, the page is its own parent window, so it gets this message.
   const result = {
     method: 'ui/notifications/tool-result',
     params: { structuredContent: { deleted: true, name: 'Calm' } },

@@ -4,7 +4,7 @@ import { ToolError } from '../toolError'
 
 const TIMEOUT_MS = 30_000
 
-/** The account server's catalogues, which nobody has to sign in for. */
+/** Reads the account server's art catalogues. This needs no sign-in. */
 export class AccountReads {
   constructor(
     private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>,

@@ -10,7 +10,7 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
         note: "No automations yet. They're created in Orvella's Automations screen.",
       }
     }
-    // The window has the words of its Automations screen. Without it the records have to do.
+    // The window describes automations as on its Automations screen. Without a window, the plain records are returned.
     const automations = await askWindow<unknown>('describeAutomations', { schedules }).catch(() =>
       schedules.map(({ id, name, enabled, lastRunAt }) => ({
         automation_id: id,
@@ -28,7 +28,7 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
   },
 
   async set_automation_enabled({ automation_id, enabled }) {
-    // Some assistants write it as a text.
+    // Some assistants send the boolean as a string.
     const isOn = Boolean(enabled) && String(enabled).toLowerCase() !== 'false'
     const updated = await invoke('scheduler.update', String(automation_id), { enabled: isOn })
     return {

@@ -26,7 +26,7 @@ interface DescribedArt {
   not_found: string[]
 }
 
-/** The person's own collections. They live in the window, which knows their rules. */
+/** Tools for the user's own collections. The window carries them out, because its store manages collections. */
 export function collectionTools(context: ToolContext): ToolHandlers {
   const { askWindow, known, makeThumbnail, tv } = context
   const previewedRemovals = new Set<string>()

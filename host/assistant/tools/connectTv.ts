@@ -4,12 +4,12 @@ import { TvUnreachableError } from '../../tv/tvErrors'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './context'
 
-/** How long its viewer may take to choose before the assistant is told that the TV asks. */
+/** How long the user may take to answer the TV's question before the assistant is told that the TV is asking. */
 const QUESTION_MS = 20_000
 
 /**
- * Connects the TV that a person has named, so it asks its viewer again after a Deny. Its question stays on the screen when
- * the assistant is told of it.
+ * Connects the TV that the user has named. The TV asks for permission again even after a refusal, and its question stays
+ * on the screen when this returns.
  */
 export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
   const label = getTvDisplayName(wanted)

@@ -6,28 +6,28 @@ import type { MakeThumbnail, Thumbnail } from '../thumbnails'
 import type { AccountReads } from './accountReads'
 import type { KnownArtworks } from './knownArtworks'
 
-/** Runs what answers the window's own request of that name. */
+/** Calls the handler that also answers the window's request of this name. */
 export type Invoke = <N extends AnyHandlerName>(
   name: N,
   ...args: HandlerArguments<N>
 ) => Promise<HandlerAnswer<N>>
 
-/** What tools work with. They do no work on TVs, pictures or collections themselves. */
+/** What the tools need. They do no work themselves, but call the window's handlers and its store. */
 export interface ToolContext {
   invoke: Invoke
-  /** Asks the main window's store; fails with a text for the assistant. */
+  /** Asks the main window's store. Throws a `ToolError` with a message for the assistant. */
   askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
   tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>
   account: AccountReads
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
-  /** For pictures that come as data. */
+  /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
 }
 
 export type Previews = (Thumbnail | null)[]
 
-/** A limit as an assistant writes it, which may be anything. */
+/** Makes a valid number of a limit from an assistant, which may be missing or wrong. */
 export const limited = (given: unknown, most: number, usual: number): number =>
   Math.min(Math.max(Math.floor(Number(given)) || usual, 1), most)

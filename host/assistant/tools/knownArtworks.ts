@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 
-/** Art as the search tools answer it. */
+/** An artwork in the form that the search tools return. */
 export interface AssistantArtwork {
   title: string | null
   artist: string | null
@@ -10,14 +10,14 @@ export interface AssistantArtwork {
   thumbnail_url: string | null
 }
 
-/** With the server's own record, by which sends and collections know the picture again. */
+/** Also has the server's own record, by which sends and collections recognise the picture. */
 export interface KnownArtwork extends AssistantArtwork {
   _record: Artwork | null
 }
 
 const MOST = 2000
 
-/** What an assistant has found, by the address that it hands back. */
+/** The artworks that assistants have found, by image address, because other tools only get this address. */
 export class KnownArtworks {
   private readonly byUrl = new Map<string, KnownArtwork>()
 

@@ -21,9 +21,9 @@ interface CuratedCollection {
   position?: number | null
 }
 
-/** Art that everybody can have. */
+/** Tools that find art in the public catalogues. */
 export function searchTools({ account, known, makeThumbnail }: ToolContext): ToolHandlers {
-  /** A server names web addresses only: no answer of it may lead to a file of the user's. */
+  /** Only opens web addresses, because a server's answer must not lead to a file of the user. */
   const previews = async (artworks: KnownArtwork[]): Promise<Previews> => {
     const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
     return asManyAsFit(

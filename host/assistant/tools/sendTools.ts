@@ -18,7 +18,7 @@ import type { KnownArtwork } from './knownArtworks'
 
 const DOWNLOAD_TIMEOUT_MS = 60_000
 
-/** A refusal of a picture is written for the assistant. */
+/** Turns an `ImageInputError` into a `ToolError`, so that its message reaches the assistant. */
 function forAssistant<T>(work: () => T): T {
   try {
     return work()
@@ -30,7 +30,7 @@ function forAssistant<T>(work: () => T): T {
 export const imageInput = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
   forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
-/** Any picture of the web, under the same rules as one that comes as data. */
+/** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
 export async function downloadToTemp({ imageTempDir }: ToolContext, url: string): Promise<ImageFile> {
   const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS)
   const failed = (error: unknown) => {
@@ -94,7 +94,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
   },
 })
 
-/** Fills the panel of the TV as it hangs, in a file of its own. */
+/** Makes a temp file that fills the TV's panel in its orientation. */
 async function prepare(
   { invoke }: ToolContext,
   input: ImageInput,
@@ -102,7 +102,7 @@ async function prepare(
 ): Promise<string> {
   const size = getTargetDimensions(orientation ?? undefined)
   if (input.kind === 'url') return invoke('image.download', input.url, size)
-  // Resizing deletes what it was given, and this may be the person's own photo.
+  // Resizing deletes its source file, and this may be the user's own photo.
   const copy = await invoke('file.copyToTemp', input.path)
   try {
     return await invoke('image.resize', copy, size)
@@ -112,7 +112,7 @@ async function prepare(
   }
 }
 
-/** What Orvella remembers of the picture once it hangs. */
+/** What Orvella stores about a picture that was sent. */
 function sentArtwork(
   { title, artist }: Record<string, unknown>,
   input: ImageInput,

@@ -16,7 +16,7 @@ afterEach(() => void vi.useRealTimers())
 
 const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 3 }
 
-/** A window on the first of several TVs, and the tools of AI apps. */
+/** Several TVs, a window that is connected to the first one, and the tools of AI apps. */
 async function start(others: TvOptions[], options?: TestWindowOptions) {
   const home = await startHome({ tvs: [usual, ...others] })
   const { host, ask, askAsAssistant, close } = openTestWindow(home.lan, options)
@@ -43,7 +43,7 @@ async function start(others: TvOptions[], options?: TestWindowOptions) {
   return { home, saved, openChat, ask }
 }
 
-test('Two chats and the window work on three TVs, each on its own', async () => {
+test('two chats and the window each work with their own TV', async () => {
   const { home, saved, openChat, ask } = await start([usual, usual])
   const [one, other] = [openChat(), openChat()]
   const names = async (call: typeof one) => {
@@ -65,7 +65,7 @@ test('Two chats and the window work on three TVs, each on its own', async () => 
   ])
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Living Room' })
 
-  // The window opens the TV of the first chat, which turns away from it.
+  // The window opens the first chat's TV, and the chat disconnects from it.
   await ask('tvConnection.connect', saved[1])
   expect(await one('disconnect_tv')).toEqual({ disconnected: true, tv_name: 'Bedroom' })
   expect(await one('disconnect_tv')).toEqual({ disconnected: true, note: 'No TV was connected.' })
@@ -78,7 +78,7 @@ test('Two chats and the window work on three TVs, each on its own', async () => 
 })
 
 test.each([['frame-2022'], ['frame-2024']] as const)(
-  'While a %s asks its viewer, assistants hear so at once, and it asks once',
+  'while a %s asks for permission, other tools fail at once, and the TV asks only once',
   async (kind) => {
     const { home, openChat } = await start([{ kind }])
     const bedroom = home.tvs[1]!
@@ -97,7 +97,7 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
   },
 )
 
-test('connect_tv waits 20 seconds for a viewer, then says that the TV asks', async () => {
+test('connect_tv waits 20 seconds for permission, then says that the TV is asking', async () => {
   vi.useFakeTimers()
   const reach = (_tv: unknown, { onQuestion = () => {} }) => {
     onQuestion()
@@ -109,7 +109,7 @@ test('connect_tv waits 20 seconds for a viewer, then says that the TV asks', asy
   expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })
 })
 
-test('A piece is listed once, however many categories hold it', async () => {
+test('a piece in several categories is listed only once', async () => {
   const piece = (category_id: string) => ({ content_id: 'MY_F0001', category_id })
   const invoke = async () => [piece('MY-C0004'), piece('MY-C0002'), { content_id: 'SAM-F0001' }]
   const context = { invoke, tv: { connected: async () => ({ ip: '' }) } }
@@ -117,7 +117,7 @@ test('A piece is listed once, however many categories hold it', async () => {
   expect(await list!({}, new Chat())).toMatchObject({ total: 1, artworks: [{ content_id: 'MY_F0001' }] })
 })
 
-test('No assistant waits for the viewer of a TV that has forgotten Orvella', async () => {
+test('tools don’t wait for permission on a TV that has forgotten Orvella', async () => {
   const { home, openChat } = await start([{ kind: 'frame-2022' }], { limits: { answer: 300 } })
   const call = openChat()
   const bedroom = home.tvs[1]!
@@ -134,7 +134,7 @@ test('No assistant waits for the viewer of a TV that has forgotten Orvella', asy
   await soon(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
 })
 
-test('A viewer who has said no is asked again by connect_tv alone', async () => {
+test('after a refusal, only connect_tv makes the TV ask for permission again', async () => {
   const { home, openChat } = await start([{ kind: 'frame-2022', person: 'denies' }])
   const call = openChat()
   const bedroom = home.tvs[1]!
@@ -148,7 +148,7 @@ test('A viewer who has said no is asked again by connect_tv alone', async () => 
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
 })
 
-test('connect_tv ends the dead connection of a TV without power, but not that of a busy one', async () => {
+test('connect_tv closes the dead connection of a TV without power, but not that of a busy TV', async () => {
   const { home, openChat } = await start([], {
     limits: { answer: 100, probe: 100 },
     poolLimits: { silence: 200 },

@@ -7,7 +7,7 @@ import type { ToolHandlers } from '../controlServer'
 import { connectTv } from './connectTv'
 import { limited, type ToolContext } from './context'
 
-/** Minutes that TVs accept. */
+/** The intervals in minutes that TVs accept for a slideshow. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
 
 interface ListedTv {
@@ -17,7 +17,7 @@ interface ListedTv {
   primary: boolean
 }
 
-/** What assistants see of TVs, and do with them. */
+/** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
   const pieceKey = (on: TvRecord, contentId: unknown) => `${getTvIdentityKey(on)} ${String(contentId)}`
@@ -68,14 +68,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async connect_tv({ tv_name }, chat) {
       const wanted = await askWindow<SavedTv>('findTv', { name: tv_name })
-      // From the attempt on: what follows a failed one must not land on the TV that was chosen before.
+      // Set before connecting: if that fails, the chat's next calls must not go to its previous TV.
       chat.tv = wanted
       return connectTv(context, wanted)
     },
 
     async disconnect_tv(_args, chat) {
       const own = tv.of(chat)
-      // Its connection stays, for the window and for other chats.
+      // The connection stays open, because the window and other chats use it too.
       chat.tv = null
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
         ? { disconnected: true, tv_name: getTvDisplayName(own) }
@@ -124,6 +124,6 @@ export function tvTools(context: ToolContext): ToolHandlers {
   }
 }
 
-/** Of two that are equally near, the shorter. */
+/** The accepted interval that is nearest to `minutes`, or the shorter one of two. */
 export const nearestDuration = (minutes: number): number =>
   slideshowDurations.reduce((best, one) => (Math.abs(one - minutes) < Math.abs(best - minutes) ? one : best))
