@@ -42,7 +42,7 @@ interface Services {
   tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
-  addressBooks: Pick<AddressBooks, 'follow'>
+  addressBooks: Pick<AddressBooks, 'applyExchanges'>
   windowServices: Pick<WindowServices, 'pool'>
 }
 
@@ -169,7 +169,7 @@ export class AccountState {
     const { settings, addressBooks, windowServices } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
-    await addressBooks.follow(before, record.tv.selectedTVs)
+    await addressBooks.applyExchanges(before, record.tv.selectedTVs)
     await this.followTvs(before, record.tv.selectedTVs)
     windowServices.pool?.connectedTv?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)

@@ -61,7 +61,7 @@ export function createComputer({
     tray,
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
-    addressBooks: { follow: async () => {} },
+    addressBooks: { applyExchanges: async () => {} },
     windowServices: { pool: null },
   })
   const callbacks = { forgetPending() {} }

@@ -165,7 +165,7 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   home.tvs[1]!.setPower('off')
   await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
   // Long after the start, nobody waits for it.
-  vi.spyOn(host.windowServices.pool!, 'whenGathered').mockResolvedValue()
+  vi.spyOn(host.windowServices.pool!, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },

@@ -62,7 +62,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
       const { kind: target } = readTarget(schedule)
       executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
       const { selectedTVs } = (await settings.getSettings()).tv
-      await windowServices.pool?.whenGathered(selectedTVs.map(poolKeyOf))
+      await windowServices.pool?.waitForConnections(selectedTVs.map(poolKeyOf))
       return runSteps(
         schedule,
         stepDependencies(host, (step) => executeOnOneTv(step, context)),

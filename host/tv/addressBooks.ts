@@ -1,20 +1,23 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { Pushes } from '../bridge/pushes'
 
-/** Keeps something of each TV under its address. */
+/** A store that keeps data about TVs under their addresses. */
 interface AddressBook {
   exchangeAddresses(left: string, right: string): Promise<unknown>
 }
 
-/** All that host and window keep under the addresses of TVs. */
+/** All stores of the host and the window that keep data under the addresses of TVs. */
 export class AddressBooks {
   constructor(
     private readonly books: () => (AddressBook | null)[],
     private readonly pushes: Pick<Pushes, 'toActiveWindow'>,
   ) {}
 
-  /** Two saved TVs may have exchanged their addresses, which this computer has found out itself or the account tells. */
-  async follow(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
+  /**
+   * Call this with the old and the new list of saved TVs. If two TVs have exchanged their addresses, the stored data
+   * moves with them.
+   */
+  async applyExchanges(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
     const newIp = (tv: SavedTv) => now.find(({ deviceKey }) => deviceKey === tv.deviceKey)?.ip
     for (const [i, one] of before.entries()) {
       const other = before.slice(i + 1).find((tv) => newIp(one) === tv.ip && newIp(tv) === one.ip)

@@ -4,12 +4,12 @@ import { messageOf } from '../../shared/messageOf'
 import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 
-/** The "device" object of what a TV tells about itself without being paired. */
+/** The "device" object that a TV returns about itself. It needs no pairing for that. */
 export type DeviceInformation = JsonObject
 
 const deviceIds = new Map<string, string>()
 
-/** The id that the TV at this address gave at any time since the host started. */
+/** The last device id that a TV at this address has given since the host started. */
 export const deviceIdForIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
 export async function fetchDeviceInformation(
@@ -37,8 +37,8 @@ export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boole
   year !== 'unknown' && year >= 24
 
 /**
- * What the TV has just said about itself counts first. Only when that names no model does the record count,
- * and an old or missing model there is worth one more question.
+ * Takes the model from the device information that was just read, else from the saved record. If the record has no
+ * model or an old one, the TV is asked once more.
  */
 export async function detectModel(
   lan: Lan,

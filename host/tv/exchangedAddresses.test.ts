@@ -16,7 +16,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
-/** Two connected TVs of a signed-in user, saved as they were found. */
+/** Starts two TVs of a signed-in user, and saves and connects them. `save` can change the records that are saved. */
 async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecord[] => found) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2, ...tv }
   const [home, account] = await Promise.all([
@@ -42,7 +42,7 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
     ...{ ...window, ada, first, second, livingRoom, bedroom },
     savedTvs: () => host.settings.current().tv.selectedTVs.map(({ deviceKey, ip }) => [deviceKey, ip]),
     addressOf: (tv: TvRecord) => host.tvConnections.to(tv).currentTv?.ip,
-    /** As after a power cut. */
+    /** The router gives each TV the other's address, as after a power cut. */
     async exchangeAddresses() {
       const { ip } = livingRoom
       livingRoom.moveTo(bedroom.ip)
@@ -60,7 +60,7 @@ async function pictureFile(background: string): Promise<string> {
   return path
 }
 
-test('what is meant for a TV hangs there, whatever address the router has given it', async () => {
+test('after two TVs have exchanged addresses, pictures reach the right one, and the saved addresses are corrected', async () => {
   const { first, second, livingRoom, bedroom, ada, savedTvs, addressOf, ...home } = await start()
   const { ask, host, heard, exchangeAddresses } = home
   const send = (path: string) => ask('image.upload', path, first, hills) as Promise<UploadResult>
@@ -100,7 +100,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   expect(steps).toEqual(['request', 'picture', 'request', 'picture'])
 })
 
-test('a connection whose TV has moved away doesn’t pass for one to the TV at that address', async () => {
+test('a connection to a TV that has moved isn’t reported as one to the TV that has its old address', async () => {
   const { first, second, livingRoom, bedroom, ask, connectSavedTvs, savedTvs } = await start()
   await ask('tvConnection.connect', first)
   livingRoom.moveTo(second.ip)
@@ -115,7 +115,7 @@ test('a connection whose TV has moved away doesn’t pass for one to the TV at t
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: livingRoom.ip })
 })
 
-test('what is known of each TV goes along when another computer has found out first', async () => {
+test('data stored by address follows the TVs if another computer has corrected the addresses first', async () => {
   const { ada, first, second, host, ask, heard, exchangeAddresses } = await start()
   const path = await pictureFile('#345')
   const send = () => ask('image.upload', path, first, hills)
@@ -134,7 +134,7 @@ test('what is known of each TV goes along when another computer has found out fi
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
 
-test('newer TVs let in whoever they knew at their old address', async () => {
+test('newer TVs don’t ask their viewer again after they have exchanged addresses', async () => {
   const { first, second, livingRoom, bedroom, ask, exchangeAddresses } = await start({ kind: 'frame-2024' })
   await exchangeAddresses()
   await Promise.all([first, second].map((tv) => ask('tvConnection.reach', tv)))
@@ -144,7 +144,7 @@ test('newer TVs let in whoever they knew at their old address', async () => {
   expect(prompts.map(({ length }) => length)).toEqual([1, 1])
 })
 
-test('a TV that was added by its address stays at it, and none is lost, on the account either', async () => {
+test('a TV that was added by its address keeps it, on this computer and on the account', async () => {
   const byAddress = ([found, other]: DiscoveredTv[]) => [found!, { ip: other!.ip }]
   const { first, second, ada, savedTvs, ask, exchangeAddresses } = await start({}, byAddress)
   const before = savedTvs()

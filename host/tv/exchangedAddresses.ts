@@ -12,17 +12,17 @@ interface Context {
 }
 
 /**
- * After a power cut, a router may give two TVs each other's addresses. What is meant for one of them would then hang
- * on the other.
+ * Corrects the saved TVs when a router has given two of them each other's addresses, as after a power cut. Otherwise, a
+ * picture for one TV would be sent to the other.
  */
 export class ExchangedAddresses {
   constructor(private readonly context: Context) {}
 
   /**
-   * For a TV at whose address another saved one answers, under `deviceId`: the TV's record with its address by now.
-   * Null for every other TV. One that was added by its address is whatever TV answers there.
+   * Returns the record of `tv` with its new address if another saved TV, with this device id, now answers at the old
+   * one. Else null, also for a TV that was added by its address: it stands for any TV that answers there.
    */
-  async whereIs(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null> {
+  async findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null> {
     const { settings } = this.context
     const before = settings.current().tv
     const meant = before.selectedTVs.find((saved) => saved === asSavedTv(tv, before.selectedTVs))
@@ -39,7 +39,7 @@ export class ExchangedAddresses {
       selectedTVs: before.selectedTVs.map((tv) => ({ ...tv, ip: newIp(tv.ip) })),
       primaryTvIp: before.primaryTvIp && newIp(before.primaryTvIp),
     })
-    await addressBooks.follow(before.selectedTVs, now.selectedTVs)
+    await addressBooks.applyExchanges(before.selectedTVs, now.selectedTVs)
     void accountState.tvPreferencesChanged(before)
   }
 }

@@ -1,9 +1,9 @@
 import { get } from 'node:http'
 import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
-import { findTv } from './tvAddress'
+import { lanAddressOf } from './tvAddress'
 
-/** Room for a list of 20,000 pieces. */
+/** Enough for a list of 20,000 pieces. */
 const LONGEST_ANSWER = 8 * 1024 * 1024
 
 export interface TvJsonAnswer {
@@ -13,7 +13,7 @@ export interface TvJsonAnswer {
   data: unknown
 }
 
-/** Asks a TV's REST interface. Without an answer in time, or with one that isn't good JSON, it fails. */
+/** Reads from a TV's REST interface. Rejects if the answer is late, isn't valid JSON or has an error status. */
 export async function fetchTvJson(
   lan: Lan,
   ip: string,
@@ -26,9 +26,9 @@ export async function fetchTvJson(
   return { status, statusText, data }
 }
 
-/** Whatever the TV answers, as long as all of it comes in time. Redirects aren't followed. */
+/** Returns the TV's answer, with any status. Rejects if it isn't complete in time. Redirects aren't followed. */
 export async function readFromTv(lan: Lan, ip: string, port: number, path: string, timeoutMs: number) {
-  const address = findTv(lan, ip, port)
+  const address = lanAddressOf(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
   return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
     const request = get({ ...address, path, agent: false }, (response) => {

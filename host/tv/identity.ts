@@ -2,7 +2,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import type { HostTvKey, PoolTvKey, TvDeviceKey } from '../../shared/tvKeys'
 
-/** Any record of a TV, as far as it tells which TV it is. */
+/** The fields of a TV's record that identify the TV. */
 export type TvIdentity = Partial<Pick<TvRecord, 'ip' | 'id' | 'deviceKey' | 'deviceInfo'>>
 
 export const getTvDisplayName = ({ customName, name, ip }: Partial<TvRecord>): string =>
@@ -15,11 +15,11 @@ export function getTvIdentityKey(tv: TvIdentity | null | undefined): HostTvKey |
   return (tv && (deviceIdOf(tv) || tv.ip)) || null
 }
 
-/** The key of a TV that gave no device id when it was saved. */
+/** True if the TV gave no device id when it was saved, so that its key was made from its address. */
 export const isAddedByAddress = ({ deviceKey }: TvIdentity): boolean =>
   Boolean(deviceKey?.startsWith('manual:'))
 
-/** Ids tell two TVs apart only when both records have one. */
+/** Compares the device ids if both records have one, else the addresses. */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   if (!left || !right) return false
   const [leftId, rightId] = [left, right].map(
@@ -34,9 +34,9 @@ export function buildTvDeviceKey(tv: TvIdentity | null | undefined): TvDeviceKey
 }
 
 /**
- * The host's own record of a TV that the window names, also when the TV has got another address since. The window may
- * know a device id that the saved record lacks; a host key made from it would be forgotten at the next start, and the
- * TV's records with it.
+ * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. Always make host keys from this record.
+ * The window's record may have a device id that the saved one lacks, and data under a key made from it would be lost at
+ * the next start.
  */
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const deviceKey = buildTvDeviceKey(tv)
@@ -47,5 +47,5 @@ export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedT
   )
 }
 
-/** The window names a saved TV in its pool, and on its walls, by the key that the account has for it. */
+/** The key of a saved TV in the pool and on walls. It is the same as on the account server. */
 export const poolKeyOf = ({ deviceKey }: SavedTv): PoolTvKey => deviceKey as string

@@ -25,8 +25,8 @@ const shortLimits: TvTimeLimits = {
 }
 
 /**
- * All that connections share, for tests: a store in memory, which an earlier link may have filled, and logs that are kept
- * to be looked at.
+ * The services that TV connections share, for tests. Tests can read what was written to the store (`stored`) and to the
+ * logs (`logged`). To simulate a restart, pass the `stored` of an earlier link.
  */
 export function createTestLink(
   lan: Lan,
@@ -41,7 +41,7 @@ export function createTestLink(
   }
   const logged: unknown[] = []
   const log = (...entry: unknown[]) => void logged.push(entry)
-  // Changes take effect at once, so a test can grow patient.
+  // All services share this object, so that a test can change the limits later.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
   const transfers = new ImageTransferService({ ...options, images: new ImageLibraryService(), store })
@@ -60,7 +60,7 @@ export function createTestLink(
     services,
     stored,
     logged,
-    /** A connection, and all that it has told. */
+    /** A connection, and the events that it has reported. */
     connection(connectionOptions: TvConnectionOptions = {}) {
       const events: TvConnectionEvent[] = []
       const connection = new SimpleTvConnection(services, {

@@ -3,19 +3,20 @@ export const HEARTBEAT_SILENT_MS = 15_000
 export const STALE_TOKEN_TIMEOUT_MS = 15_000
 export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
-/** How long a TV is given for what, in milliseconds. Tests make these short. */
+/** How long Orvella waits for a TV's answers, and between attempts, in milliseconds. Tests use shorter times. */
 export interface TvTimeLimits {
-  /** One question for the device information, and the pause before the next. */
+  /** For one request for the device information. */
   probe: number
+  /** Between two of these requests. */
   probePause: number
   modelQuestion: number
   socketOpen: number
   heartbeatInterval: number
   heartbeatSilent: number
-  /** Doubles with each automatic attempt. */
+  /** Before the first automatic attempt. It doubles with each further one. */
   reconnect: number
   rePairing: number
-  /** A saved approval that ends sooner than this was never shown to the user. */
+  /** A TV that reports a timeout sooner than this hasn't asked its viewer, so the saved token is stale. */
   staleToken: number
   tokenApproval: number
   answer: number
@@ -24,10 +25,10 @@ export interface TvTimeLimits {
   thumbnailAnswer: number
   thumbnailSocket: number
   uploadConfirmation: number
-  /** Before another look into the list for a picture that the TV may have taken. */
+  /** Before a sent picture is looked for in the TV's list again, and before an unclear confirmation counts. */
   uploadLook: number
   sideTransfer: number
-  /** Between the last byte of a picture and the end of its side socket. */
+  /** How long the socket of a sent picture stays open after the last byte. */
   sideTransferLinger: number
   artListFresh: number
   artSettingsFresh: number

@@ -15,18 +15,18 @@ interface Context {
 }
 
 interface ReachOptions {
-  /** A person wants this TV, so its viewer is asked again after a Deny. */
+  /** Makes the TV ask its viewer again after a Deny. Set this if the user has chosen the TV. */
   asksAgain?: boolean
   /** Called when the TV asks its viewer. */
   onQuestion?: () => void
 }
 
-/** The way to a TV that the caller names. Everything that works on a TV comes here. */
+/** Returns the connection to the TV that the caller names. All work on TVs uses this class. */
 export class TvConnections {
   constructor(private readonly context: Context) {}
 
   /**
-   * The TV's own connection, for one request. Fails while the TV isn't connected. Don't keep it: a TV with a new address
+   * The TV's connection, for one request. Throws while the TV isn't connected. Don't keep it: a TV with a new address
    * gets a new connection.
    */
   to(tv: TvRecord): SimpleTvConnection {
@@ -39,12 +39,12 @@ export class TvConnections {
     return Boolean(this.context.windowServices.pool?.getConnection(this.keyOf(tv)))
   }
 
-  /** How far its connection has come. It awaits authorization only while its viewer sees the question. */
+  /** The state of the TV's connection. It is "awaiting_authorization" only while the TV asks its viewer. */
   stateOf(tv: TvRecord): TvConnectionState {
     return this.context.windowServices.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
   }
 
-  /** Connects the TV if its connection is lost, and wakes it. Settles when it can be used. */
+  /** Wakes and connects the TV if it isn't connected. Resolves when it can be used. */
   async reach(tv: TvRecord, { asksAgain = false, onQuestion }: ReachOptions = {}): Promise<void> {
     const { pool } = this.context.windowServices
     if (!pool) throw new Error('TV connection is not available')
@@ -53,17 +53,17 @@ export class TvConnections {
     await pool.reach(this.keyOf(tv), saved, { onQuestion })
   }
 
-  /** Its viewer has chosen Deny. */
+  /** The TV's viewer has chosen Deny, or ignored the question several times. */
   hasRefused(tv: TvRecord): boolean {
     return this.context.tokens.hasRefused(this.recordOf(tv))
   }
 
-  /** The host's own record: the TV may have got another address since the caller read its one. */
+  /** The host's saved record of the TV. The caller's record may have an old address. */
   recordOf(tv: TvRecord): TvRecord | SavedTv {
     return asSavedTv(tv, this.context.settings.current().tv.selectedTVs)
   }
 
-  /** The window names its TVs in the pool by the same key. */
+  /** The key of the TV in the pool. The window uses the same one. */
   keyOf(tv: TvRecord): PoolTvKey {
     const { deviceKey, deviceInfo, ip }: TvRecord = this.recordOf(tv)
     return deviceKey || deviceInfo?.id || ip

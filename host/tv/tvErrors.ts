@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/messageOf'
 import { NOT_CONNECTED, NOT_CONNECTED_CODE, TV_UNREACHABLE_CODE } from '../../shared/notConnected'
 import { PIECE_GONE } from '../../shared/pieceGone'
 
-/** Callers tell these errors apart by words of their texts, so the texts are part of what this folder offers. */
+// Callers recognise some of these errors by words in their messages, so be careful when you change a message.
 
 export const notConnectedError = () => Object.assign(new Error(NOT_CONNECTED), { code: NOT_CONNECTED_CODE })
 
@@ -10,7 +10,7 @@ export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'
   readonly code = TV_UNREACHABLE_CODE
 
-  /** True when something at the address has at least refused the connection. */
+  /** True if the connection was refused, so that a device is on at this address. */
   readonly hasRefused: boolean
 
   constructor(ip: string, { hasRefused = false } = {}) {
@@ -19,7 +19,7 @@ export class TvUnreachableError extends Error {
   }
 }
 
-/** The TV has given the piece's id to another one. */
+/** For a request whose piece was deleted, and whose id the TV has given to another piece. */
 export const pieceGoneError = () => new Error(PIECE_GONE)
 
 /** A refusal by the TV, as opposed to a lost or silent connection. */
@@ -40,7 +40,7 @@ export class TvError extends Error {
   }
 }
 
-/** The TV doesn't take a picture. It may the next time. */
+/** The TV has refused a picture. Another attempt may succeed. */
 export class UploadRefusedError extends Error {
   readonly code = 'UPLOAD_REFUSED'
 
@@ -61,7 +61,7 @@ export function createArtListUnavailableError(detail?: string): Error & { code: 
   )
 }
 
-/** Socket clients quote a malformed address whole. The token is its last part, so nothing after it is kept. */
+/** Cuts off a pairing token, and all text after it: errors about an invalid URL quote the whole URL. */
 export function withoutToken(error: unknown): Error {
   const message = messageOf(error)
   const clean = message.replace(/[?&]?token=.*/is, '')

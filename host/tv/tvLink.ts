@@ -19,7 +19,7 @@ import { TvThumbnailCache } from './art/tvThumbnailCache'
 import { TvTokenService } from './link/tvTokenService'
 import { WakeOnLanService } from './finding/wakeOnLanService'
 
-export interface TvLinkGround extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
+export interface TvLinkDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
   storage: AtomicStorageService
   images: ImageLibraryService
@@ -30,8 +30,8 @@ export interface TvLink extends TvConnectionServices {
   poolLimits?: Partial<PoolTimeLimits>
 }
 
-/** What all TV connections of the host share. */
-export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: TvLinkGround): TvLink {
+/** Creates the services that all TV connections of the host share. */
+export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: TvLinkDependencies): TvLink {
   const transfers = new ImageTransferService({ lan, images, store: storage })
   return {
     lan,
@@ -46,18 +46,20 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
   }
 }
 
-/** A connection that knows TVs by the host's keys, also one that was saved only after it was connected. */
+/**
+ * Makes a connection that looks up the key of its TV each time, because the TV may be saved only after it is connected.
+ */
 export function makeConnection(
   { tvLink, settings, exchangedAddresses }: Pick<Host, 'tvLink' | 'settings' | 'exchangedAddresses'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
-  const whereIs = exchangedAddresses.whereIs.bind(exchangedAddresses)
-  const connection = new SimpleTvConnection(tvLink, { ...options, whereIs })
+  const findMovedTv = exchangedAddresses.findMovedTv.bind(exchangedAddresses)
+  const connection = new SimpleTvConnection(tvLink, { ...options, findMovedTv })
   connection.setTvKeyResolver((tv) => getTvIdentityKey(asSavedTv(tv, settings.current().tv.selectedTVs)))
   return connection
 }
 
-/** The pool of an earlier window would go on reconnecting for nobody. */
+/** Makes the pool for a new window, and closes that of the earlier window, which would otherwise keep reconnecting. */
 export function makeConnectionPool(host: Host, window: DesktopWindow): void {
   const { pushes, windowServices, tray, tvLink } = host
   windowServices.pool?.disconnectAll()

@@ -1,11 +1,11 @@
 import { createArtCapabilities, type ArtCapabilities } from './art/artCapabilities'
 
-/** What one TV has shown to understand. Made afresh each time a TV confirms a channel. */
+/** Which requests a TV accepts, as found out so far. Starts anew each time the TV authorizes a connection. */
 export interface TvProfile {
   apiVersion: string | null
-  /** Under way. */
+  /** The running request for the version, which further callers wait for. */
   apiVersionQuestion: Promise<string> | null
-  /** The version in use is a guess, since the TV told none. */
+  /** True if `apiVersion` is a guess, because the TV didn't tell its version. */
   apiVersionAssumed: boolean
   capabilities: ArtCapabilities
 }

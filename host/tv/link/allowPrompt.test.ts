@@ -20,7 +20,7 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
     { tv: { name: 'Hallway', ip: '192.168.77.21', modelName: 'LS03' }, is2024OrNewer: false },
     'Hallway',
   ],
-])('names the TV that asks: %j', (tv, expected, name) => {
+])('the message names the TV that asks: %j', (tv, expected, name) => {
   expect(buildAuthorizationPromptPayload({ phase: 'authorization_rejected' }, tv)).toEqual({
     phase: 'authorization_rejected',
     reason: 'authorization_rejected',
@@ -35,7 +35,7 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
   })
 })
 
-test('each prompt is sent once for each TV, and a failure stays until it is taken back', () => {
+test('each prompt is sent once for each TV, and an error stays until everything is cleared', () => {
   const sent: string[] = []
   const prompt = new AllowPrompt(
     () => null,

@@ -9,7 +9,7 @@ import type { TokenAuthorizationEvent } from './tvTokenService'
 
 export interface PromptRequest {
   phase: TvAuthorizationPrompt['phase']
-  /** The connection's TV when none is given. */
+  /** By default, the connection's TV. */
   tv?: TvRecord | null
   is2024OrNewer?: boolean
 }
@@ -76,9 +76,9 @@ export function buildAuthorizationPromptPayload(
     : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
 }
 
-/** What one connection says of the question on its TV, each step once. */
+/** Reports the progress of the Allow question on a connection's TV, and each step only once. */
 export class AllowPrompt {
-  /** The prompt last sent and not withdrawn yet. */
+  /** The last prompt that was sent, until it is withdrawn. */
   outstanding: TvAuthorizationPrompt | null = null
 
   constructor(
@@ -98,12 +98,12 @@ export class AllowPrompt {
     this.emitAuthorizationPrompt({ phase: 'authorization_complete' })
   }
 
-  /** What went wrong stays to be read; only a prompt that still asks for something goes. */
+  /** Withdraws a prompt that asks the user to do something. An error message stays, so that the user can read it. */
   clearWaitingAuthorizationPrompt(): void {
     if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
   }
 
-  /** After "token_acquisition_succeeded" the prompt stays until the channel is open. */
+  /** The prompt stays after "token_acquisition_succeeded": the connection withdraws it once it is authorized. */
   handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent): void {
     const phase = tokenPhases[type]
     if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })

@@ -13,17 +13,17 @@ export interface ArtRequestsContext {
   random(): number
 }
 
-/** Which of two names a TV gives an answer differs from model to model. It tells its other guests under them, too. */
+/** Each TV model uses one of two event names for the same answer, and also notifies all other clients with it. */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
-/** How a request travels to the art application, as text in a message to it. */
+/** Wraps a request for the TV's art application in the message that carries it. */
 export const artRequestEnvelope = (request: object) => ({
   method: 'ms.channel.emit',
   params: { event: 'art_app_request', to: 'host', data: JSON.stringify(request) },
 })
 
-/** Questions to the art application of the connected TV, and the wait for their answers. */
+/** Sends requests to the TV's art application, and waits for the answers. */
 export class ArtRequests {
   constructor(private readonly context: ArtRequestsContext) {}
 
@@ -31,7 +31,7 @@ export class ArtRequests {
     return `${this.context.now()}-${this.context.random().toString(36).slice(2, 11)}`
   }
 
-  /** Asks and waits: the answer, null when none comes in time, or a TvError for a refusal. */
+  /** Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV refuses. */
   ask(
     name: string,
     fields: Record<string, unknown>,
@@ -55,11 +55,11 @@ export class ArtRequests {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
     this.context.ownRequests.note(request)
-    // When it can't leave, the socket closes, and the wait for the answer ends by its time.
+    // A failed send needs no handling here: the wait for the answer times out.
     socket.send(JSON.stringify(artRequestEnvelope(request))).catch(() => {})
   }
 
-  /** The wait stays on the socket it began on, also when the connection has moved to another one. */
+  /** Listens only to the socket that is in use now, even if the connection opens a new one meanwhile. */
   waitForD2dResponse(
     requestId: string,
     answerEvents: readonly string[] = [],

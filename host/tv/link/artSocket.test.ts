@@ -27,7 +27,7 @@ function fallSilent() {
   return wire
 }
 
-test('a silent TV is given up after 15 to 20 s', () => {
+test('the socket of a silent TV is closed after 15 to 20 s', () => {
   const wire = fallSilent()
   vi.advanceTimersByTime(15_000)
   expect(wire.terminate).not.toHaveBeenCalled()
@@ -35,7 +35,7 @@ test('a silent TV is given up after 15 to 20 s', () => {
   expect(wire.terminate).toHaveBeenCalledOnce()
 })
 
-test('a TV that takes a picture over a slow network has the time that an upload may take', () => {
+test('while a picture is on its way, the socket stays open for as long as an upload may take', () => {
   const wire = fallSilent()
   wire.bufferedAmount = 5_000_000
   vi.advanceTimersByTime(40_000)

@@ -22,13 +22,13 @@ export interface ArtSocketOptions {
 }
 
 /**
- * One web socket to the art application of one TV. It keeps the record of that TV, so that whatever it still
- * delivers after the connection has moved on is put down to the right one.
+ * One web socket to the art application of one TV. It keeps that TV's record, so that messages which arrive after the
+ * connection has moved to another TV are still assigned to the right one.
  */
 export class ArtSocket {
-  /** Nobody has closed it: the TV was silent for too long. */
+  /** Orvella has closed the socket, because the TV was silent for too long. */
   wentSilent = false
-  /** The TV has sent a malformed close code. */
+  /** The TV has sent an invalid close code. */
   closedOddly = false
   private readonly waiting = new Set<FrameListener>()
   private heartbeat: NodeJS.Timeout | undefined
@@ -50,7 +50,7 @@ export class ArtSocket {
       this.answersPings = true
       this.lastHeardAt = options.now()
     })
-    // Stays on when the socket is put aside: closing one that is still connecting raises an error, too.
+    // This listener is never removed: `close` emits an error if the socket is still connecting.
     socket.on('error', (error) => receiver.failed(withoutToken(error)))
     socket.on('close', (code, reason) => {
       clearInterval(this.heartbeat)
@@ -66,13 +66,15 @@ export class ArtSocket {
     return this.socket.readyState === WebSocket.OPEN
   }
 
-  /** Offers every later frame to the listener, after the connection has dealt with it. Answers a remover. */
+  /**
+   * Calls the listener with each new frame, after the connection has handled it. Returns a function that removes it.
+   */
   listen(listener: FrameListener): () => void {
     this.waiting.add(listener)
     return () => void this.waiting.delete(listener)
   }
 
-  /** Settles when the data is on its way. */
+  /** Resolves when the data has been written to the network. */
   send(data: string | Uint8Array): Promise<void> {
     return new Promise((resolve, reject) => {
       if (!this.isOpen) return reject(notConnectedError())
@@ -98,8 +100,8 @@ export class ArtSocket {
   }
 
   /**
-   * A TV that is switched off or leaves the network usually never closes its socket. One that has answered a
-   * ping before and then stays silent is gone; one that never answers any is left alone.
+   * TVs that lose power or leave the network usually don't close their socket. So a TV that has answered pings and is
+   * now silent counts as gone. Some TVs never answer pings; their sockets stay open.
    */
   private startHeartbeat(): void {
     const { limits, now } = this.options
@@ -108,7 +110,7 @@ export class ArtSocket {
     this.socket.ping()
     this.heartbeat = setInterval(() => {
       if (!this.isOpen) return
-      // Pings wait behind a large picture. That the TV has taken it is a sign of life, too.
+      // A large picture delays the pings behind it. When the TV has received it, that counts like an answered ping.
       const isSending = this.socket.bufferedAmount > 0
       if (wasSending && !isSending) this.lastHeardAt = now()
       wasSending = isSending

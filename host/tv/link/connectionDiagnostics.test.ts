@@ -23,7 +23,7 @@ async function start(tv: TvOptions = {}) {
   return { ...createTestLink(home.lan).connection(), tv: home.tvs[0]! }
 }
 
-test('a report on a paired TV has its art and two thumbnails, and what happened before', async () => {
+test('a report on a paired TV contains its art, two thumbnails and the earlier events', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
   await connection.getThumbnail('MY_F0001', { source: 'before' })
@@ -57,7 +57,7 @@ test('a report on a paired TV has its art and two thumbnails, and what happened 
   expect(info.recentWebSocketFrameDiagnostics).toHaveLength(8)
 })
 
-test('a TV that waits for approval is asked for nothing but its device information', async () => {
+test('a report asks a TV that waits for approval only for its device information', async () => {
   const { connection, tv } = await start({ person: 'ask' })
   await connection.connect(tvRecord)
   await tv.diary.until(() => tv.pairing.asking !== null)
@@ -79,7 +79,7 @@ test('a TV that waits for approval is asked for nothing but its device informati
 test.each([
   { plan: { silent: true }, error: 'Timeout' },
   { plan: { error: 404 }, error: 'HTTP 404' },
-])('a TV that gives no device information: $error', async ({ plan, error }) => {
+])('a report says why a TV gives no device information: $error', async ({ plan, error }) => {
   const { connection, tv } = await start()
   tv.planNext('device information', plan)
   const info = await connection.gatherDiagnosticInfo(tvRecord)
@@ -88,7 +88,7 @@ test.each([
   expect(await connection.gatherDiagnosticInfo(null)).not.toHaveProperty('httpConnectivity')
 })
 
-test('a failed question leaves its error and the next ones are asked', async () => {
+test('a report contains the error of a failed question and the answers to the others', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())

@@ -15,17 +15,17 @@ import type { SimpleTvConnection } from './simpleTvConnection'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 
-/** `payload` holds a frame's bytes; a recorder keeps a summary of them. */
+/** `payload` has the bytes of a frame; the recorder stores only a summary of them. */
 export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }
 
-/** Is told what happens on a connection. It never fails, so that recording can't fail what it records. */
+/** Records what happens on a connection. Must not throw, because that would break the recorded work. */
 export interface ConnectionRecorder {
   slideshow(entry: DiagnosticEntry): void
   thumbnail(entry: DiagnosticEntry): void
   frame(entry: DiagnosticEntry): void
 }
 
-/** A connection and its TV at one moment. What is missing wasn't asked for, or couldn't be. */
+/** The state of a connection and its TV, for a report. Missing fields weren't requested, or the TV wasn't connected. */
 export interface TvDiagnosticInfo {
   timestamp: string
   platform: string
@@ -74,7 +74,7 @@ export interface DiagnosticsOptions {
   now?: () => number
 }
 
-/** The last entries of one kind, over all the connection's TVs. */
+/** Keeps the last `size` entries. */
 class Ring {
   private readonly entries: object[] = []
 
@@ -90,7 +90,7 @@ class Ring {
   }
 }
 
-/** Remembers what lately happened on one connection, and looks at its TV when somebody wants to know why. */
+/** Records the last events of one connection, and asks its TV for more details when somebody makes a report. */
 export class ConnectionDiagnostics implements ConnectionRecorder {
   private readonly slideshows = new Ring(10)
   private readonly thumbnails = new Ring(10)
@@ -118,7 +118,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
 
   /** Asks the TV for its device information. Never fails. */
   async probe(tv: TvRecord): Promise<TvProbe> {
-    const info = this.lookAtConnection()
+    const info = this.describeConnection()
     try {
       const { lan, limits } = this.options
       const { status, statusText, device } = await fetchDeviceInformation(lan, tv.ip, limits.probe)
@@ -140,25 +140,25 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     }
   }
 
-  /** The heavy part reads the TV's library and two thumbnails; that takes seconds. Never fails. */
+  /** `includeHeavyDiagnostics` also reads the TV's library and two thumbnails, which takes seconds. Never rejects. */
   async gatherDiagnosticInfo(
     tv: TvRecord | null | undefined,
     { includeHeavyDiagnostics = false } = {},
   ): Promise<TvDiagnosticInfo> {
-    // First of all, so that they show what happened before these questions.
+    // Read first, because the questions below add entries, too.
     const rings = includeHeavyDiagnostics && {
       recentThumbnailDiagnostics: this.thumbnails.newest(5),
       recentWebSocketFrameDiagnostics: this.frames.newest(8),
       recentUploadDiagnostics: this.options.transfers.getRecentUploadDiagnostics(),
     }
-    const info = { ...(tv ? (await this.probe(tv)).info : this.lookAtConnection()), ...rings }
+    const info = { ...(tv ? (await this.probe(tv)).info : this.describeConnection()), ...rings }
     if (!tv || !this.isLive(tv)) return info
     await this.askTv(tv, info)
     if (includeHeavyDiagnostics) await this.askForArt(tv, info)
     return info
   }
 
-  private lookAtConnection(): TvDiagnosticInfo {
+  private describeConnection(): TvDiagnosticInfo {
     const { connection } = this
     const prompt = connection.authorizationPromptState
     const cached = connection.getCachedArtSettings(Infinity)
@@ -196,7 +196,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     }
     for (const [field, ask] of Object.entries(questions)) {
       try {
-        this.mustBeLive(tv)
+        this.assertLive(tv)
         Object.assign(info, { [field]: await ask() })
       } catch (error) {
         Object.assign(info, { [`${field}Error`]: messageOf(error) })
@@ -208,14 +208,14 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
 
   private async askForArt(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
     try {
-      this.mustBeLive(tv)
+      this.assertLive(tv)
       const items = await this.connection.getArtList()
       info.artListSummary = buildArtListSummary(items)
       const targets = chooseThumbnailProbes(info.currentArt, items)
       info.thumbnailProbeTargets = targets.map(({ matteId: _, ...target }) => target)
       info.thumbnailProbeResults = []
       for (const target of targets) {
-        this.mustBeLive(tv)
+        this.assertLive(tv)
         info.thumbnailProbeResults.push(await this.runThumbnailDiagnosticProbe(target))
       }
     } catch (error) {
@@ -237,8 +237,8 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     return currentTv?.ip === tv.ip && connectionState === 'authorized' && this.connection.isConnected()
   }
 
-  /** The connection may have gone to another TV since the last question. */
-  private mustBeLive(tv: TvRecord): void {
+  /** Throws if the connection is lost, or is to another TV by now. */
+  private assertLive(tv: TvRecord): void {
     if (!this.isLive(tv)) throw notConnectedError()
   }
 

@@ -8,7 +8,7 @@ const piece = (content_id: string, category_id?: string, more: object = {}): TvA
   ...more,
 })
 
-test('a library is counted by ids and by whose art it is', () => {
+test('the summary of a library counts duplicates, own photos and Samsung’s art', () => {
   const items = [
     piece('MY_F1', 'MY-C0002', { title: '', file_name: 'a.jpg', matte_id: 'none' }),
     piece('MY_F1', 'MY-C0004'),
@@ -36,16 +36,16 @@ const own = [piece('MY_F1', 'MY-C0002'), piece('MY_F2', 'MY-C0002')]
 const store = piece('SAM-1', 'SAM-C1')
 
 test.each([
-  ['an own photo beside art of the maker', own[0], [...own, store], ['MY_F1', 'SAM-1']],
-  ['art of the maker beside an own photo', store, [store, ...own], ['SAM-1', 'MY_F1']],
-  ['an own photo alone among its like', own[0], own, ['MY_F1']],
-  ['any piece when none is known to be on screen', null, [piece(''), ...own], ['MY_F1']],
-  ['any other piece beside one without a category', piece('MY_F1'), own, ['MY_F1', 'MY_F2']],
-])('thumbnails are tried of %s', (_case, current, items, expected) => {
+  ['an own photo on screen and one of Samsung’s pieces', own[0], [...own, store], ['MY_F1', 'SAM-1']],
+  ['one of Samsung’s pieces on screen and an own photo', store, [store, ...own], ['SAM-1', 'MY_F1']],
+  ['only the piece on screen if all are own photos', own[0], own, ['MY_F1']],
+  ['any piece if the one on screen is unknown', null, [piece(''), ...own], ['MY_F1']],
+  ['the piece on screen, without a category, and any other one', piece('MY_F1'), own, ['MY_F1', 'MY_F2']],
+])('a report tries the thumbnails of: %s', (_case, current, items, expected) => {
   expect(chooseThumbnailProbes(current, items).map(({ contentId }) => contentId)).toEqual(expected)
 })
 
-test('of a frame, its size and its first bytes are kept', () => {
+test('the summary of a frame has its size and first bytes, but no token', () => {
   const frame = Buffer.alloc(1_048_576, 0xf7)
   frame.write('{"event":1}')
   const summary = summarizeRawPayload(frame)

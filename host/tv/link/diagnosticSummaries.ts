@@ -4,7 +4,7 @@ import { isObject, textOf } from '../../../shared/jsonObject'
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
 
-/** Enough of a frame to tell what it was. A report leaves this computer, so a pairing token is cut off. */
+/** The size and first bytes of a frame. Users send reports to us, so the preview stops before a pairing token. */
 export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
   if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }
   const bytes = typeof data === 'string' ? Buffer.from(data) : data
@@ -34,7 +34,7 @@ export function summarizeCachedArtSettings(cached: CachedArtSettings, now: numbe
   }
 }
 
-/** The same photo in two categories, or pieces without an id, make a library look larger than it is. */
+/** Counts the pieces on a TV. Duplicates are photos in several categories, and pieces without an id. */
 export function buildArtListSummary(items: readonly TvArtItem[]) {
   const seen = new Set<string>()
   const duplicates = new Set<string>()
@@ -66,8 +66,8 @@ export interface ThumbnailProbeTarget {
 }
 
 /**
- * The piece on screen, and one from the other side of the library: TVs treat their owner's photos and the art of
- * their maker differently.
+ * Chooses the pieces whose thumbnails a report tries to load. These are the piece on screen and one of the other kind,
+ * because TVs handle their owner's photos and Samsung's art differently.
  */
 export function chooseThumbnailProbes(
   current: TvAnswer | null | undefined,

@@ -3,14 +3,14 @@ import { messageOf } from '../../../shared/messageOf'
 import { tryParseInlineBinaryThumbnailFrame, type InlineThumbnail } from '../art/inlineThumbnail'
 import { parseObject, textOf } from '../../../shared/jsonObject'
 
-/** What a TV sent, read once for everyone who looks at it. */
+/** A message from a TV, parsed once for all code that handles it. */
 export interface IncomingFrame {
   raw: Buffer
   /** Null when the frame isn't JSON. */
   message: TvMessage | null
-  /** What the TV's art application says in the message. */
+  /** The part that comes from the TV's art application; null if there is none. */
   answer: TvAnswer | null
-  /** Why there is no message, or nothing readable in it. */
+  /** Why `message` or `answer` couldn't be parsed. */
   problem: string | null
   thumbnail: InlineThumbnail | null
 }
@@ -29,10 +29,10 @@ export function readFrame(raw: Buffer): IncomingFrame {
   return frame
 }
 
-/** What an answer or an event calls itself. */
+/** The event name of a message from the art application. */
 export const eventOf = (answer: TvAnswer): string => textOf(answer.event) ?? ''
 
-/** The request that an answer names. */
+/** The id of the request that an answer belongs to, or null if the TV doesn't say. */
 export function answeredId(answer: TvAnswer): string | null {
   return answer.request_id || answer.id || null
 }

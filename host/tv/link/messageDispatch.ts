@@ -14,7 +14,7 @@ export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
   readyToUse(transferId: string | null, connInfo: JsonObject): void
   imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
-  /** Any request may be meant. */
+  /** Called for each error answer, whatever the request was. */
   refused(requestId: string | null, errorCode: unknown): void
   imageDeleted(requestId: string | null): void
   artMode: ArtModeState
@@ -25,8 +25,8 @@ export interface DispatchContext {
 }
 
 /**
- * Deals with everything that a TV sends, before the requests that wait for answers see it. What a socket still
- * delivers after the connection has left it changes nothing here but the uploads that it carried.
+ * Handles each message from a TV, before the requests that wait for answers see it. Messages on an old socket can still
+ * confirm uploads, but they don't affect Art Mode and pairing, because the connection may be to another TV by now.
  */
 export async function dispatchFrame(
   frame: IncomingFrame,
@@ -44,7 +44,8 @@ export async function dispatchFrame(
     const pairing = context.pairing.handle(message.event, socket)
     if (pairing) await pairing
   } finally {
-    // A TV repeats to all what its guests said when they came in, their pairing tokens included.
+    // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
+    // removed.
     context.forward(answer ? message : (loggable(message) as TvMessage), answer)
   }
 }
@@ -59,7 +60,9 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
     const host = reachableHost(connInfo, socket.tv.ip)
     context.readyToUse(answeredId(answer), { ...connInfo, ip: host, host })
   } catch (error) {
-    console.warn(`[Simple] ${socket.tv.ip} is ready for a picture, but not to be found: ${messageOf(error)}`)
+    console.warn(
+      `[Simple] ${socket.tv.ip} is ready for a picture, but its address can't be read: ${messageOf(error)}`,
+    )
   }
 }
 

@@ -8,7 +8,7 @@ export interface ArtRequest {
   [field: string]: unknown
 }
 
-/** Requests whose answers differ with what was asked: another one's answer would be taken for the truth. */
+/** Requests whose answer depends on their fields, so the answer to one of them may be wrong for another. */
 const PARTICULAR_REQUESTS = new Set([
   'get_content_list',
   'get_matte_list',
@@ -21,8 +21,8 @@ const PARTICULAR_REQUESTS = new Set([
 const REMEMBERED_MS = 300_000
 
 /**
- * What this computer asked of any TV in the last minutes. A TV tells its answers to all who listen, often under
- * one name, so an answer by name alone must not come from another question of ours.
+ * The requests that this computer has sent to any TV in the last five minutes. TVs send each answer to all clients, and
+ * some answers don't say which request they belong to. This list helps to tell the answers to Orvella's requests apart.
  */
 export class OwnRequests {
   private readonly sent = new Map<string, { name: string; question: string; at: number }>()
@@ -43,7 +43,7 @@ export class OwnRequests {
     return this.sent.has(requestId ?? '')
   }
 
-  /** Whether an answer known only by its name may settle this request. */
+  /** Whether an answer may belong to this request if only its event name fits, and not its id. */
   answersByName(answer: TvAnswer, requestId: string): boolean {
     const other = this.sent.get(answeredId(answer) ?? '')
     const asked = this.sent.get(requestId)

@@ -7,15 +7,15 @@ import type { TvTimeLimits } from '../timeLimits'
 import type { TvTokenService } from './tvTokenService'
 
 export interface PairingContext {
-  /** Whether the connection's state follows what this socket says. */
+  /** Whether messages on this socket may change the connection's state. */
   ownsConnectionState(socket: ArtSocket): boolean
   lan: Lan
-  /** What the TV told about itself when the attempt began. */
+  /** The device information that the TV gave at the start of the attempt. */
   device(): DeviceInformation | null
   updateConnectionState(state: TvConnectionState): void
   dropSocket(): void
   stopRetrying(): void
-  /** Connects to the same TV after this time, unless the connection has been told something else by then. */
+  /** Connects to the same TV again after a delay, unless another attempt or a disconnect comes first. */
   connectLater(delayMs: number): void
   authorized(tv: TvRecord): void
   prompt: Pick<AllowPrompt, 'emitAuthorizationPrompt'>
@@ -24,16 +24,16 @@ export interface PairingContext {
   now(): number
 }
 
-/** From an open channel to a TV that lets Orvella in, or doesn't. */
+/** Handles the messages on an open channel that say whether the TV allows Orvella. */
 export class Pairing {
   isUsingStoredToken = false
-  /** An older TV's question whether it may let Orvella in stands on its screen. */
+  /** An older TV is showing the question whether to allow Orvella. Newer ones show it before the channel opens. */
   isAsking = false
   private offeredToken: string | null = null
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
-  /** The TV has said yes or no since its last refusal. */
+  /** The TV has allowed Orvella or timed out since its last "unauthorized" message. */
   private isDecided = false
 
   constructor(private readonly context: PairingContext) {}
@@ -46,7 +46,7 @@ export class Pairing {
     this.isAsking = false
   }
 
-  /** Answers a promise only when the TV has to be asked first. */
+  /** Returns a promise only if the TV has to be asked for its model first. */
   handle(event: string | undefined, socket: ArtSocket): void | Promise<void> {
     if (!this.context.ownsConnectionState(socket)) return
     switch (event) {
@@ -72,7 +72,7 @@ export class Pairing {
     const { lan, device, limits } = this.context
     const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
     if (!this.context.ownsConnectionState(socket) || this.isDecided) return
-    // An older TV says this while its viewer still has the choice.
+    // Older TVs send "unauthorized" while their viewer can still choose Allow.
     if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)
     this.context.tokens.noteRefusal(socket.tv.ip)
@@ -83,8 +83,8 @@ export class Pairing {
   }
 
   /**
-   * A TV that no longer honours a saved approval ends at once, without acknowledging the channel or asking
-   * anyone. Offering the same approval again would fail every time.
+   * A TV that no longer accepts the saved token sends a timeout at once, without asking its viewer. The token would
+   * fail every time, so it is deleted and a new one is requested.
    */
   private timedOut(socket: ArtSocket): void {
     this.isDecided = true

@@ -22,14 +22,16 @@ export interface PreCheckContext {
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   diagnostics: Pick<ConnectionDiagnostics, 'probe'>
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
-  /** False once another attempt or a disconnect has taken this one's place. */
+  /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
-  /** Hears of the question that a newer TV shows its viewer. */
+  /** Is told when a newer TV asks its viewer whether to allow Orvella. */
   tokenListener: TokenListener
-  /** The TV's record, now with what the TV has told about itself. */
+  /** Called with the TV's updated record: with its new address, or with what the TV has told about itself. */
   learned(tv: TvRecord): void
-  /** Where the TV is when another saved one, with this device id, answers at its address; else null. */
-  whereIs(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
+  /**
+   * Returns the TV's record with its new address if another saved TV, with this device id, has the old one. Else null.
+   */
+  findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
 }
 
 export interface PreCheckResult {
@@ -42,7 +44,7 @@ export interface PreCheckResult {
 
 const MORE_PROBES = 2
 
-/** What has to be known before a channel can be opened: that the TV answers, how it pairs, and its token. */
+/** Finds out what is needed to open a channel: whether the TV answers, how it pairs, and its token. */
 export async function preCheck(
   context: PreCheckContext,
   tv: TvRecord,
@@ -50,43 +52,43 @@ export async function preCheck(
   isMoved = false,
 ): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
-  const { info: diagnostics, device } = await reach(context, tv)
-  const rightful = await during(context, context.whereIs(tv, textOf(device?.id)))
-  if (rightful) {
-    if (isMoved || rightful.ip === tv.ip) throw new TvUnreachableError(tv.ip)
-    context.learned(rightful)
-    return preCheck(context, rightful, givenToken, true)
+  const { info: diagnostics, device } = await probeRepeatedly(context, tv)
+  const movedTv = await whileWanted(context, context.findMovedTv(tv, textOf(device?.id)))
+  if (movedTv) {
+    if (isMoved || movedTv.ip === tv.ip) throw new TvUnreachableError(tv.ip)
+    context.learned(movedTv)
+    return preCheck(context, movedTv, givenToken, true)
   }
-  const model = await during(context, detectModel(lan, tv, device, limits.modelQuestion))
-  // The caller's record keeps what was found out about its TV.
+  const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
+  // This also changes the caller's record, which keeps the model for the next attempt.
   Object.assign(tv, model)
   const known = { ...tv, ...namesIn(device), _is2024OrNewer: pairsByToken(model) }
   context.learned(known)
 
   const result = { tv: known, device, diagnostics, isUsingStoredToken: false }
   if (givenToken || !known._is2024OrNewer) return { ...result, token: givenToken }
-  const stored = await during(context, tokens.getStoredToken(known))
+  const stored = await whileWanted(context, tokens.getStoredToken(known))
   if (stored) return { ...result, token: stored, isUsingStoredToken: true }
-  const token = await during(context, tokens.ensureTokenForTV(known, context.tokenListener))
+  const token = await whileWanted(context, tokens.ensureTokenForTV(known, context.tokenListener))
   if (!token) throw new Error('Failed to acquire token')
   return { ...result, token }
 }
 
-/** Waits, and ends the attempt when it has been overtaken meanwhile. */
-async function during<T>({ isWanted }: PreCheckContext, work: Promise<T>): Promise<T> {
+/** Waits for `work`, and throws if another attempt has replaced this one meanwhile. */
+async function whileWanted<T>({ isWanted }: PreCheckContext, work: Promise<T>): Promise<T> {
   const result = await work
   if (!isWanted()) throw notConnectedError()
   return result
 }
 
-async function reach(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
+async function probeRepeatedly(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
   const { lan, limits } = context
-  const probe = await during(context, context.diagnostics.probe(tv))
+  const probe = await whileWanted(context, context.diagnostics.probe(tv))
   let { unreachable } = probe
   let hasRefused = isRefusal(unreachable)
   for (let more = 0; unreachable !== null && more < MORE_PROBES; more++) {
-    await during(context, setTimeout(limits.probePause))
-    const answer = await during(
+    await whileWanted(context, setTimeout(limits.probePause))
+    const answer = await whileWanted(
       context,
       fetchDeviceInformation(lan, tv.ip, limits.probe).catch((error: unknown) => messageOf(error)),
     )
@@ -101,10 +103,10 @@ async function reach(context: PreCheckContext, tv: TvRecord): Promise<TvProbe> {
   throw error
 }
 
-/** A sleeping TV refuses connections for a while after its wake-up packet. One that is off says nothing. */
+/** A TV that is waking up refuses connections for a while. One without power doesn't answer at all. */
 const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(problem ?? '')
 
-/** A TV that tells no name keeps the one it is known by. */
+/** The names that the TV has told; empty if it told none, so that the known ones stay. */
 function namesIn(device: DeviceInformation | null): Partial<TvRecord> {
   const name = textOf(device?.name)
   const modelName = textOf(device?.modelName)

@@ -29,7 +29,7 @@ const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
 const opened = (tv: SimulatedTv) =>
   tv.diary.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
 
-test('pairing by token shows each step once, asks once for all who want it, and lasts', async () => {
+test('pairing by token reports each step once, and two connections and a restart cause only one question on the TV', async () => {
   const { lan, link, tv, main } = await start([{ kind: 'frame-2024' }])
   const pooled = link.connection()
   const both = Promise.all([main.pair(first), pooled.pair(first)])
@@ -69,7 +69,7 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
   expect(opened(tv)).toEqual(['art channel'])
 })
 
-test('a paired TV costs one question and one socket, and is not connected twice', async () => {
+test('connecting to a paired TV takes one request and one socket, and a second connect does nothing', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
   main.connection.disconnect()
@@ -92,14 +92,14 @@ test.each([
     tv: { promptMs: 30, timeOutEvent: null },
     phase: 'authorization_timed_out',
   },
-] as const)('no approval: $case', async ({ tv, phase }) => {
+] as const)('connecting fails without approval: $case', async ({ tv, phase }) => {
   const { main } = await start([{ kind: 'frame-2024', ...tv }], { tokenApproval: 200 })
   await expect(main.connection.connect(first)).rejects.toThrow('Failed to acquire token')
   expect(main.prompts()).toEqual(['token_waiting_for_approval', phase])
   expect(main.states()).toEqual(['pre-check', 'disconnected', 'error'])
 })
 
-test('a token that the TV refuses is forgotten, and asked for anew only when it was a saved one', async () => {
+test('a refused token is deleted, and replaced automatically only if it was a saved one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planNext('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
@@ -115,7 +115,7 @@ test('a token that the TV refuses is forgotten, and asked for anew only when it 
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
-test('a stale approval is replaced once without a word; the next quick end is a time-out', async () => {
+test('a stale token is replaced once without telling the user; the next immediate timeout is reported', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
   main.connection.disconnect()
@@ -134,7 +134,7 @@ test('a stale approval is replaced once without a word; the next quick end is a 
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
-test('a late refusal of an old approval does not cost the new one', async () => {
+test('a late refusal of an old token doesn’t delete the new one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   const late = link.connection()
   await main.pair(first)
@@ -151,7 +151,7 @@ test('a late refusal of an old approval does not cost the new one', async () => 
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
-test('a new TV that is off leaves the old one alone', async () => {
+test('after a failed change to another TV, requests don’t reach the previous one', async () => {
   const { tv, otherTv, main } = await start([
     { kind: 'frame-2022', person: 'allows' },
     { kind: 'frame-2022', asleep: 'refuses' },
@@ -174,7 +174,7 @@ test('a new TV that is off leaves the old one alone', async () => {
   expect(main.connection.getCachedArtSettings()).toBeNull()
 })
 
-test('device information that comes at the third question is soon enough', async () => {
+test('connecting succeeds if the TV gives its device information only at the third request', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planNext('device information', { error: 503 })
   tv.planNext('device information', { silent: true })
@@ -183,7 +183,7 @@ test('device information that comes at the third question is soon enough', async
 })
 
 test.each(['192.168.77.21/x', 'user@192.168.77.21', '192.168.77.21:80', ''])(
-  'nothing is sent to the address "%s"',
+  'nothing is sent to the invalid address "%s"',
   async (ip) => {
     const { tv, main } = await start([{}])
     await expect(main.connection.connect({ ip })).rejects.toThrow('TV is not reachable at ')
@@ -191,7 +191,7 @@ test.each(['192.168.77.21/x', 'user@192.168.77.21', '192.168.77.21:80', ''])(
   },
 )
 
-test('a disconnect while the TV is asked who it is lasts', async () => {
+test('a disconnect while the device information is loading stops the attempt', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   tv.planNext('device information', { delayMs: 60 })
   const connecting = main.connection.connect(first)
@@ -204,7 +204,7 @@ test('a disconnect while the TV is asked who it is lasts', async () => {
   expect(link.logged).toEqual([])
 })
 
-test('a channel that opens while the connection moves on does not become the next TV’s', async () => {
+test('a channel that is opened while the connection changes to another TV is closed without a request', async () => {
   const { link, tv, otherTv } = await start([
     { kind: 'frame-2022', person: 'allows' },
     { kind: 'frame-2022' },
@@ -225,7 +225,7 @@ test('a channel that opens while the connection moves on does not become the nex
   expect(tv.channels.clients.size).toBe(0)
 })
 
-test('a disconnect before a refused approval is renewed lasts', async () => {
+test('a disconnect prevents the renewal of a refused token', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
   tv.sendFrame('{"event":"ms.channel.unauthorized"}')
@@ -235,7 +235,7 @@ test('a disconnect before a refused approval is renewed lasts', async () => {
   expect(opened(tv)).toEqual(['token channel', 'art channel'])
 })
 
-test('an approval that nobody waits for any more ends without a word', async () => {
+test('after a disconnect, the end of the TV’s question isn’t reported', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', promptMs: 60 }])
   const connecting = main.connection.connect(first)
   await tv.diary.until(() => tv.pairing.asking !== null)
@@ -244,7 +244,7 @@ test('an approval that nobody waits for any more ends without a word', async () 
   expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
 })
 
-test('a TV that answered pings and falls silent is gone; one that never answers any stays', async () => {
+test('a TV that stops answering pings is disconnected; one that never answered any stays connected', async () => {
   const { tv, otherTv, link, main } = await start(
     [
       { kind: 'frame-2022', person: 'allows' },
@@ -269,7 +269,7 @@ test.each([
   { code: 1006, pairs: false, returns: false },
   { code: 1005, pairs: false, returns: false },
 ])(
-  'after close code $code, paired: $pairs, it comes back by itself: $returns',
+  'after close code $code (paired: $pairs), the connection is opened again automatically: $returns',
   async ({ code, pairs, returns }) => {
     const { tv, main } = await start([{ kind: 'frame-2022', person: pairs ? 'allows' : 'ask' }])
     await main.connection.connect(first)
@@ -285,7 +285,7 @@ test.each([
   },
 )
 
-test('a sleeping TV is connected by the attempt that wakes it', async () => {
+test('one attempt wakes a sleeping TV and connects it', async () => {
   const { link, tv, main, lan } = await start([
     { kind: 'frame-2022', person: 'allows', asleep: 'silent', wakesAfterMs: 350 },
   ])
@@ -302,7 +302,7 @@ test('a sleeping TV is connected by the attempt that wakes it', async () => {
   expect(main.states()).toEqual([])
 })
 
-test('whatever a TV sends, the connection stands it', async () => {
+test('malformed messages from a TV don’t end the connection', async () => {
   const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   await main.pair(first)
   const art = (data: unknown) => JSON.stringify({ event: 'd2d_service_message', data })

@@ -43,13 +43,13 @@ export type TvConnectionEvent =
   | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
   | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
 
-/** Wakes sleeping TVs. Never fails, and never keeps a connection waiting. */
+/** Wakes sleeping TVs. `wake` must not throw, and nobody waits for its result. */
 export interface TvWaker {
   wake(tv: TvRecord): unknown
   resolveAndRememberMac(ip: string): Promise<unknown>
 }
 
-/** What all connections of the host share. */
+/** The services that all TV connections of the host share. */
 export interface TvConnectionServices {
   lan: Lan
   tokens: TvTokenService
@@ -66,15 +66,15 @@ export interface TvConnectionServices {
 
 export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
-  whereIs?: PreCheckContext['whereIs']
+  findMovedTv?: PreCheckContext['findMovedTv']
 }
 
 /**
- * The link to the art application of one TV at a time, from the first question to a paired channel that notices
- * when the TV has gone.
+ * The connection to the art application of one TV at a time. It finds the TV, pairs with it, and notices when the TV is
+ * gone.
  *
- * Each `connect`, `disconnect` and `resetForWake` raises the number of the attempt. Whatever waited meanwhile for an
- * earlier one opens, changes and reports nothing more, so that nothing late reaches another TV.
+ * Each `connect`, `disconnect` and `resetForWake` starts an attempt with a new number. Code of an earlier attempt that
+ * was waiting for an answer then stops, so that the late answer can't affect the connection to another TV.
  */
 export class SimpleTvConnection {
   currentTv: TvRecord | null = null
@@ -93,11 +93,11 @@ export class SimpleTvConnection {
   private readonly thumbnails: Thumbnails
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
-  /** By somebody in front of it. It stays off until somebody needs it. */
+  /** Somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeForWork` does. */
   private isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
-  /** What the current TV told about itself when its attempt began. */
+  /** The device information that the current TV gave at the start of this attempt. */
   private device: DeviceInformation | null = null
   private profile = newTvProfile()
   private retryTimer: NodeJS.Timeout | undefined
@@ -175,7 +175,7 @@ export class SimpleTvConnection {
     return this.prompt.outstanding
   }
 
-  /** Its viewer is looking at the question whether Orvella may connect. */
+  /** The TV is showing the question whether to allow Orvella. */
   get isAsking(): boolean {
     const { connectionState, currentTv } = this
     if (connectionState === 'awaiting_authorization') return this.pairing.isAsking
@@ -184,8 +184,8 @@ export class SimpleTvConnection {
     )
   }
 
-  /** The TV hung up before its viewer had answered the question. */
-  get hungUpAsking(): boolean {
+  /** The TV closed the connection while it was showing the question whether to allow Orvella. */
+  get closedWhileAsking(): boolean {
     return this.connectionState === 'disconnected' && this.pairing.isAsking
   }
 
@@ -193,7 +193,7 @@ export class SimpleTvConnection {
     return this.profile.apiVersionAssumed
   }
 
-  /** Which art requests the TV accepts, as far as that has shown. */
+  /** Which art requests the TV accepts, as far as Orvella has found out. */
   get artCapabilities() {
     return summarizeArtCapabilities(this.profile.capabilities)
   }
@@ -202,12 +202,12 @@ export class SimpleTvConnection {
     return this.socket?.state ?? 'NO_SOCKET'
   }
 
-  // The way to a TV
+  // Connecting
 
-  /** Resolves when the channel is open. The TV may still be asking its viewer for the approval then. */
+  /** Resolves when the channel is open. `waitUntilAuthorized` also waits until the TV has allowed Orvella. */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
-    // The router may have given this address to the TV since.
+    // Comparing addresses isn't enough: the router may have given the same one to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.cleanup()
       this.failUploads()
@@ -230,7 +230,7 @@ export class SimpleTvConnection {
     }
   }
 
-  /** Wakes the TV also when it has been switched off. */
+  /** Wakes a TV that somebody has switched off, because there is work to do on it. */
   wakeForWork(): void {
     if (this.isSwitchedOff && this.currentTv) this.services.waker.wake(this.currentTv)
     this.isSwitchedOff = false
@@ -248,7 +248,7 @@ export class SimpleTvConnection {
     this.autoReconnectEnabled = enabled
   }
 
-  /** For a computer that has slept: the socket is dead, though nothing has said so yet. */
+  /** Drops the connection after the computer has slept: the socket is dead, but hasn't reported it yet. */
   resetForWake(): void {
     this.reconnectAttempts = 0
     this.startAttempt()
@@ -279,7 +279,7 @@ export class SimpleTvConnection {
     })
   }
 
-  // What others do with the channel
+  // Sending
 
   /** Presses a key of the remote control. */
   async sendCommand(key: string): Promise<void> {
@@ -299,7 +299,9 @@ export class SimpleTvConnection {
     await sent
   }
 
-  /** Its viewer has said no. Only the user may ask this TV again. */
+  /**
+   * The TV's viewer has chosen Deny, or ignored the question several times. Only the user may make this TV ask again.
+   */
   hasRefused(tv: TvRecord): boolean {
     return this.services.tokens.hasRefused(tv)
   }
@@ -337,12 +339,12 @@ export class SimpleTvConnection {
   getPhotoFilterList = () => this.library.getPhotoFilterList()
   setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
     this.library.setPhotoFilter(contentId, filterName, version)
-  /** `tvIp` is the TV that got the piece: the connection may have moved on since. */
+  /** `tvIp` is the TV that got the piece: the connection may be to another TV by now. */
   addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.library.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
     this.thumbnails.getThumbnail(contentId, options)
 
-  // How the TV shows it
+  // Art Mode settings
 
   getSlideshowStatus = () => this.settings.getSlideshowStatus()
   setSlideshowStatus = (duration: string | number, type?: string | null, category?: string | null) =>
@@ -361,13 +363,13 @@ export class SimpleTvConnection {
   setBrightnessSensor = (enabled: boolean) =>
     this.settings.write('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
 
-  // The attempt and its socket
+  // Attempts and sockets
 
   private get isReady(): boolean {
     return this.isConnected() && this.connectionState === 'authorized'
   }
 
-  /** Whatever still waits for an earlier one ends without effect. */
+  /** Ends the earlier attempt: its waiting code stops when it sees the new number. */
   private startAttempt(): number {
     this.cancelRetry()
     return (this.attempt += 1)
@@ -379,18 +381,18 @@ export class SimpleTvConnection {
     const tokenListener = (event: TokenAuthorizationEvent) => {
       if (isWanted()) this.prompt.handleTokenAuthorizationEvent(event)
     }
-    const { whereIs = () => Promise.resolve(null) } = this.options
+    const { findMovedTv = () => Promise.resolve(null) } = this.options
     const context = {
       ...this.services,
       diagnostics: this.diagnostics,
       isWanted,
       learned,
       tokenListener,
-      whereIs,
+      findMovedTv,
     }
     try {
       const ready = await preCheck(context, tv, token)
-      // From here to the new socket all is one turn, so that no other attempt gets in between.
+      // There must be no `await` from here until the new socket exists, or another attempt could start in between.
       if (!isWanted()) throw notConnectedError()
       this.device = ready.device
       this.pairing.begin(ready)
@@ -447,7 +449,7 @@ export class SimpleTvConnection {
     return this.socket?.send(data) ?? Promise.reject(notConnectedError())
   }
 
-  /** While another attempt is on its way, the state is that one's. */
+  /** Whether events of this socket may change the state: not if it is an old one, or if a new attempt has begun. */
   private ownsConnectionState(socket: ArtSocket): boolean {
     return socket === this.socket && this.connectionState !== 'pre-check'
   }
@@ -467,7 +469,7 @@ export class SimpleTvConnection {
   private failed(error: Error, socket: ArtSocket): void {
     if (!this.ownsConnectionState(socket)) return
     const { connectionState, reconnectAttempts } = this
-    // Some TVs send a malformed close code while their viewer still has the choice.
+    // Some TVs send an invalid close code while their viewer can still choose Allow. That is no failure.
     if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
       socket.closedOddly = true
       return
@@ -487,18 +489,18 @@ export class SimpleTvConnection {
     this.cleanup()
     this.failUploads()
     if (connectionState === 'pre-check') return
-    // With this an older TV says that its viewer has chosen Deny.
+    // Older TVs report a Deny only by closing the connection with this code.
     if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.closedOddly) {
       this.services.tokens.noteRefusal(socket.tv.ip)
     }
     this.updateConnectionState('disconnected')
-    // A TV that drops an unpaired channel would drop the next one, too.
+    // A TV that drops the connection before it is paired would drop the next one, too.
     const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
     if (code === 1006 && isUnpaired) this.autoReconnectEnabled = false
     this.attemptReconnection()
   }
 
-  /** Nobody will hear any more that their pictures have arrived. */
+  /** Rejects all running uploads: without a connection, the TV can't confirm them any more. */
   private failUploads(): void {
     const error = new Error('Not connected to TV - the connection closed during upload')
     this.services.transfers.rejectAllPending(error, this)
@@ -515,7 +517,7 @@ export class SimpleTvConnection {
     void this.settings.preloadArtSettings()
   }
 
-  // Coming back by itself
+  // Automatic reconnection
 
   private attemptReconnection(): void {
     const isSpent = this.reconnectAttempts >= this.maxReconnectAttempts
@@ -527,7 +529,7 @@ export class SimpleTvConnection {
     )
   }
 
-  /** Connects to the same TV again, unless the connection has been told something else by then. */
+  /** Connects to the same TV again after a delay, unless another attempt or a disconnect comes first. */
   private connectLater(delayMs: number, isAllowed = () => true): void {
     this.cancelRetry()
     this.retryTimer = setTimeout(() => {
@@ -549,7 +551,7 @@ export class SimpleTvConnection {
     this.retryTimer = undefined
   }
 
-  // What the connection tells
+  // Reporting
 
   private updateConnectionState(state: TvConnectionState): void {
     this.connectionState = state

@@ -25,7 +25,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-describe('At home', () => {
+describe('With simulated TVs', () => {
   let home: SimulatedHome
   let pool: TvConnectionPool
 
@@ -34,7 +34,7 @@ describe('At home', () => {
     home.stop()
   })
 
-  /** A short silence must not look like a lost TV where the machine is merely busy. */
+  /** `heartbeatSilent` is long by default, so that a TV doesn't count as lost on a busy machine. */
   async function start(tvs: TvOptions[], heartbeatSilent = 30_000, limits: Partial<PoolTimeLimits> = {}) {
     home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
     const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent })
@@ -46,7 +46,7 @@ describe('At home', () => {
         reconnect: 50,
         longestReconnect: 100,
         thumbnailRetry: 20,
-        gathering: 2000,
+        startUp: 2000,
         wake: 50,
         ...limits,
       },
@@ -57,7 +57,7 @@ describe('At home', () => {
   const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
-  test('a TV that loses power leaves the others alone and returns without a click', async () => {
+  test('a TV that loses power is connected again automatically, and the others stay connected', async () => {
     const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
     await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
     await allAuthorized()
@@ -86,7 +86,7 @@ describe('At home', () => {
   })
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'a %s whose viewer has said no is asked again only when its user wants it',
+    'a %s whose viewer chose Deny asks again only after the user wants it',
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
@@ -109,7 +109,7 @@ describe('At home', () => {
   )
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'a %s that nobody answers asks a few times, and then only when its user wants it',
+    'a %s whose question is ignored asks three times, and then only after the user wants it',
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask', promptMs: 20 }])
       const [tv] = tvs
@@ -123,7 +123,7 @@ describe('At home', () => {
     },
   )
 
-  test('after a sleep all connections are made anew, and whoever needs them waits for that, but not for long', async () => {
+  test('after the computer has slept, all connections are renewed, and waitForConnections doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}])
     await pool.sync([target('a', 21), target('b', 22)])
     await allAuthorized()
@@ -131,7 +131,7 @@ describe('At home', () => {
     tvs[1]!.setPower('off')
     pool.resetForWake()
     expect(pool.getConnection('a')).toBeNull()
-    await pool.whenGathered(['a', 'b'])
+    await pool.waitForConnections(['a', 'b'])
     expect(pool.getConnection('a')).not.toBeNull()
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })
@@ -142,7 +142,7 @@ describe('At home', () => {
     )
   const questionsOf = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'prompt').length
 
-  test('a TV that nobody has named yet is reached, also when it takes connections only some time after it woke', async () => {
+  test('reach connects a TV that isn’t in the pool yet and that refuses connections while it wakes up', async () => {
     const { tvs } = await start([{}], undefined, { reach: 5000, silence: 1000 })
     tvs[0]!.setPower('standby')
     setTimeout(() => tvs[0]!.setPower('on'), 1500)
@@ -151,7 +151,7 @@ describe('At home', () => {
     expect(pool.getConnection('a')).not.toBeNull()
   })
 
-  test('a TV without power counts as off soon; one that refuses connections may be waking', async () => {
+  test('reach gives up early on a TV without power, but not on one that refuses connections', async () => {
     const { tvs } = await start([{}, {}], undefined, { reach: 900, silence: 300 })
     tvs[0]!.setPower('off')
     tvs[1]!.setPower('standby')
@@ -167,7 +167,7 @@ describe('At home', () => {
   })
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'the viewer of a %s is asked once, and the window says where, also of a question that stands already',
+    'reach tells the window about a question that a %s already shows, and the TV doesn’t ask again',
     async (kind) => {
       const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
       const [tv] = tvs
@@ -184,7 +184,7 @@ describe('At home', () => {
   )
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'a Deny on a %s ends the wait at once, and so does every later one',
+    'after a Deny on a %s, reach fails at once, and so does the next call',
     async (kind) => {
       const { tvs } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
@@ -197,7 +197,7 @@ describe('At home', () => {
     },
   )
 
-  test('a TV that hangs up with a malformed close frame while it asks has not said no', async () => {
+  test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
     const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
     const reached = pool.reach('a', target('a', 21).tv)
     await pool.sync([target('a', 21), target('b', 22)])
@@ -210,7 +210,7 @@ describe('At home', () => {
     await allAuthorized()
   })
 
-  test('of two TVs that ask at once, the window names the other one when the first has been answered', async () => {
+  test('if two TVs ask at once, the window shows the second question after the first has been answered', async () => {
     const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
     const reached = Promise.all([pool.reach('a', target('a', 21).tv), pool.reach('b', target('b', 22).tv)])
     await until(() => tvs.every(({ pairing }) => pairing.asking !== null))
@@ -227,7 +227,7 @@ describe('At home', () => {
     expect(promptsOf(pushed).at(-1)).toBe('authorization_complete')
   })
 
-  test('a TV that is removed in the middle of its connect says so last', async () => {
+  test('a TV that is removed while it connects reports no state after “removed”', async () => {
     const { pushed, tvs } = await start([{}])
     tvs[0]!.planNext('device information', { delayMs: 40 })
     await pool.sync([target('a', 21)])
@@ -238,7 +238,7 @@ describe('At home', () => {
     expect(tvs[0]!.channels.clients.size).toBe(0)
   })
 
-  test('a TV tells what it shows; a piece that took over an id is asked for anew', async () => {
+  test('the thumbnail of the current art is cached until a new piece gets its id', async () => {
     const { pushed, tvs } = await start([{}])
     const tv = tvs[0]!
     await pool.sync([target('a', 21)])
@@ -267,7 +267,7 @@ describe('At home', () => {
   })
 
   test.each(['first', 'second'] as const)(
-    'what Orvella itself shows or deletes is news, also under the %s name of the answer',
+    'showing or deleting a piece reports changed art, also if the TV uses the %s name for its answer',
     async (answerNames) => {
       const { pushed, tvs } = await start([{ answerNames, pieces: 3 }])
       await pool.sync([target('a', 21)])
@@ -286,7 +286,7 @@ describe('At home', () => {
   )
 })
 
-describe('In its own time', () => {
+describe('With a connection that the test controls', () => {
   const MINUTE = 60_000
 
   beforeEach(() => {
@@ -297,7 +297,7 @@ describe('In its own time', () => {
     vi.useRealTimers()
   })
 
-  /** Does nothing by itself. */
+  /** A connection that only reports the states that the test gives it. */
   function idleConnection(receive: (...event: TvConnectionEvent) => void) {
     const report = (...states: TvConnectionState[]) => {
       for (const state of states) receive('connection-change', { state, tv: null, tvKey: null })
@@ -326,7 +326,7 @@ describe('In its own time', () => {
     return { pool, pushed, made }
   }
 
-  test('a TV that can’t be reached is tried after 40 s, then every 5 min, and at once when asked', async () => {
+  test('an unreachable TV is tried again after growing pauses of up to 5 min, and at once on request', async () => {
     const { pool, made } = start()
     await pool.sync([target('a', 21)])
     const { connect, report } = made[0]!
@@ -350,7 +350,7 @@ describe('In its own time', () => {
     expect(connect).toHaveBeenCalledTimes(6)
   })
 
-  test('only TVs that are gone are tried at once', async () => {
+  test('retryOffline connects only disconnected TVs', async () => {
     const { pool, made } = start()
     await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
     made[0]!.report('awaiting_authorization')
@@ -360,7 +360,7 @@ describe('In its own time', () => {
     expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
   })
 
-  test('the pool holds exactly the TVs that it is given', async () => {
+  test('after sync, the pool has exactly the given TVs', async () => {
     const { pool, pushed, made } = start()
     const broken = { tvKey: 'x', tv: { ip: '' } }
     await pool.sync([target('a', 21), target('b', 22), target('a', 23), broken])

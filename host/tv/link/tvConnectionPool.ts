@@ -22,28 +22,29 @@ import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection
 import { TvQuestions } from './tvQuestions'
 
 /**
- * After these, a TV may show something else. Its answers to our own questions aren't among them: they would make
- * every look at a TV start the next one.
+ * Events after which a TV may show another piece. Answers to questions aren't included: the window asks a TV what it
+ * shows after each of these events, so the answer would cause the next question.
  */
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
 export interface PoolTimeLimits {
-  /** The first wait before another attempt. It doubles with each one, up to the longest. */
+  /** The pause after the first failed attempt. It doubles with each further one, up to `longestReconnect`. */
   reconnect: number
   longestReconnect: number
   artPoll: number
-  /** Right after an upload, a TV may refuse a thumbnail for a moment. */
+  /** The pause before a thumbnail is requested again. TVs may refuse it for a moment after an upload. */
   thumbnailRetry: number
-  /** How long after a start or a sleep a TV may need to be back. */
-  gathering: number
-  /** The network needs a moment to come back after a sleep. */
+  /** How long TVs may need to connect after Orvella has started or the computer has slept. */
+  startUp: number
+  /** The pause after the computer has woken up, because its network needs a moment. */
   wake: number
-  /** A sleeping TV may refuse connections for 15 s after its wake-up packet. */
+  /** How long `reach` tries. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number
-  /** A TV that has given no answer at all by then is off, not asleep. */
+  /** `reach` gives up after this time if the TV hasn't answered at all, because then it has no power. */
   silence: number
-  /** Its viewer has to find the remote control first. */
+  /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
   question: number
+  /** How often `reach` checks the connection. */
   look: number
 }
 
@@ -52,7 +53,7 @@ const defaultLimits: PoolTimeLimits = {
   longestReconnect: 300_000,
   artPoll: 30_000,
   thumbnailRetry: 1500,
-  gathering: 30_000,
+  startUp: 30_000,
   wake: 2500,
   reach: 20_000,
   silence: 12_000,
@@ -63,11 +64,14 @@ const defaultLimits: PoolTimeLimits = {
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
-  /** The connected TV is another one, or its connection has changed. */
+  /** Called when another TV becomes the connected one, or when the state of its connection changes. */
   connectedTvChanged?(change: TvConnectionChange): void
-  /** From the connected TV. */
+  /** Called with each message of the connected TV. */
   message?(message: TvMessage): void
-  /** Our own preview of a piece that we sent: of portrait art, TVs hand out only a landscape strip. */
+  /**
+   * Orvella's own preview of a piece that it has sent. TVs that hang upright need it, because their thumbnails show
+   * only a landscape strip of the picture.
+   */
   ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   limits?: Partial<PoolTimeLimits>
   now?: () => number
@@ -96,30 +100,30 @@ interface PoolEntry {
   connection: SimpleTvConnection
   state: TvConnectionState
   reconnectTimer: NodeJS.Timeout | undefined
-  /** Waits since the TV was last authorized. */
+  /** How many attempts were scheduled since the TV was last connected. */
   failures: number
-  /** When the TV last gave any sign of life, be it a refusal. */
+  /** When the TV last answered at all. A refused connection counts, too. */
   heardAt: number
-  /** The last attempt ended before the TV had answered a question. */
+  /** The last attempt failed because the TV didn't give its device information. */
   isOutOfReach: boolean
-  /** Since it last let Orvella in, the window has heard of its question. */
+  /** The user has been told about the TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   orientation: Orientation | null
-  /** Of pieces that the TV has shown, also while they are on their way. */
+  /** By piece. Promises, because a thumbnail may still be loading when it is needed again. */
   thumbnails: Map<string, Promise<string | null>>
   stats: {
     addedAt: number
     connects: number
     drops: number
     connectedSince: number | null
-    /** Of earlier connections. */
+    /** The total time of earlier connections. */
     connectedMs: number
     lastDropAt: number | null
     lastError: string | null
   }
 }
 
-/** For each TV. A slideshow may show thousands of pieces, of 60 kB each. */
+/** The limit for each TV. A slideshow may show thousands of pieces, and a thumbnail has about 60 kB. */
 const KEPT_THUMBNAILS = 20
 
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
@@ -130,8 +134,8 @@ interface ReachOptions {
 }
 
 /**
- * The one connection to each saved TV. Everything that works on a TV uses it, so that nobody has to wait for work on
- * another TV. A TV that goes is tried again for as long as it belongs to the pool.
+ * Keeps one connection to each saved TV, which all work on that TV uses. A lost connection is retried for as long as
+ * the TV belongs to the pool.
  */
 export class TvConnectionPool {
   private readonly entries = new Map<PoolTvKey, PoolEntry>()
@@ -153,7 +157,7 @@ export class TvConnectionPool {
     this.questions = new TvQuestions((prompt) => options.push('tvConnection.onAuthorizationPrompt', prompt))
   }
 
-  /** Makes the pool hold exactly these TVs. A TV with a new address is a new one. */
+  /** Adds and removes TVs until the pool has exactly these. A TV with a new address gets a new connection. */
   async sync(targets: readonly PoolTarget[]): Promise<PooledTvStatus[]> {
     const wanted = new Map(
       targets.filter(({ tvKey, tv }) => tvKey && tv?.ip).map(({ tvKey, tv }) => [tvKey, tv]),
@@ -171,54 +175,59 @@ export class TvConnectionPool {
     return [...this.entries.values()].map(({ tvKey, state, orientation }) => ({ tvKey, state, orientation }))
   }
 
-  /** A TV that knows Orvella also opens its channel before it lets it in, but asks nobody. */
+  /**
+   * "awaiting_authorization" only while the TV asks its viewer. A TV that knows Orvella is in that state, too, until it
+   * has checked the connection; that is returned as "connecting".
+   */
   stateOf(tvKey: PoolTvKey): TvConnectionState {
     const { state = 'disconnected', connection } = this.entries.get(tvKey) ?? {}
     if (connection?.isAsking) return 'awaiting_authorization'
     return state === 'awaiting_authorization' ? 'connecting' : state
   }
 
-  /** For a user who is about to send to several TVs. Those that have been switched off are woken. */
+  /** Connects all disconnected TVs at once, also those that somebody has switched off. */
   retryOffline(): void {
     for (const { connection } of this.offline()) connection.wakeForWork()
     this.connectOffline()
   }
 
-  /** The computer has slept: no connection lives any more, whatever it says. */
+  /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */
   resetForWake(): void {
     this.startedAt = this.now()
     for (const { connection } of this.entries.values()) connection.resetForWake()
     this.retryAfterWake()
   }
 
-  /** Waking fires several events; the last one counts. */
+  /**
+   * Connects all disconnected TVs after a pause. A computer that wakes up causes several calls; the last one counts.
+   */
   retryAfterWake(): void {
     clearTimeout(this.wakeTimer)
     this.wakeTimer = setTimeout(() => this.connectOffline(), this.limits.wake)
   }
 
   /**
-   * Settles when these TVs are connected. One that isn't is waited for only in the first half minute after a start or
-   * a sleep: later, it is off.
+   * Waits until these TVs are connected, but only in the first 30 s after Orvella has started or the computer has
+   * slept. A TV that isn't connected later is off.
    */
-  async whenGathered(tvKeys: readonly PoolTvKey[]): Promise<void> {
+  async waitForConnections(tvKeys: readonly PoolTvKey[]): Promise<void> {
     const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
-    while (this.now() - this.startedAt < this.limits.gathering && tvKeys.some(isMissing)) await pause(250)
+    while (this.now() - this.startedAt < this.limits.startUp && tvKeys.some(isMissing)) await pause(250)
   }
 
   /**
-   * Settles when the TV is connected. It is woken, and tried again until it has had time to wake up. Ask for its
-   * connection before each request: a TV that gets another address gets another connection.
+   * Wakes and connects the TV. Resolves when it is connected, and rejects if it doesn't answer or allow Orvella in
+   * time. Call `getConnection` again for each request, because a TV with a new address gets a new connection.
    */
   async reach(tvKey: PoolTvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
-    // Right after the start, the window hasn't named its TVs yet.
+    // Right after the start, the window hasn't called `sync` yet.
     if (!this.entries.has(tvKey)) this.add(tvKey, tv)
     this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
     this.questions.remind(tvKey)
     const begun = this.now()
     let end = begun + this.limits.silence
     let isAsking = false
-    /** A question that the TV was showing already has less time left, so another one may follow. */
+    /** The TV was asking its viewer before this call. That question may end soon, so the TV may ask once more. */
     let isOldQuestion = this.entries.get(tvKey)?.connection.isAsking ?? false
     let hasHungUp = false
     try {
@@ -235,8 +244,9 @@ export class TvConnectionPool {
           }
           isAsking = true
         } else if (isOffline(entry)) {
-          // Allow may have been chosen since. Only once, or such a TV would ask again and again.
-          const isUnanswered = entry.connection.hungUpAsking && !hasHungUp
+          // The viewer may have chosen Allow after the TV has hung up, so it is tried once more. Only once, or the TV
+          // could ask again and again.
+          const isUnanswered = entry.connection.closedWhileAsking && !hasHungUp
           if (isAsking && !isOldQuestion && !isUnanswered) throw notConnectedError()
           hasHungUp ||= isAsking
           isAsking = isOldQuestion = false
@@ -244,7 +254,7 @@ export class TvConnectionPool {
           void this.connect(entry)
         }
         if (this.now() < end) continue
-        // The screens would go on saying that it is connecting.
+        // Otherwise, the window would still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.resetForWake()
         throw entry.heardAt < begun || entry.isOutOfReach
           ? new TvUnreachableError(tv.ip)
@@ -255,18 +265,18 @@ export class TvConnectionPool {
     }
   }
 
-  /** Of the TV that was last open in the window; null for none. */
+  /** The connection to the TV whose screen was last open in the window, or null. */
   get connectedTv(): SimpleTvConnection | null {
     return this.entries.get(this.connectedKey ?? '')?.connection ?? null
   }
 
-  /** Makes a TV the connected one, or none. Its connection and those of the others stay as they are. */
+  /** Makes a TV the connected one, or none. This neither opens nor closes connections. */
   choose(tvKey: PoolTvKey | null): void {
     this.connectedKey = tvKey
     this.tellConnectedTv()
   }
 
-  /** The way to send to a TV; null while it isn't connected. */
+  /** The connection to a TV, or null while it isn't connected. */
   getConnection(tvKey: PoolTvKey): { connection: SimpleTvConnection; tv: TvRecord } | null {
     const entry = this.entries.get(tvKey)
     return entry?.state === 'authorized' ? { connection: entry.connection, tv: entry.tv } : null
@@ -317,7 +327,7 @@ export class TvConnectionPool {
     this.stopPolling()
   }
 
-  // Who belongs to the pool
+  // Adding and removing TVs
 
   private add(tvKey: PoolTvKey, tv: TvRecord): void {
     const entry: PoolEntry = {
@@ -362,7 +372,7 @@ export class TvConnectionPool {
     this.options.connectedTvChanged?.({ state, tv, tvKey: connectedTv?.getTvKey() ?? null })
   }
 
-  /** What still comes from an entry that has left says nothing about the TV that took its key. */
+  /** False for a removed entry. Its late events must not affect another entry with the same key. */
   private has(entry: PoolEntry): boolean {
     return this.entries.get(entry.tvKey) === entry
   }
@@ -411,7 +421,7 @@ export class TvConnectionPool {
     const { tvKey } = entry
     if (event[0] === 'connection-change') {
       const { state, tv } = event[1]
-      // Two TVs may have exchanged their addresses, which the connection has found out.
+      // The connection has noticed that the router has exchanged the addresses of two TVs.
       if (tv && tv.ip !== entry.tv.ip) entry.tv = { ...entry.tv, ip: tv.ip }
       this.setState(entry, state)
       if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(event[1])
@@ -424,17 +434,20 @@ export class TvConnectionPool {
     }
   }
 
-  /** The pool tries a TV again and again. Its question is news once, and whenever somebody waits for the TV. */
+  /**
+   * Each new attempt makes the TV ask its viewer again. The user is told only the first time, or if the TV is the
+   * connected one or somebody waits for it.
+   */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
     if (prompt.phase === 'authorization_complete') {
-      return this.questions.over(tvKey, prompt, connection.connectionState === 'authorized')
+      return this.questions.withdraw(tvKey, prompt, connection.connectionState === 'authorized')
     }
     if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
     const isAwaited = Boolean(this.awaited.get(tvKey))
-    this.questions.heard(tvKey, prompt, isNews || isAwaited || tvKey === this.connectedKey)
+    this.questions.handlePrompt(tvKey, prompt, isNews || isAwaited || tvKey === this.connectedKey)
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {
@@ -459,7 +472,7 @@ export class TvConnectionPool {
     const { tvKey, connection } = entry
     entry.failures = 0
     entry.hasAsked = false
-    // Others may have changed its library meanwhile.
+    // While the TV wasn't connected, its pieces may have changed.
     entry.thumbnails.clear()
     this.options.push('walls.onArtChanged', { tvKey })
     connection.getCurrentRotation().then(
@@ -485,7 +498,7 @@ export class TvConnectionPool {
 
   private handleArtEvent(entry: PoolEntry, { event = '', content_id: contentId }: TvAnswer): void {
     if (!ART_CHANGE_EVENTS.includes(event)) return
-    // TVs give the id of a deleted piece to the next one.
+    // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
     if (event === 'image_added' || DELETED_EVENTS.includes(event)) {
       if (typeof contentId === 'string' && contentId) entry.thumbnails.delete(contentId)
       else entry.thumbnails.clear()

@@ -19,7 +19,7 @@ async function start(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   return { link, tokens, ask, events, screen: home.tvs[0]! }
 }
 
-test('a token is asked for once, kept for thirty days, and forgotten under every name', async () => {
+test('a token is requested once, stored for thirty days, and deleted together with its TV', async () => {
   const { link, tokens, ask, events, screen } = await start({ tokenComesLate: true, person: 'allows' })
   const [one, two] = await Promise.all([ask(), tokens.ensureTokenForTV(tv)])
   expect(two).toBe(one)
@@ -46,7 +46,7 @@ test.each([
   { plan: { silent: true }, told: 'token_acquisition_timed_out' },
   { plan: { event: 'ms.error' }, told: null },
   { plan: { event: 'close' }, told: null },
-])('without a token: $plan', async ({ plan, told }) => {
+])('a TV that gives no token: $plan', async ({ plan, told }) => {
   const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
   screen.planNext('token channel', plan)
   expect(await ask()).toBeNull()

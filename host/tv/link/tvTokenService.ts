@@ -49,19 +49,19 @@ interface Acquisition {
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
-/** Whoever doesn't answer the first question may still be looking for the remote control. */
-const MOST_QUESTIONS = 3
+/** More than one, because the viewer may still be looking for the remote control when the first question ends. */
+const MAX_IGNORED_QUESTIONS = 3
 
 const storeKey = (ip: string) => `tv_token_${ip}`
 
 /**
- * What the viewers of TVs have decided. Newer TVs let nobody in without a token, which they give once their viewer has
- * chosen Allow. It is asked for once, whoever needs it, and kept for thirty days.
+ * Remembers which TVs have allowed or refused Orvella. Newer TVs require a token, which they give after their viewer
+ * has chosen Allow. It is requested once for all connections, and stored for thirty days.
  */
 export class TvTokenService {
   private readonly tokenCache = new Map<string, TvTokenRecord>()
   private readonly acquisitionInProgress = new Map<string, Acquisition>()
-  /** By address, how many questions in a row nobody has answered. */
+  /** By address, how many questions in a row the TV's viewer has ignored. */
   private readonly unanswered = new Map<string, number>()
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
@@ -82,12 +82,12 @@ export class TvTokenService {
     return stored.token
   }
 
-  /** `listener` hears of the question on the TV and of its viewer's choice. A saved token needs neither. */
+  /** Returns the saved token, or requests one. `listener` is told when the TV asks its viewer, and how that ends. */
   async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
     return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
   }
 
-  /** A TV shows one question, whoever asks for its token meanwhile. */
+  /** Requests a token from the TV. Simultaneous callers share one request, so that the TV asks its viewer only once. */
   async acquireTokenFromTV(tv: TvRecord, listener: TokenListener = () => {}): Promise<string | null> {
     const key = this.getCacheKey(tv)
     const running = this.acquisitionInProgress.get(key)
@@ -110,19 +110,19 @@ export class TvTokenService {
     if (!this.hasRefused({ ip })) this.keepRefusals([...this.refusals, ip])
   }
 
-  /** Nobody has answered the TV's question in time. After a few of them, that counts as a refusal. */
+  /** For a question on the TV that nobody has answered in time. After a few of them, the TV counts as refusing. */
   noteSilence(ip: string): void {
     const questions = (this.unanswered.get(ip) ?? 0) + 1
     this.unanswered.set(ip, questions)
-    if (questions >= MOST_QUESTIONS) this.noteRefusal(ip)
+    if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(ip)
   }
 
-  /** Nothing asks such a TV again by itself, also after a restart: its question would stand over the art. */
+  /** Orvella doesn't connect to such a TV by itself, because the TV would show its question over the art again. */
   hasRefused({ ip }: { ip: string }): boolean {
     return this.refusals.includes(ip)
   }
 
-  /** Answers whether there was one. */
+  /** Returns whether the TV had refused. */
   forgetRefusal(ip: string): boolean {
     this.unanswered.delete(ip)
     const hasRefused = this.hasRefused({ ip })
@@ -143,7 +143,7 @@ export class TvTokenService {
     await this.options.store.atomicWrite(storeKey(tv.ip), record)
   }
 
-  /** Of a `refused` token, only that one goes: another connection may have got a new one since. */
+  /** Deletes the TV's token. With `refused`, only that one: another connection may have stored a new token since. */
   async clearTokenForTV(ip: string, refused?: string): Promise<void> {
     const goes = (token: unknown) => refused === undefined || token === refused
     for (const [key, { tvIp, token }] of this.tokenCache) {
@@ -153,7 +153,7 @@ export class TvTokenService {
     if (isObject(stored) && goes(stored.token)) await this.options.store.atomicDelete(storeKey(ip))
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** Call this when the router has exchanged the addresses of two TVs. */
   async exchangeAddresses(left: string, right: string): Promise<void> {
     const { store } = this.options
     const [ofLeft, ofRight] = await Promise.all([left, right].map((ip) => store.atomicRead(storeKey(ip))))
@@ -168,7 +168,7 @@ export class TvTokenService {
     await Promise.all([keep(left, ofRight), keep(right, ofLeft)])
   }
 
-  /** A TV that is added again pairs afresh, instead of offering an approval that it may refuse. */
+  /** Deletes the tokens of removed TVs, because a TV that is added again may no longer accept its old one. */
   async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
     const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
     for (const { ip } of removed) {
@@ -186,7 +186,7 @@ export class TvTokenService {
     return `${tv.ip}_${tv.name || 'unknown'}`
   }
 
-  /** Addresses of TVs that haven't let Orvella in. */
+  /** The addresses of TVs that have refused Orvella. */
   private get refusals(): readonly string[] {
     const stored = this.options.store.view(REFUSALS_KEY)
     return Array.isArray(stored) ? stored : []
@@ -232,7 +232,7 @@ export class TvTokenService {
       }, this.limits.tokenApproval)
       channel.on('error', reject)
       channel.on('close', () => finish(null))
-      // Also heard while the channel closes: a token that comes late serves the next attempt.
+      // Messages are also read while the channel closes: a late token is stored for the next attempt.
       channel.on('message', (data: Buffer) => {
         const message = readTokenMessage(data, tv.ip)
         const token = tokenIn(message)
@@ -252,7 +252,7 @@ export class TvTokenService {
   }
 }
 
-/** Messages after which no token will come, and what is told of them. */
+/** Messages that end the request without a token, and the event that listeners get. */
 const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
   'ms.channel.unauthorized': 'token_acquisition_rejected',
   'ms.channel.timeout': 'token_acquisition_timed_out',
@@ -264,7 +264,7 @@ function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
   try {
     return parseObject(data)
   } catch {
-    // The error would quote the message, and with it perhaps a token.
+    // The error isn't logged, because it quotes the message, which may contain a token.
     console.warn(`[Token] ${ip} sent something unreadable`)
     return null
   }

@@ -56,7 +56,7 @@ async function pictureFile(bytes = 20_000): Promise<{ path: string; data: Buffer
 const problems = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'problem')
 
 test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
-  'a picture of 5 MB hangs on a %s, byte for byte',
+  'a picture of 5 MB reaches a %s unchanged',
   async (kind) => {
     const { tv, send } = await pair({ kind })
     const { path, data } = await pictureFile(5_000_000)
@@ -79,7 +79,7 @@ test.each([
   { uploadFault: 'unreadable address', error: /^Upload timeout - / },
   { uploadFault: 'never confirms', error: /^Upload timeout - / },
 ] as const)(
-  'when $uploadFault, the error says so and the next picture arrives',
+  'an upload to a TV with the fault "$uploadFault" fails with a clear error, and the next one succeeds',
   async ({ uploadFault, error }) => {
     const options = { kind: 'frame-2022', uploadFault, dates: 'none' } as const
     const { link, tv, send } = await pair(options, { sideTransfer: 300 })
@@ -93,7 +93,7 @@ test.each([
   },
 )
 
-test('a channel that closes fails its own upload at once', async () => {
+test('when a connection closes, its upload fails at once, and those on other connections go on', async () => {
   const { link, tv, otherTv, send } = await pair({ kind: 'frame-2022', uploadFault: 'never confirms' })
   const other = await link.connection().pair(second)
   otherTv.behaviour.confirmAfterMs = 100
@@ -108,14 +108,14 @@ test('a channel that closes fails its own upload at once', async () => {
   expect(kept).toMatchObject({ value: { success: true } })
 })
 
-test('a confirmation without an id means the only upload on its connection', async () => {
+test('a confirmation without an id confirms the only upload on its connection', async () => {
   const { link, send } = await pair({ kind: 'frame-2022', confirmsWithId: false })
   const other = await link.connection().pair(second)
   const { path } = await pictureFile()
   expect(await Promise.all([send(path), send(path, other)])).toHaveLength(2)
 })
 
-test('a late confirmation of one picture is not taken for another', async () => {
+test('a late confirmation of a picture confirms only a new upload of the same picture', async () => {
   const { tv, send } = await pair(
     { kind: 'frame-2022', uploadFault: 'never confirms', dates: 'none' },
     { uploadConfirmation: 300 },
@@ -138,7 +138,7 @@ test('a late confirmation of one picture is not taken for another', async () => 
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
 
-/** Sends a picture while a phone sends another one, and answers whether the id that comes back is its own. */
+/** Sends a picture while a phone sends another one. Returns whether the result has the id of the right picture. */
 async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promise<TransferResult>) {
   const { path, data } = await pictureFile()
   const before = tv.gallery.pieces.length
@@ -155,7 +155,7 @@ test.each<TvOptions>([
   { dates: 'none' },
   { kind: 'frame-2019', confirmsWithId: true },
 ])(
-  'what a phone has sent just before is not taken for the picture, not even the first one: %o',
+  'a picture that a phone sends during an upload isn’t mistaken for the uploaded one: %o',
   async (options) => {
     const { tv, send } = await pair({ kind: 'frame-2022', confirmAfterMs: 300, ...options })
     expect(await isRightBesidePhone(tv, send)).toBe(true)
@@ -163,7 +163,7 @@ test.each<TvOptions>([
   },
 )
 
-test('a TV whose confirmation came too late is known to name uploads from then on', async () => {
+test('after a late confirmation with the upload’s id, other ids no longer confirm uploads to this TV', async () => {
   const { tv, send } = await pair(
     { kind: 'frame-2019', confirmsWithId: true, confirmAfterMs: 300 },
     { uploadLook: 50 },
@@ -174,7 +174,7 @@ test('a TV whose confirmation came too late is known to name uploads from then o
 })
 
 test.each([{ isFirst: true }, { isFirst: false }])(
-  'what a TV has got without a word about it does not hang there twice: %o',
+  'a picture that has arrived without a confirmation isn’t on the TV twice: %o',
   async ({ isFirst }) => {
     const { link, main, tv, send } = await pair({ kind: 'frame-2022' })
     if (!isFirst) await send((await pictureFile()).path)
@@ -196,7 +196,7 @@ test.each([{ isFirst: true }, { isFirst: false }])(
   },
 )
 
-test('a picture that arrived as Orvella ended does not hang there twice after the next start', async () => {
+test('a picture that has arrived while Orvella was ending isn’t sent again after the next start', async () => {
   const { home, link, connection, tv, send } = await pair({
     kind: 'frame-2022',
     uploadFault: 'never confirms',
@@ -212,14 +212,14 @@ test('a picture that arrived as Orvella ended does not hang there twice after th
   expect(tv.gallery.pieces.slice(1)).toMatchObject([{ contentId: id }])
 })
 
-test('what one TV may have got is not taken for there on another that has its address now', async () => {
+test('an unconfirmed picture for one TV isn’t looked for on another TV that has its address now', async () => {
   const { main, tv, otherTv, send } = await pair({
     kind: 'frame-2022',
     uploadFault: 'drops the channel',
   })
   const { path, data } = await pictureFile()
   await expect(send(path)).rejects.toThrow('the connection closed during upload')
-  // The other one has got another picture in the same second.
+  // The other TV has another picture with the same date.
   otherTv.gallery.pieces[0]!.imageDate = String(tv.requests('send_image')[0]!.image_date)
   tv.moveTo('192.168.77.23')
   otherTv.moveTo(first.ip)
@@ -228,7 +228,7 @@ test('what one TV may have got is not taken for there on another that has its ad
   expect(data.equals(await otherTv.pictures.get(otherTv.gallery.find(content_id)!))).toBe(true)
 })
 
-test('a picture whose channel breaks half-way does not go on beside the next attempt', async () => {
+test('an upload is aborted when its connection breaks half-way, so that the next attempt leaves only one picture', async () => {
   const { main, tv, send } = await pair({
     kind: 'frame-2022',
     uploadFault: 'drops the channel and reads on',
@@ -241,7 +241,7 @@ test('a picture whose channel breaks half-way does not go on beside the next att
   expect(tv.gallery.pieces.map(({ contentId }) => contentId)).toEqual(['MY_F0001', content_id])
 })
 
-test('a TV that refuses a picture ends its upload at once', async () => {
+test('an upload fails at once when the TV refuses the picture', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const { path } = await pictureFile()
   tv.planNext('send_image', { error: '-1' })
@@ -255,7 +255,7 @@ test.each([
   { dates: 'own clock', reads: 4 },
   { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 4 },
 ] as const)(
-  'by its first picture a TV shows which dates name pieces there: %o',
+  'the version of a sent picture is its date in the TV’s list, which is read only as often as necessary: %o',
   async ({ reads, ...behaviour }) => {
     const { tv, send } = await pair({ kind: 'frame-2022', ...behaviour })
     for (let i = 0; i < 3; i++) {
@@ -266,7 +266,7 @@ test.each([
   },
 )
 
-test('on a TV that lists pictures late, dates name them all the same', async () => {
+test('on a TV that lists pictures late, their version is the date that was sent along', async () => {
   const { send } = await pair({ kind: 'frame-2022', listAfterMs: 500 })
   for (let i = 0; i < 3; i++) {
     const { image_date, version } = await send((await pictureFile()).path)
@@ -274,7 +274,7 @@ test('on a TV that lists pictures late, dates name them all the same', async () 
   }
 })
 
-test('a picture does not follow a connection to another TV, nor does its confirmation', async () => {
+test('when the connection changes to another TV, that TV neither gets nor confirms the picture', async () => {
   const { connection, tv, otherTv, send } = await pair(
     { kind: 'frame-2022', answers: { api_version: { delayMs: 100 } } },
     { uploadConfirmation: 300, answer: 400 },
@@ -310,7 +310,7 @@ test('a file that is no picture or too large is not sent', async () => {
   expect(tv.requests('send_image')).toEqual([])
 })
 
-test('what goes before a picture is exactly what TVs expect', () => {
+test('the header before a picture has exactly the format that TVs expect', () => {
   const header = sideSocketHeader('JPEG', 2048, 'K')
   const text =
     '{"num": 0, "total": 1, "fileLength": 2048, "fileName": "dummy", "fileType": "JPEG", "secKey": "K", "version": "0.0.1"}'

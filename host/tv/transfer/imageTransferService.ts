@@ -21,7 +21,7 @@ import {
   type UploadFileType,
 } from './uploadMessages'
 
-/** What a transfer needs of the connection that it is sent over. */
+/** The parts of a TV connection that uploads use. */
 export interface UploadConnection extends ArtLister {
   isConnected(): boolean
   getApiVersion(): Promise<string>
@@ -49,15 +49,15 @@ interface PendingUpload extends SentPicture {
   connection: UploadConnection
   isTransferring: boolean
   sideTransfer: AbortController
-  /** All of it. Before, the TV can't have the picture. */
+  /** The whole picture has been written to the network, so the TV may have it. */
   hasLeft: boolean
-  /** The ids of all pictures that the TV has told of since. */
+  /** The ids of all new pieces that the TV has reported during this upload. `undefined` if it didn't tell an id. */
   announced: Set<string | undefined>
-  /** The TV has told of one since the last look into its list. */
-  isHinted: boolean
+  /** The TV's list has to be read for this picture, or read again. */
+  isLookDue: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
-  /** What the TV has told of without naming an upload. It counts when nothing better comes soon. */
+  /** A new piece that may be this picture, though the TV didn't say so. It is used if no clear answer comes soon. */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
   timer: NodeJS.Timeout
@@ -70,19 +70,19 @@ const REPORTED_DIAGNOSTICS = 10
 const REMEMBERED_MS = 300_000
 
 /**
- * Puts picture files into the libraries of TVs, several at once. Each upload belongs to the connection and the TV
- * that it was sent to; only what comes from there confirms or ends it.
+ * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV, and only messages
+ * from there can confirm it.
  */
 export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
-  /** What ended uploads sent, to tell a late confirmation of the same picture from one of another. */
+  /** Ended uploads, by id. A late confirmation of one also confirms a new upload with the same file hash. */
   private readonly ended = new Map<string, { hash: string; at: number }>()
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
   /**
-   * By TV, whether its confirmations name our uploads. Where they do, any other is somebody else's. Unknown until a
-   * confirmation has shown it.
+   * By TV, whether its confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's
+   * ids is about another device's picture. A TV is missing here until a confirmation has shown it.
    */
   private readonly namesUploads = new Map<string, boolean>()
   private readonly limits: TvTimeLimits
@@ -95,7 +95,7 @@ export class ImageTransferService {
     this.unconfirmed = new UnconfirmedUploads(options.store)
   }
 
-  /** A TV names the address where it waits for a picture. It may do so twice. */
+  /** Sends the picture to the address where the TV waits for it. TVs may send this message twice. */
   handleReadyToUse(artUuid: string | null, connInfo: JsonObject): void {
     const upload = this.pendingTransfers.get(artUuid ?? '')
     if (!upload) return this.record('ready-to-use-missing-transfer', { artUuid })
@@ -118,10 +118,15 @@ export class ImageTransferService {
   }
 
   /**
-   * A TV tells everyone of every new picture, whoever has sent it. With our id it means ours. Any other may, unless the
-   * TV is known to name uploads: where it lists pictures under their dates, its list tells, else the only upload that
-   * waits for it on this connection is meant. While it isn't known yet whether the list tells, or whether a
-   * confirmation with our id follows, that is given some time. Answers whether the picture is known as ours.
+   * Handles a TV's message about a new piece. TVs send it to all clients, so it may be about another device's picture:
+   * - With the id of an upload, it confirms that upload.
+   * - Without one, it is ignored if this TV always sends ids.
+   * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is ours.
+   * - Otherwise, it confirms the upload that waits on this connection, if there is only one. If Orvella doesn't know
+   * yet
+   *   whether the TV sends ids or lists dates, it first waits a while for such a clearer sign.
+   *
+   * Returns whether the piece is known to come from an upload of Orvella.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -146,14 +151,14 @@ export class ImageTransferService {
     for (const upload of pending) upload.announced.add(confirmation.contentId)
     const waiting = pending.filter((upload) => upload.hasLeft)
     if (this.dates.areListedBy(tvIp)) {
-      // The connection first has to learn that its list is out of date.
+      // Deferred, so that the caller can first discard the connection's cached list.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return isLate
     }
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
     const isListKnown = upload.date === null || this.dates.areListedBy(tvIp) !== null
-    // A TV that names somebody else's picture probably names ours, too.
+    // A TV that sends an id with another device's picture will probably send one with ours, too.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
       this.suppose(upload, { ...confirmation, isCertain: false })
@@ -163,17 +168,17 @@ export class ImageTransferService {
     return true
   }
 
-  /** The TV answers an upload with an error. */
+  /** Handles an error answer of the TV to an upload. */
   handleRefusal(artUuid: string | null, errorCode: unknown): void {
     const upload = this.pendingTransfers.get(artUuid ?? '')
     if (!upload) return
     this.recordUpload('upload-refused', upload, { errorCode: errorCode ?? null })
-    // What the TV has told of meanwhile is somebody else's.
+    // The TV has refused this picture, so the new piece that it has reported is another device's.
     upload.supposed = undefined
     void this.fail(upload, new UploadRefusedError(errorCode))
   }
 
-  /** Fails what waits on a connection that has closed, and answers how many uploads that were. */
+  /** Rejects all uploads on a connection that has closed, and returns their number. */
   rejectAllPending(error: Error, connection: UploadConnection): number {
     const uploads = this.pendingOn(connection)
     for (const upload of uploads) {
@@ -195,7 +200,7 @@ export class ImageTransferService {
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
-    // The picture is meant for the TV that the connection was on.
+    // The connection may be to another TV by now, which must not get the picture.
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
     const hash = createHash('sha256').update(imageData).digest('hex')
@@ -220,7 +225,7 @@ export class ImageTransferService {
         sideTransfer: new AbortController(),
         hasLeft: false,
         announced: new Set(),
-        isHinted: false,
+        isLookDue: false,
         isLooking: false,
         timer: setTimeout(() => {
           this.recordUpload('upload-timeout', upload)
@@ -248,7 +253,10 @@ export class ImageTransferService {
     return { ...(await this.resultOf(sent, confirmation, connection)), ...size }
   }
 
-  /** With the first picture for a TV in a run, its list shows whether a date names a piece there. */
+  /**
+   * The result of a confirmed upload. After the first upload to a TV since the start, this reads the TV's list to find
+   * out whether it keeps the dates that Orvella sends along, so that they can serve as versions.
+   */
   private async resultOf(
     sent: SentPicture,
     { contentId, categoryId, isCertain }: Confirmation,
@@ -260,7 +268,7 @@ export class ImageTransferService {
         : null
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.areListedBy(sent.tvIp)
-    // Where the TV lists it only later, it will mostly do so under our date.
+    // If the TV doesn't list the picture yet, it will probably list it under our date.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
     return {
@@ -272,7 +280,9 @@ export class ImageTransferService {
     }
   }
 
-  /** The same picture, when another attempt has brought it to the TV without a confirmation. */
+  /**
+   * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
+   */
   private async findEarlier(hash: string, tvIp: string, connection: UploadConnection) {
     for (const sent of this.unconfirmed.find(tvIp, hash)) {
       const listed = await this.dates.findListed(sent, connection)
@@ -313,7 +323,7 @@ export class ImageTransferService {
     })
   }
 
-  /** A late confirmation of an earlier upload means this one only when both sent the same picture. */
+  /** False if the id is that of an earlier upload with another picture, whose confirmation comes late. */
   private mayMean(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
     return !earlier || earlier.hash === upload.hash
@@ -326,19 +336,19 @@ export class ImageTransferService {
       if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
       this.confirm(upload, upload.supposed!)
     }, this.limits.uploadLook)
-    // The connection first has to learn that its list is out of date.
+    // Deferred, so that the caller can first discard the connection's cached list.
     queueMicrotask(() => void this.lookFor(upload))
   }
 
-  /** Once more after a while: the TV may list a picture only some time after it has told of it. */
+  /** Looks for the picture in the TV's list, and again after a pause, because some TVs list new pieces late. */
   private async lookFor(upload: PendingUpload): Promise<void> {
-    upload.isHinted = true
+    upload.isLookDue = true
     if (upload.isLooking) return
     upload.isLooking = true
     clearTimeout(upload.lookTimer)
-    while (upload.isHinted && this.isPending(upload)) {
-      upload.isHinted = false
-      // Another computer's may have the same date.
+    while (upload.isLookDue && this.isPending(upload)) {
+      upload.isLookDue = false
+      // Only pieces that the TV has just reported count: another computer's picture may have the same date.
       const listed = await this.dates.findListed(upload, upload.connection, { among: upload.announced })
       if (listed) this.confirmListed(upload, listed)
     }
@@ -362,7 +372,7 @@ export class ImageTransferService {
     this.end(upload, () => upload.resolve(confirmation))
   }
 
-  /** A picture that has left may have arrived all the same: the TV's list has the last word. */
+  /** Rejects the upload, unless the TV's messages or its list show that the picture has arrived all the same. */
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
     if (!this.isPending(upload)) return
     const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null
@@ -373,7 +383,7 @@ export class ImageTransferService {
 
   private giveUp(upload: PendingUpload, error: Error): void {
     if (!upload.hasLeft) {
-      // Without its art channel, a TV would still take the rest, beside that of the next attempt.
+      // Otherwise, the TV would still receive the rest, and have the picture twice after the next attempt.
       upload.sideTransfer.abort()
       this.unconfirmed.remove(upload)
     }
@@ -384,7 +394,7 @@ export class ImageTransferService {
     return [...this.pendingTransfers.values()].filter((upload) => upload.connection === connection)
   }
 
-  /** The first end counts; an upload that has ended already stays as it is. */
+  /** Settles an upload. Does nothing if it has already ended. */
   private end(upload: PendingUpload, settle: () => void): void {
     if (!this.pendingTransfers.delete(upload.artUuid)) return
     clearTimeout(upload.timer)

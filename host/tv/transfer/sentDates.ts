@@ -6,52 +6,54 @@ import { formatDate } from './uploadMessages'
 
 export type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 
-/** A picture as it went to a TV. */
+/** Where a picture was sent to, and with which date. */
 export interface SentPicture {
   tvIp: string
-  /** Null where none goes along. */
+  /** Null for an old TV that takes no date. */
   date: string | null
 }
 
 export interface Confirmation {
   contentId?: string
   categoryId?: string
-  /** It named our upload. Any other may mean somebody else's. */
+  /** The TV has named our upload, or lists the picture. Otherwise, the piece may be another device's. */
   isCertain: boolean
 }
 
 interface TvDates {
-  /** Null until a picture has shown it. */
+  /** Whether the TV lists pieces under the dates that Orvella sends along. Null until an upload has shown it. */
   areListed: boolean | null
-  /** It lists own pictures without any. */
+  /** The TV lists sent pictures without a date. */
   hasNone: boolean
+  /** How many pictures were missing under their date, though the TV had seemed to confirm them. */
   doubts: number
   lastSentAt: number
-  /** Of this run. */
+  /** All dates that were sent along since Orvella started. */
   sent: Set<string | null | undefined>
 }
 
 /**
- * What another device sends meanwhile bears the current second, and so does all that a TV dates by its own clock. A
- * date that lies ahead by more than an upload lasts can only be ours.
+ * Orvella dates its pictures this far into the future, which is longer than an upload lasts. Other devices and TVs with
+ * an own clock use the present time, so a later date can only be Orvella's.
  */
 const AHEAD_MS = 60_000
 
 const MOST_DOUBTS = 2
 
-/** The TV's own id: two TVs may exchange their addresses. */
+/** The device id of the TV at this address, if it is known. Two TVs may exchange their addresses, but not their ids. */
 export const tvAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 
 /**
- * The dates that go with pictures. Most TVs list a piece under the date that came with it, so that this names the
- * piece for good. Some list none, or one of their own clock. Which kind a TV is shows with its first picture in a run.
+ * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
+ * that came with it, so this date identifies the piece. Other TVs list no date, or one of their own clock. The first
+ * upload after the start shows what a TV does.
  */
 export class SentDates {
   private readonly tvs = new Map<string, TvDates>()
 
   constructor(private readonly now: () => number) {}
 
-  /** No two pictures get the same second, unless the TV has shown not to list it. */
+  /** The date for the next picture to a TV. It is unique, unless the TV is known not to list these dates. */
   next(tvIp: string): string {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatDate(new Date(this.now()))
@@ -66,9 +68,9 @@ export class SentDates {
   }
 
   /**
-   * The piece that the TV lists under exactly the date of this picture, by its list as it is now. Null also when that
-   * can't be read, or tells nothing. A confirmation shows besides whether it does. `among` are the only ids that count,
-   * where the TV has told any.
+   * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none, or if the
+   * list can't be read. With a `confirmation`, this also finds out whether the TV lists these dates at all. `among`
+   * limits the search to these ids, unless the TV has also reported a new piece without an id.
    */
   async findListed(
     { tvIp, date }: SentPicture,
@@ -82,7 +84,7 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // A TV may list this one only later, and the one before it by now.
+    // The TV may not list this picture yet, but already an earlier one.
     const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
@@ -94,7 +96,7 @@ export class SentDates {
     return pieces.find(isConfirmed) ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
   }
 
-  /** What names a piece on a TV that dates pictures by its own clock. */
+  /** The date in the TV's list, for a TV that dates pictures by its own clock. Null if it lists no dates. */
   async dateByTv(tvIp: string, contentId: string | undefined, connection: ArtLister): Promise<string | null> {
     const dates = this.datesOf(tvIp)
     if (dates.hasNone || !contentId || connection.currentTv?.ip !== tvIp) return null

@@ -1,7 +1,7 @@
 import { connect, type Socket } from 'node:net'
 import { connect as connectSecurely } from 'node:tls'
 import type { Lan } from '../../../platform/lan'
-import { findTv } from '../tvAddress'
+import { lanAddressOf } from '../tvAddress'
 
 export interface SideSocketAddress {
   host: string
@@ -12,11 +12,11 @@ export interface SideSocketAddress {
 export const isSecured = (secured: unknown): boolean => secured === true || secured === 'true'
 
 /**
- * Opens one of the sockets over which a TV takes and gives pictures beside its art channel. Null when nothing can
- * be there.
+ * Opens a side socket: an extra connection to a TV over which it receives or sends one picture. Null if nothing can
+ * answer at the address.
  */
 export function openSideSocket(lan: Lan, address: SideSocketAddress, connected?: () => void): Socket | null {
-  const target = findTv(lan, address.host, address.port)
+  const target = lanAddressOf(lan, address.host, address.port)
   if (!target) return null
   return address.secured
     ? connectSecurely({ ...target, rejectUnauthorized: false }, connected)

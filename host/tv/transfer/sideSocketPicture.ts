@@ -2,17 +2,19 @@ import { messageOf } from '../../../shared/messageOf'
 import { parseObject, wholeNumber } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
-/** Thumbnails take far less. Without a limit, whatever answers at the TV's address could fill the memory. */
+/** Far more than a thumbnail needs. The limit keeps a faulty device from filling the memory. */
 const MOST_BYTES = 32 * 1024 * 1024
 
-/** Puts together the picture that a TV sends over a side socket: a length, a JSON header of that length, the bytes. */
+/**
+ * Reads a picture from a side socket. The TV sends the length of a JSON header, the header, and the picture's bytes.
+ */
 export class SideSocketPicture {
   private readonly chunks: Buffer[] = []
   private received = 0
   private headerEnd: number | null = null
   private fileLength: number | null = null
 
-  /** The picture, once it is complete. What follows it doesn't count. */
+  /** Returns the picture once it is complete, and null before. Further bytes are ignored. */
   add(chunk: Buffer): Buffer | null {
     this.chunks.push(chunk)
     this.received += chunk.length

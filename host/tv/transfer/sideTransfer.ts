@@ -7,19 +7,19 @@ import { isTvAddress } from '../tvAddress'
 
 export interface SideTransfer {
   lan: Lan
-  /** Where the TV says that it waits. */
+  /** The address where the TV waits for the picture, as the TV has sent it. */
   connInfo: JsonObject
   header: Buffer
   picture: Buffer
   limits: Pick<TvTimeLimits, 'sideTransfer' | 'sideTransferLinger'>
   record(phase: string, details: JsonObject): void
-  /** The last byte is on its way. */
+  /** Called when the last byte has been written to the network. */
   left?(): void
-  /** Ends the transfer where it is. */
+  /** Aborts the transfer. */
   signal?: AbortSignal
 }
 
-/** Brings a picture to the socket that a TV has opened for it. Settles when all of it is on its way. */
+/** Sends a picture to the socket that a TV has opened for it. Resolves when the whole picture is sent. */
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
@@ -53,7 +53,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       socket.destroy()
     }, limits.sideTransfer)
     transfer.signal?.addEventListener('abort', () => socket.destroy())
-    // Bytes left unread would turn the end of the socket into a reset, which can cut the picture off.
+    // Reads what the TV sends, and ignores it. Closing a socket with unread data can cut off the picture.
     socket.resume()
     socket.on('error', (error: NodeJS.ErrnoException) => {
       const reason = messageOf(error) || error.code || 'socket error'

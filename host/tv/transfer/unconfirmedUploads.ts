@@ -2,7 +2,7 @@ import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { tvAt, type SentPicture } from './sentDates'
 
 interface UnconfirmedUpload extends Pick<SentPicture, 'date'> {
-  /** Its own id: after a power cut, another TV may be at its address. */
+  /** The TV's device id, because another TV may have its address after a power cut. */
   tv: string
   /** SHA-256 of the file. */
   hash: string
@@ -12,8 +12,8 @@ const STORE_KEY = 'unconfirmedUploads'
 const MOST_KEPT = 50
 
 /**
- * What is on its way to a TV, and what failed after it had left: the TV may have got it without a word to us. It
- * outlives the process, which may end in the middle of an upload.
+ * Remembers pictures that were sent to a TV, but not confirmed. The TV may have them, so they are looked for before
+ * they are sent again. The list is saved, because Orvella may end in the middle of an upload.
  */
 export class UnconfirmedUploads {
   private known: readonly UnconfirmedUpload[] | null = null
@@ -30,7 +30,7 @@ export class UnconfirmedUploads {
     await this.store.atomicWrite(STORE_KEY, this.known)
   }
 
-  /** Written down with the next upload: one that is remembered too long costs a look into the TV's list. */
+  /** Saved only with the next upload. If that never happens, the TV's list is read once without need. */
   remove({ tvIp, date }: SentPicture): void {
     this.known = this.all.filter((upload) => upload.tv !== tvAt(tvIp) || upload.date !== date)
   }

@@ -4,11 +4,11 @@ export type UploadFileType = 'JPEG' | 'PNG' | 'GIF' | 'BMP'
 
 const FILE_TYPES: Record<string, UploadFileType> = { png: 'PNG', gif: 'GIF', bmp: 'BMP' }
 
-/** The TV's name for a picture format. What it has no name for goes as JPEG. */
+/** The TV's name for a picture format. Formats without a name are sent as JPEG. */
 export const uploadFileType = (format: string | null | undefined): UploadFileType =>
   FILE_TYPES[format?.toLowerCase() ?? ''] ?? 'JPEG'
 
-/** Local time, as the TV lists it: 2025:03:07 09:05:01. */
+/** Local time in the format that TVs use: 2025:03:07 09:05:01. */
 export function formatDate(date: Date): string {
   const join = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0')).join(':')
   const day = join(date.getFullYear(), date.getMonth() + 1, date.getDate())
@@ -35,7 +35,7 @@ export function createSocketUploadCommand(
   }
 }
 
-/** Request and picture in one frame, for TVs that know no side sockets. */
+/** The upload request and the picture in one message, for TVs without side sockets. */
 export function createWsBinarySendImagePayload(
   artUuid: string,
   fileType: UploadFileType,
@@ -50,7 +50,7 @@ export function createWsBinarySendImagePayload(
   return Buffer.concat([length, header, imageData])
 }
 
-/** What goes before the picture on a side socket. TVs want a blank after every colon and comma. */
+/** The header before a picture on a side socket. TVs require a space after every colon and comma. */
 export function sideSocketHeader(fileType: UploadFileType, fileLength: number, key: unknown): Buffer {
   const header = { num: 0, total: 1, fileLength, fileName: 'dummy', fileType, secKey: key, version: '0.0.1' }
   const text = Buffer.from(JSON.stringify(header).replace(/[:,]/g, '$& '), 'latin1')
