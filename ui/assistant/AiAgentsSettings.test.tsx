@@ -7,7 +7,7 @@ import { AiAgentsSettings } from './AiAgentsSettings'
 
 afterEach(cleanup)
 
-test("access that couldn't be read is shown, and can be changed once it was", async () => {
+test('the switch for AI agents is disabled until the host has told whether access is allowed', async () => {
   const status = { enabled: true, lastActivity: null, launch: null } as unknown as AssistantStatus
   openTestWindow(<AiAgentsSettings first={null} />, { bridge: { assistant: { getStatus: () => status } } })
   const toggle = () => screen.getByRole<HTMLButtonElement>('switch', { name: 'Allow AI agents' })

@@ -17,7 +17,7 @@ import { copySetupText } from './copySetupText'
 import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTexts'
 import styles from './AiAgentsSettings.module.css'
 
-/** Lets AI apps on this computer in, and tells them the way. */
+/** Settings that allow AI apps on this computer to use Orvella, with instructions for each app. */
 export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
   const { status, setStatus } = useAssistantStatus(first)
   const [isToggling, setToggling] = useState(false)

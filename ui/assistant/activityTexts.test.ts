@@ -12,11 +12,11 @@ test.each([
   [3600, '1 hr ago'],
   [86_399, '24 hr ago'],
   [86_400, new Date(now - 86_400_000).toLocaleDateString()],
-])('%i seconds ago is told as %s', (seconds, text) => {
+])('%i seconds ago is displayed as "%s"', (seconds, text) => {
   expect(formatActivityTime(new Date(now - seconds * 1000).toISOString(), now)).toBe(text)
 })
 
-test('a tool that nobody has described has used Orvella', () => {
+test('a tool without a text of its own is described as "used Orvella"', () => {
   expect(toolActivityPhrase('send_art_to_tv')).toBe('sent art to your TV')
   expect([toolActivityPhrase('constructor'), toolActivityPhrase('constructor', false)]).toEqual([
     'used Orvella',

@@ -1,4 +1,4 @@
-/** What an assistant's tool does, while it runs and once it has. */
+/** For each tool of an assistant, the text while it is running and the text afterwards. */
 export const toolActivityPhrases: Record<string, [running: string, done: string]> = {
   get_tv_status: ['checking your TV', 'checked your TV'],
   list_tvs: ['looking at your TVs', 'looked at your TVs'],

@@ -15,10 +15,10 @@ test.each([
   ['openai-mcp', 'ChatGPT'],
   ['codex-mcp-client', 'Codex'],
   [null, 'An AI agent'],
-])('%s is %s', (clientName, app) => {
+])('the client "%s" is displayed as %s', (clientName, app) => {
   expect(aiClientDisplayName(clientName, { storeBuild: false })).toBe(app)
 })
 
-test('a store knows Codex as ChatGPT', () => {
+test('store builds call Codex "ChatGPT"', () => {
   expect(aiClientDisplayName('codex-mcp-client', { storeBuild: true })).toBe('ChatGPT')
 })

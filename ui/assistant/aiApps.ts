@@ -3,7 +3,7 @@ import { hostBridge } from '../bridge'
 export type AiApp =
   'Claude Code' | 'Claude' | 'Cursor' | 'VS Code' | 'Windsurf' | 'Zed' | 'ChatGPT' | 'Codex' | 'An AI agent'
 
-/** The first that fits decides: Cursor also calls itself "cursor-vscode". */
+/** The first matching pattern decides. The order matters: Cursor, for example, calls itself "cursor-vscode". */
 const apps: [pattern: RegExp, app: AiApp][] = [
   [/^claude-code$/, 'Claude Code'],
   [/^(claude|local-agent-mode)/, 'Claude'],
@@ -15,7 +15,7 @@ const apps: [pattern: RegExp, app: AiApp][] = [
   [/codex/, 'Codex'],
 ]
 
-/** The app that its user knows, from the name by which it introduces itself. */
+/** The name by which users know an AI app, derived from the name that the app sends. */
 export function aiClientDisplayName(
   clientName: string | null | undefined,
   { storeBuild = hostBridge?.isStoreBuild === true } = {},
@@ -27,7 +27,7 @@ export function aiClientDisplayName(
 
 export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
 
-/** The same for lists. */
+/** The same name for use in lists. */
 export function assistantClientLabel(clientName: string | null | undefined): AiAppLabel {
   const app = aiClientDisplayName(clientName)
   return app === 'An AI agent' ? 'AI Agent' : app

@@ -2,12 +2,12 @@ import { messageOf } from '../../shared/messageOf'
 import { serverText } from '../window/requestFailure'
 import { withoutTransportPrefix } from '../window/toUserMessage'
 
-/** Why something failed, for an assistant to pass on. */
+/** The reason for a failure, in words that an assistant can pass on to its user. */
 export const assistantErrorText = (failure: unknown): string =>
   serverText(failure) ?? serverText(failure, 'message') ?? withoutTransportPrefix(messageOf(failure))
 
-/** Puts what was tried before the reason. */
-export async function explained<T>(attempt: string, work: Promise<T>): Promise<T> {
+/** Awaits `work`. If it fails, the error message starts with what was attempted. */
+export async function explainFailure<T>(attempt: string, work: Promise<T>): Promise<T> {
   try {
     return await work
   } catch (error) {

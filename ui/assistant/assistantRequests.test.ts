@@ -6,7 +6,7 @@ import { installBridge } from '../bridge'
 import { answerAssistantRequests } from './assistantRequests'
 import { appStore } from '../window/store/appStore'
 
-test('an assistant hears of the TVs once, and of what the window cannot do', async () => {
+test('each request from an assistant is answered once, and an unknown one with an error', async () => {
   const { bridge, fire, callsTo } = createFakeBridge()
   installBridge(bridge)
   const { tvManagement, primaryTvIp } = appStore.getActions()
@@ -36,7 +36,7 @@ test('an assistant hears of the TVs once, and of what the window cannot do', asy
   )
 })
 
-/** What the assistant gets for it: the result, or the text of a refusal. */
+/** Sends a request and returns the answer that the assistant gets: the result or an error message. */
 async function ask(op: string, args: Record<string, unknown> = {}): Promise<unknown> {
   window.__assistantBridge = false
   const { bridge, fire, callsTo } = createFakeBridge()
@@ -48,7 +48,7 @@ async function ask(op: string, args: Record<string, unknown> = {}): Promise<unkn
   return answer.error ?? answer.result
 }
 
-test('a TV is found by any of its names; without one it is the primary TV, or the only one', async () => {
+test('a TV is found by any of its names; without a name, the primary or only TV is used', async () => {
   const { tvManagement, primaryTvIp } = appStore.getActions()
   const hall = { ip: '10.0.0.1', customName: 'Hall', name: 'Frame 55' }
   const other = { ip: '10.0.0.2' }
@@ -68,7 +68,7 @@ test('a TV is found by any of its names; without one it is the primary TV, or th
   expect(await ask('findTv')).toMatchObject(hall)
 })
 
-test('of two TVs with one name none is taken; an address or a name of its own tells them apart', async () => {
+test('a name that two TVs share is refused, and an address or another name tells them apart', async () => {
   const { tvManagement } = appStore.getActions()
   const frame = { name: 'The Frame', modelName: 'QE55' }
   tvManagement.setSelectedTVs([
@@ -86,7 +86,7 @@ test('of two TVs with one name none is taken; an address or a name of its own te
   expect(await ask('findTv', { name: 'The Frame' })).toMatchObject({ ip: '10.0.0.2' })
 })
 
-test('automations are described while the account is silent', async () => {
+test('automations are described even if the account does not answer', async () => {
   appStore.getActions().userCollections.setHasLoaded(false)
   appStore.getActions().userCollections.setLoading(true)
   const action = { type: 'sync-collection', params: { collectionId: '7', collectionName: 'Sea' } }
@@ -96,7 +96,7 @@ test('automations are described while the account is silent', async () => {
   appStore.getActions().userCollections.setLoading(false)
 })
 
-test('half a list of collections is called one, so that no assistant makes the other half anew', async () => {
+test('an incomplete list of collections has a note, so that no assistant creates the missing ones again', async () => {
   const { auth, userCollections } = appStore.getActions()
   auth.setUser({ id: '1', email: 'ada@example.com' } as never)
   auth.setResolvedSession(true)

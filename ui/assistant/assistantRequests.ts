@@ -6,15 +6,15 @@ import { tvOperations } from './tvOperations'
 
 declare global {
   interface Window {
-    /** Set once the requests are answered, however often this page's code is evaluated. */
+    /** True once this page answers requests. Prevents a second listener if this module is loaded again. */
     __assistantBridge?: boolean
   }
 }
 
-/** Their failures are texts that an assistant passes on. */
+/** The requests that the window can answer. Their error messages are passed on to the assistant. */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
-/** What an AI assistant's tools ask of the window's own store. */
+/** All requests of an assistant's tools that need the window's store. */
 const assistantBridge: Operations = { ...tvOperations, ...collectionOperations, ...automationOperations }
 
 export function answerAssistantRequests(): void {

@@ -7,13 +7,13 @@ import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { loadPickableCollections } from './whenReady'
 
-/** What the window knows already is nearly as good, and the run waits. */
+/** How long to wait for new data about the collections. Afterwards, the automation runs with the data known so far. */
 const REFRESH_MS = 5_000
 
 export const automationOperations: Operations = {
-  /** In the words of the automations screen. */
+  /** Describes automations with the same texts as the automations screen. */
   async describeAutomations({ schedules }) {
-    // As they are: an assistant would wait for a silent account, only to read a name.
+    // Doesn't load the collections. If the account didn't answer, the assistant would have to wait just for a name.
     const collections = collectionsById(
       filterPickableCollections(appStore.getState().userCollections.collections),
     )
@@ -27,7 +27,7 @@ export const automationOperations: Operations = {
     }))
   },
 
-  /** For a run of the host: steps with the pictures that their collections have now. */
+  /** Updates an automation's steps with the current pictures of their collections, before the host runs them. */
   async rebuildSteps({ steps }) {
     const given = steps as AutomationStep[]
     await loadPickableCollections()

@@ -8,7 +8,7 @@ import { isMissingFromAccount, missingFromAccountMessage } from '../collections/
 import type { UserCollection } from '../collections/userCollection'
 import { localFileUrl } from '../parts/pictureAddress'
 import { appStore } from '../window/store/appStore'
-import { assistantErrorText, explained } from './assistantErrorText'
+import { assistantErrorText, explainFailure } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
 import { findCollectionForAssistant, loadPickableCollections } from './whenReady'
 
@@ -17,7 +17,7 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
-/** A sync that is refused fails within this time; one that has begun goes on for minutes. */
+/** A refused sync fails within this time. After that, the sync counts as started and continues for minutes. */
 const REFUSAL_MS = 500
 
 const collectionActions = () => appStore.getActions().userCollections
@@ -59,7 +59,7 @@ const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(S
 
 const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
 
-/** The library tells two files apart by their ids, also when they come in the same moment. */
+/** Makes the ids of new files unique, even if several are created in the same millisecond. */
 let lastFileAt = 0
 const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
 
@@ -72,7 +72,7 @@ function noteOf(isSignedIn: boolean): string | null {
     : "Couldn't load the account's collections, so only those on this computer are listed. Try again in a moment."
 }
 
-/** The person's collections, by the very actions that their screens use. */
+/** Works with the user's collections, through the same store actions as the window's screens. */
 export const collectionOperations: Operations = {
   async listCollections() {
     const collections = await loadPickableCollections()
@@ -122,7 +122,7 @@ export const collectionOperations: Operations = {
         (row.source || row.source_name) === image.source,
     )
     if (isThere) return { added: false, already_in_collection: true, collection: name }
-    await explained(
+    await explainFailure(
       `Couldn't add it to "${name}"`,
       collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),
     )
@@ -150,7 +150,7 @@ export const collectionOperations: Operations = {
       }
       return collectionActions().addImageThunk({ collectionId: collection.id, imageData })
     }
-    await explained(`Couldn't add it to "${collection.name}"`, add())
+    await explainFailure(`Couldn't add it to "${collection.name}"`, add())
     return { added: true, collection: collection.name, kept_on_this_computer: true }
   },
 
@@ -203,7 +203,7 @@ export const collectionOperations: Operations = {
       color: given(color) || DEFAULT_COLLECTION_COLOR,
       images: [],
     }
-    const created = await explained(
+    const created = await explainFailure(
       `Couldn't create "${name}"`,
       collectionActions().saveCollection(collection),
     )
@@ -230,7 +230,7 @@ export const collectionOperations: Operations = {
       description: given(description) ?? collection.description,
       color: given(color) ?? collection.color,
     }
-    await explained(`Couldn't update "${collection.name}"`, collectionActions().saveCollection(changed))
+    await explainFailure(`Couldn't update "${collection.name}"`, collectionActions().saveCollection(changed))
     return { updated: true, collection_id: collection.id, name: changed.name }
   },
 
@@ -258,7 +258,7 @@ export const collectionOperations: Operations = {
     if (!isSameName(confirmName, name)) {
       throw new Error(`confirm_name doesn't match. This collection is "${name}"; nothing was deleted.`)
     }
-    await explained(`Couldn't delete "${name}"`, collectionActions().deleteCollection(id))
+    await explainFailure(`Couldn't delete "${name}"`, collectionActions().deleteCollection(id))
     return { deleted: true, name }
   },
 

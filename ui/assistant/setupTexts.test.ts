@@ -10,7 +10,7 @@ const awkward = {
 }
 
 test.runIf(process.platform !== 'win32')(
-  'the command for Claude Code hands everything over unchanged',
+  'the command for Claude Code passes special characters on unchanged',
   () => {
     expect(claudeCodeCommand(plain)).toBe('claude mcp add --scope user orvella -- "/data/launcher"')
     const standIn = `claude() { printf '%s\\0' "$@"; }; ${claudeCodeCommand(awkward)}`
@@ -23,7 +23,7 @@ test.runIf(process.platform !== 'win32')(
   },
 )
 
-test('every app gets the same entry', () => {
+test('all apps get the same configuration for Orvella', () => {
   expect(JSON.parse(setupJson(plain))).toEqual({ mcpServers: { orvella: { command: '/data/launcher' } } })
   const { orvella } = JSON.parse(setupJson(awkward)).mcpServers
   expect(orvella).toEqual(awkward)

@@ -3,7 +3,7 @@ import type { AssistantLaunch } from '../../shared/bridge/assistant'
 /** The name under which AI apps list Orvella. */
 export const mcpServerName = 'orvella'
 
-/** How an AI app starts the adapter. Some apps refuse empty lists, so those are left out. */
+/** The configuration with which an AI app starts the adapter. Some apps reject empty lists, so these are left out. */
 function serverEntry({ command, args, env }: AssistantLaunch) {
   return {
     command,
@@ -15,10 +15,10 @@ function serverEntry({ command, args, env }: AssistantLaunch) {
 export const setupJson = (launch: AssistantLaunch): string =>
   JSON.stringify({ mcpServers: { [mcpServerName]: serverEntry(launch) } }, null, 2)
 
-/** One word for a shell, whatever is in it. */
+/** Quotes a text for a shell, so that it counts as one word. */
 export const shellQuote = (value: string): string => `"${value.replace(/["\\$`]/g, '\\$&')}"`
 
-/** To be run once in a terminal. */
+/** The command that adds Orvella to Claude Code. The user runs it once in a terminal. */
 export function claudeCodeCommand({ command, args, env }: AssistantLaunch): string {
   return [
     'claude mcp add',
@@ -40,6 +40,8 @@ export function cursorLink(launch: AssistantLaunch): string {
 export const vsCodeLink = (launch: AssistantLaunch): string =>
   `vscode:mcp/install?${encodeURIComponent(JSON.stringify({ name: mcpServerName, ...serverEntry(launch) }))}`
 
-/** Home folders have names in every script; `btoa` alone takes only Latin ones. */
+/**
+ * Encodes any text as Base64. `btoa` alone fails for characters beyond Latin-1, which names of home folders may have.
+ */
 const base64 = (text: string) =>
   btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(''))

@@ -5,7 +5,7 @@ import { savedTvs } from './whenReady'
 
 const primaryIp = () => appStore.getState().primaryTvIp.value
 
-/** The name on the screen comes first: TVs that were renamed may still share the name that their maker gave them. */
+/** Finds TVs by name. Names shown in the window take precedence, because renamed TVs may share their original name. */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
   const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
     tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))
@@ -31,7 +31,7 @@ export const tvOperations: Operations = {
     }
   },
 
-  /** By a name that the person uses; without one the TV that they mean anyway. */
+  /** Finds a TV by any of its names. Without a name, the primary TV is used, or the only one. */
   async findTv({ name }) {
     const tvs = await savedTvs()
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')

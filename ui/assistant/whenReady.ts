@@ -5,7 +5,7 @@ import { appStore } from '../window/store/appStore'
 
 type State = ReturnType<typeof appStore.getState>
 
-/** A fresh page knows nothing yet, and an assistant would take that for an answer. */
+/** Waits for the store. Otherwise, an assistant would take the empty store of a new page for the user's real data. */
 function until(isReady: (state: State) => boolean): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {
@@ -23,7 +23,7 @@ export async function savedTvs(): Promise<WindowTv[]> {
   return appStore.getState().tvManagement.selectedTVs
 }
 
-/** Those of the person's collections that take art. Where the first load has failed, this is another try. */
+/** The user's collections to which pictures can be added. Loads them again if the first attempt has failed. */
 export async function loadPickableCollections(): Promise<UserCollection[]> {
   await until(({ auth }) => auth.hasResolvedSession)
   const { hasLoaded, isLoading } = appStore.getState().userCollections

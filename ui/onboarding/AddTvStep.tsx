@@ -25,7 +25,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   const scan = useTvScan({ takesAnswer: false })
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
-  // The found TVs stay when somebody goes back from them, until one more is found.
+  // The number of found TVs when the user went back. The list opens again only when the scan finds another TV.
   const [leftAt, setLeftAt] = useState(0)
 
   if (adding.candidate) return <NamingView adding={adding} />
@@ -164,7 +164,7 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
 
 function NamingView({ adding }: { adding: Adding }) {
   const { name, ip } = adding.candidate!
-  // Where "Add TV" was, a button leads on past the TVs that are still to be added.
+  // "Add TV" is replaced by "Continue", so the second half of a double click must not press that.
   useOneClick()
   return (
     <Step

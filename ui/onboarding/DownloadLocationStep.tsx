@@ -25,7 +25,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
         } else if (isSameOrInsideFolder(saved, containerDataRoot(downloads))) {
-          // Nobody would ever find their pictures in there.
+          // macOS keeps this folder in a hidden place, where users wouldn't find their pictures.
           setFolder(null)
         }
       })
@@ -50,7 +50,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          {/* Another button once there is a folder, so that it takes the focus then. */}
+          {/* The key changes once there is a folder. The button is then created again, so `autoFocus` works. */}
           <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
             Continue
           </Button>

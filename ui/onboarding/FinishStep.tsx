@@ -18,7 +18,7 @@ export function FinishStep({ onBack }: StepProps) {
   const user = useStoreState((state) => state.auth.user)
   const [isFinishing, setFinishing] = useState(false)
 
-  /** The host goes on from here: it opens the main window, or loads this one anew. */
+  /** Tells the host that onboarding is complete. The host then opens the main window, or reloads this one. */
   const finish = async () => {
     setFinishing(true)
     try {

@@ -21,7 +21,7 @@ const onboardingSteps: [name: string, Step: ComponentType<StepProps>][] = [
   ['All Set', FinishStep],
 ]
 
-/** The first run: how the TVs hang, where pictures go, which TVs there are, and who the user is. */
+/** The steps of the first start: orientation of the TVs, folder for pictures, TVs, and sign-in. */
 export function Onboarding() {
   const [index, setIndex] = useState(0)
   const [furthest, setFurthest] = useState(0)
@@ -58,12 +58,12 @@ export function Onboarding() {
   )
 }
 
-/** The old step leaves as a picture of itself, so only one is ever there to be used. */
+/** Slides to another step. The browser animates a snapshot of the old step, so the user can only click the new one. */
 function slide(direction: 'forward' | 'back', change: () => void) {
   const isStill = window.matchMedia?.('(prefers-reduced-motion: reduce)').matches
   if (!document.startViewTransition || isStill) return change()
   document.documentElement.dataset.slide = direction
   const { ready } = document.startViewTransition(() => flushSync(change))
-  // Whoever is quicker than it sees the next one.
+  // This promise rejects if the next transition starts before this one is ready, which is no error.
   ready.catch(() => {})
 }

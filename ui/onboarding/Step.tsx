@@ -7,16 +7,16 @@ export interface StepProps {
 }
 
 interface StepLayoutProps {
-  /** Above the title: a picture of what the step is about. */
+  /** A drawing above the title. */
   picture?: ReactNode
   title: string
   text?: ReactNode
-  /** At the foot, the button that goes on last. */
+  /** The buttons at the bottom. The last one leads to the next step. */
   actions: ReactNode
   children?: ReactNode
 }
 
-/** Title, task and buttons stand in the same place in every step. */
+/** The layout of all steps, with title, text and buttons in the same places. */
 export function Step({ picture, title, text, actions, children }: StepLayoutProps) {
   return (
     <section className={styles.step}>

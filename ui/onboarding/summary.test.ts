@@ -11,7 +11,7 @@ test.each([
   expect(folderText(path)).toBe(text)
 })
 
-test('TVs are counted and called by the names that their owner gave them', () => {
+test('the summary tells the number of TVs and their names, preferably those that the user has chosen', () => {
   const bedroom = { ip: '1', customName: 'Bedroom', name: 'Samsung' }
   expect(tvsText([])).toBe('None added')
   expect(tvsText([bedroom])).toBe('1 TV — Bedroom')

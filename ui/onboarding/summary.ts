@@ -4,7 +4,7 @@ import { tvDisplayName, type WindowTv } from '../window/savedTvs'
 export const orientationText = (orientation: Orientation): string =>
   orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'
 
-/** The last two folders say enough. */
+/** Shortens a path to its last two folders. */
 export function folderText(path: string | null): string {
   if (!path) return 'Default'
   const parts = path.split(/[/\\]/)

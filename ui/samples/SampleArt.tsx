@@ -14,7 +14,7 @@ interface SampleArtProps {
   size: number
 }
 
-/** A screen of art with as many pictures as somebody has ever looked through. */
+/** An art screen with a large number of pictures. */
 export const SampleArt = ({ pictures, size }: SampleArtProps) =>
   pictures.length > 0 && (
     <MemoryRouter>
@@ -29,7 +29,7 @@ export const SampleArt = ({ pictures, size }: SampleArtProps) =>
 function Art({ pictures, size }: SampleArtProps) {
   const [images, setImages] = useState(() => take(pictures, 0, size))
   const art = useArtActions(images)
-  // Without a host nothing can be saved or sent.
+  // Without a host, nothing can be saved or sent, so these actions are left out.
   const grid = window.hostValues
     ? art.grid
     : { ...art.grid, onDownload: undefined, onSendToTV: undefined, onAddToCollection: undefined }

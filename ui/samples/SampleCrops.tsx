@@ -13,7 +13,7 @@ import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** Catalogue pictures that can be framed, saved and sent, when this page is open in a running Orvella. */
+/** Catalogue pictures to try out framing. If the page is open in a running Orvella, they can also be saved and sent. */
 export const SampleCrops = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

@@ -14,7 +14,7 @@ import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** Pictures that can really be sent, when this page is open in a running Orvella. */
+/** Pictures to try out sending, which works only if the page is open in a running Orvella. */
 export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

@@ -57,11 +57,11 @@ interface Work {
   height: number
 }
 
-/** Such as "samples/?art=http://127.0.0.1:4000&tiles=2000"; the simulated home prints the address of its art. */
+/** For example "samples/?art=http://127.0.0.1:4000&tiles=2000". The simulated home prints the address of its art. */
 const address = new URLSearchParams(location.search)
 const art = address.get('art') ?? ''
 
-/** Only a page with a host behind it can send. */
+/** These samples send pictures, so they are loaded only if the page has a host. */
 const SampleSends = lazy(async () => ({ default: (await import('./SampleSends')).SampleSends }))
 const SampleCrops = lazy(async () => ({ default: (await import('./SampleCrops')).SampleCrops }))
 
@@ -74,7 +74,7 @@ async function loadPictures(): Promise<SamplePicture[]> {
   }))
 }
 
-/** Every small component in one place, with real pictures. */
+/** Shows all small components on one page, with real pictures. */
 export function Samples() {
   const [pictures, setPictures] = useState<SamplePicture[]>([])
   useEffect(() => {

@@ -4,6 +4,6 @@ import { installBridge } from '../bridge'
 import '../parts/base.css'
 import { Samples } from './Samples'
 
-// Without a host behind it, the page still shows what asks one now and then.
+// Some components send requests to the host. Without a host, a fake one answers them.
 if (!window.hostValues) installBridge(createFakeBridge().bridge)
 createRoot(document.getElementById('root')!).render(<Samples />)

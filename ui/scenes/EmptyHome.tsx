@@ -6,7 +6,7 @@ const tvs = [
   { name: 'Bedroom', look: 'sea', upright: false },
 ] as const
 
-/** Three TVs with something on each, for a home without scenes. */
+/** A drawing of three TVs with art, shown while there are no scenes. */
 export const EmptyHome = () => (
   <span className={styles.home} aria-hidden>
     {tvs.map(({ name, look, upright }) => (

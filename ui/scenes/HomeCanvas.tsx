@@ -12,18 +12,18 @@ interface HomeCanvasProps<Tv extends SceneTv> {
   tvs: readonly Tv[]
   wallLabel(wall: Wall): ReactNode
   tvLabel(tv: Tv): ReactNode
-  /** Fills the TV's frame. */
+  /** The content of the TV's screen. */
   screen(tv: Tv): ReactNode
 }
 
 const LABEL_GAP_PX = 10
-/** A wall's name stands above the names of its TVs. */
+/** The names of walls are above the names of their TVs, so they need more space. */
 const WALL_LABEL_PX = 38
 
-/** In a TV's frame. On a small one it wouldn't fit. */
+/** Shown in a TV's screen if there is no thumbnail. Hidden on small screens, where the text wouldn't fit. */
 export const NoPreview = () => <span className={styles.nothing}>No preview</span>
 
-/** A home drawn large: its TVs, and whole walls as they hang. */
+/** A large drawing of a home's TVs. The TVs of a wall are arranged as they hang. */
 export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen }: HomeCanvasProps<Tv>) {
   const box = useRef<HTMLDivElement>(null)
   const size = useBoxSize(box)

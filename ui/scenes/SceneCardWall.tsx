@@ -23,17 +23,17 @@ import styles from './SceneCard.module.css'
 interface SceneCardWallProps {
   scene: Scene
   tvsByKey: TvsByKey
-  /** While the scene is being shown. */
+  /** Set while the scene is being shown. */
   progress?: Showing['byTv'] | null
-  /** Marks the TVs that show something else. */
+  /** If given, TVs that show something else are marked. */
   live?: TvLiveStates | null
-  /** Drawn over the TVs. */
+  /** Drawn above the TVs. */
   children?: ReactNode
 }
 
 const MARGIN_PX = 14
 
-/** A scene's TVs in small, each with its piece. */
+/** A small drawing of a scene's TVs with their pieces. */
 export function SceneCardWall({ scene, tvsByKey, progress, live, children }: SceneCardWallProps) {
   const box = useRef<HTMLDivElement>(null)
   const size = useBoxSize(box)
@@ -66,7 +66,7 @@ export function SceneCardWall({ scene, tvsByKey, progress, live, children }: Sce
   )
 }
 
-/** A wall's scene keeps the wall's own arrangement, also where some of its TVs aren't in the scene. */
+/** A scene of a wall is drawn with the wall's own arrangement, even if some of the wall's TVs aren't in the scene. */
 function layoutScene(
   { wallId, items }: Scene,
   size: { width: number; height: number },

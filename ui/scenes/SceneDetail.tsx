@@ -31,7 +31,7 @@ import { useScenes } from './useScenes'
 import cards from './SceneCard.module.css'
 import styles from './Scenes.module.css'
 
-/** One scene, drawn large, with what each of its TVs does now. */
+/** A large drawing of one scene, with the current state of each TV. */
 export function SceneDetail() {
   const { sceneId } = useParams()
   const [scenes, setScenes, reload] = useScenes()

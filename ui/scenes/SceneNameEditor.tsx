@@ -5,18 +5,18 @@ import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
   name: string
-  /** Stands before the name. */
+  /** Shown before the name. */
   emoji?: string | null
-  /** What the field is called for those who can't see it. */
+  /** The accessible name of the text field. */
   label?: string
-  /** A new time opens the name for editing. */
+  /** A timestamp. Each new value opens the name for editing. */
   renameRequest?: number
   onRename(name: string): void
-  /** Left out where a click on the name does nothing. */
+  /** Missing if a click on the name has no effect. */
   onClick?(): void
 }
 
-/** A name on a card, which a double-click lets change in place. */
+/** The name on a scene's card. A double-click turns it into a text field. */
 export function SceneNameEditor({
   name,
   emoji,

@@ -19,7 +19,7 @@ import { useScenes } from './useScenes'
 import cards from './SceneCard.module.css'
 import styles from './Scenes.module.css'
 
-/** Every scene as a small view of the home. A click shows it on the TVs. */
+/** All scenes, each with a small drawing of its TVs. A click shows the scene on the TVs. */
 export function ScenesScreen() {
   const [scenes, setScenes, reload] = useScenes()
   const live = useTvLiveStates()
@@ -145,7 +145,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
 
 interface SceneBadgeProps {
   scene: Scene
-  /** On so many TVs. */
+  /** The number of TVs that show the scene at the moment. */
   showing: number
   isBeingShown: boolean
 }

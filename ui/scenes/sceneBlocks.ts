@@ -3,7 +3,7 @@ import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import { wallBounds, type WallRect } from '../../shared/wallGeometry'
 
-/** A TV of a scene, as far as its picture is laid out. */
+/** The facts about a scene's TV that its drawing needs. */
 export interface SceneTv {
   tvKey: PoolTvKey
   orientation: Orientation
@@ -11,25 +11,25 @@ export interface SceneTv {
 
 export type BlockKind = Orientation | 'wall'
 
-/** What stands together in a drawing of a scene: a whole wall as it hangs, or a single TV. */
+/** A part of the drawing of a scene: a whole wall with its arrangement, or a single TV. */
 export interface SceneBlock {
   key: string
-  /** A wall whose TVs all hang alike counts as one of them. */
+  /** A wall counts as "landscape" or "portrait" if all of its TVs have this orientation. */
   kind: BlockKind
-  /** In centimetres. */
+  /** Width and height are in centimetres. */
   width: number
   height: number
   tvKeys: readonly PoolTvKey[]
   wall?: { id: string; panels: readonly WallPanel[]; bounds: WallRect }
 }
 
-/** Of a TV by itself, whatever its real size: a home is drawn with TVs that one can compare. */
+/** The size of a single TV in the drawing. It is the same for all TVs, so that the drawing is easy to read. */
 export const SCENE_UNIT_SIZE = {
   landscape: { width: 144, height: 81 },
   portrait: { width: 81, height: 144 },
 }
 
-/** Walls stay whole where all of their TVs are in the scene. Each block has the place of its first TV. */
+/** Groups the TVs of a wall if all of them are in the scene. Each group takes the place of its first TV. */
 export function groupSceneScreens(items: readonly SceneTv[], walls: readonly Wall[]): SceneBlock[] {
   const inScene = new Set(items.map(({ tvKey }) => tvKey))
   const claimed = new Map<PoolTvKey, SceneBlock>()

@@ -4,14 +4,14 @@ import { groupSceneScreens, type SceneTv } from './sceneBlocks'
 import { gapBeside, layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
 import { sceneLook } from './sceneLook'
 
-/** "LP" are a landscape and a portrait TV, with the keys 0 and 1. */
+/** Creates TVs: "LP" gives a landscape one with the key "0" and a portrait one with the key "1". */
 const tvs = (kinds: string): SceneTv[] =>
   [...kinds].map((kind, index) => ({
     tvKey: index.toString(36),
     orientation: kind === 'P' ? 'portrait' : 'landscape',
   }))
 
-/** The TVs of each row, from the top; a row stands on one line. */
+/** The keys of the TVs in each row, from top to bottom. The TVs of a row have the same lower edge. */
 function rowsOf(kinds: string, box: [number, number], options: LayoutOptions = { labelPx: 0, marginPx: 14 }) {
   const { rects } = layoutSceneScreens(tvs(kinds), { width: box[0], height: box[1] }, options)!
   const rows = new Map<number, string[]>()
@@ -29,7 +29,7 @@ test.each<[string, [number, number], string[]]>([
   ['LPL', [300, 170], ['1', '02']],
 ])('%s in %j stand in the rows %j', (kinds, box, rows) => expect(rowsOf(kinds, box)).toEqual(rows))
 
-test('many TVs stand in even rows', () => {
+test('many TVs are arranged in rows of equal length', () => {
   expect(rowsOf('L'.repeat(13), [800, 600], {}).map((row) => row.length)).toEqual([4, 4, 4, 1])
 })
 
@@ -43,7 +43,7 @@ const panel = (tvKey: string, x: number): WallPanel => ({
 const wall = (id: string, ...panels: WallPanel[]): Wall => ({ id, name: id, gapCm: 5, bezel: 'gray', panels })
 const pair = wall('pair', panel('1', 148.9), panel('0', 0))
 
-test('a whole wall hangs as it does at home, and only once', () => {
+test('a wall whose TVs are all in the scene keeps its arrangement, and each TV is drawn once', () => {
   const keys = (walls: Wall[], kinds = 'LLL') => groupSceneScreens(tvs(kinds), walls).map(({ key }) => key)
   expect(keys([pair, wall('later', panel('1', 0), panel('2', 200))])).toEqual(['wall:pair', '2'])
   expect(keys([pair], 'L')).toEqual(['0'])
@@ -61,7 +61,7 @@ test('a whole wall hangs as it does at home, and only once', () => {
   expect(walls.get('pair')).toMatchObject({ left: left.left, top: left.top })
 })
 
-test('a wall by itself fills its place', () => {
+test('a single wall fills the available space', () => {
   const { rects } = layoutWallScreens(pair.panels, { width: 400, height: 300 }, { marginPx: 0 })!
   expect(rects.get('0')!.left + rects.get('1')!.left + rects.get('1')!.width).toBeCloseTo(400)
   expect(layoutWallScreens(pair.panels, { width: 20, height: 20 })!.rects.get('0')!.width).toBe(0)

@@ -11,16 +11,16 @@ export interface ScreenRect {
   height: number
 }
 
-/** In pixels; a rectangle is a screen without its bezel. */
+/** The positions in a drawing, in pixels. The rectangle of a screen doesn't include its bezel. */
 export interface SceneLayout {
   rects: ReadonlyMap<PoolTvKey, ScreenRect>
-  /** Around the screens of each wall that is drawn as it hangs. */
+  /** For each wall that keeps its arrangement, the rectangle around its screens. */
   walls: ReadonlyMap<string, ScreenRect>
   bezel: number
 }
 
 export interface LayoutOptions {
-  /** Kept free above a row for the names of its TVs; twice that where a wall's name comes on top. */
+  /** The space above a row for the names of its TVs. A row with a wall gets twice as much, for the wall's name. */
   labelPx?: number
   marginPx?: number
   walls?: readonly Wall[]
@@ -28,10 +28,10 @@ export interface LayoutOptions {
 
 const SCENE_LABEL_PX = 28
 const SCENE_MARGIN_PX = 48
-/** In centimetres, like everything that isn't in pixels. */
+/** The gaps are in centimetres, like all values here that aren't in pixels. */
 const SCENE_BLOCK_GAP = 24
 const SCENE_ROW_GAP = 14
-/** With more blocks, only even rows are tried. */
+/** Up to this number of blocks, all possible rows are tried. For more blocks, only rows of equal length are. */
 const SCENE_EXHAUSTIVE_LIMIT = 12
 const TOLERANCE = 1e-9
 
@@ -49,11 +49,13 @@ interface ScoredRows {
   rows: readonly Row[]
   scale: number
   heightPx: number
-  /** How much the rows differ in width. */
+  /** The difference between the widest and the narrowest row. */
   spread: number
 }
 
-/** Draws a home as large as fits: its TVs in rows of their kind, whole walls as they hang. */
+/**
+ * Arranges a scene's TVs in rows, as large as possible. TVs of the same orientation share rows; walls stay together.
+ */
 export function layoutSceneScreens(
   items: readonly SceneTv[],
   box: Size,
@@ -75,7 +77,7 @@ export function layoutSceneScreens(
   return placeRows(best!, space)
 }
 
-/** One wall as it hangs. */
+/** Draws a single wall with its arrangement, as large as possible. */
 export function layoutWallScreens(
   panels: readonly WallPanel[],
   box: Size,
@@ -95,7 +97,9 @@ export function layoutWallScreens(
   }
 }
 
-/** Between a screen or a wall and its nearest neighbour in the row. Their labels can fill it, half each. */
+/**
+ * The distance from a screen or wall to its nearest neighbour in the row. Each of the two labels can use half of it.
+ */
 export function gapBeside(one: ScreenRect, all: Iterable<ScreenRect>): number {
   const gaps = [...all]
     .filter(({ top, height }) => top < one.top + one.height && one.top < top + height)
@@ -103,7 +107,7 @@ export function gapBeside(one: ScreenRect, all: Iterable<ScreenRect>): number {
   return Math.min(...gaps.filter((gap) => gap > -1))
 }
 
-/** Rows of one kind; a mixed row only where all fit into one. */
+/** The best rows. Rows with different kinds of blocks are used only if everything fits into a single row of two. */
 function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   const splits = sceneRowSplits(blocks)
   const isMixed = (row: Row) => row.some(({ kind }) => kind !== row[0]!.kind)
@@ -121,7 +125,7 @@ function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   }
 }
 
-/** Every way to break the blocks into rows; of many blocks, only the even ones. */
+/** All possible ways to divide the blocks into rows. For many blocks, only rows of equal length. */
 function sceneRowSplits(blocks: Row): Row[][] {
   const count = blocks.length
   if (count > SCENE_EXHAUSTIVE_LIMIT) {
@@ -159,7 +163,7 @@ function scoreSceneRows(rows: readonly Row[], { box, labelPx, marginPx }: Space)
   return { rows, scale, heightPx: height * scale + labels, spread: widest - Math.min(...widths) }
 }
 
-/** The blocks of a row stand on one line. */
+/** Calculates the positions. The blocks of a row have the same lower edge. */
 function placeRows({ rows, scale, heightPx }: ScoredRows, { box, labelPx }: Space): SceneLayout {
   const rects = new Map<PoolTvKey, ScreenRect>()
   const walls = new Map<string, ScreenRect>()

@@ -5,7 +5,7 @@ export interface SceneLook {
   color: string
 }
 
-/** The first whose words occur anywhere in a scene's name gives its look. */
+/** The first rule with a word that occurs in the scene's name decides on emoji and colour. */
 const SCENE_LOOK_RULES: readonly (readonly [words: RegExp, emoji: string, color: string])[] = [
   [/christmas|xmas|noel/, '🎄', '#4CAF50'],
   [/halloween|spooky|pumpkin/, '🎃', '#FF8C42'],
@@ -33,7 +33,7 @@ export function sceneLookFromName(name: string | null | undefined): SceneLook {
   return emoji && color ? { emoji, color } : DEFAULT_SCENE_LOOK
 }
 
-/** What was chosen by hand, else what the name suggests. */
+/** The emoji and colour that the user has chosen, or else those that fit the scene's name. */
 export function sceneLook({ name, emoji, color }: Pick<Scene, 'name' | 'emoji' | 'color'>): SceneLook {
   const suggested = sceneLookFromName(name)
   return { emoji: emoji || suggested.emoji, color: color || suggested.color }

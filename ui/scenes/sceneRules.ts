@@ -14,7 +14,7 @@ export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
 export const NO_SOURCE =
   "Orvella has no copy of where this piece came from, so if the TV deletes it, it can't be sent again"
 
-/** Only the host's own words. */
+/** The host's error message without the bridge's prefix. */
 export const bridgeErrorText = (error: unknown, fallback: string): string =>
   withoutTransportPrefix(messageOf(error)).trim() || fallback
 
@@ -22,7 +22,7 @@ export const scenePath = ({ id }: Pick<Scene, 'id'>): string => `/scenes/${encod
 
 export const sceneTvLabel = (tv: WindowTv | null | undefined): string => (tv ? tvNameOf(tv) : 'TV')
 
-/** Of a TV that a scene remembers, also once it isn't saved any more. */
+/** The name of a TV in a scene, even if the TV isn't saved any more. */
 export const itemTvLabel = (
   { tvKey, tvName }: Pick<SceneItem, 'tvKey' | 'tvName'>,
   tvs: TvsByKey,
@@ -38,8 +38,8 @@ export const sceneThumbUrl = ({ thumb, thumbUrl }: { thumb?: string | null; thum
   localFileUrl(thumb) ?? thumbUrl ?? null
 
 /**
- * A piece that its TV doesn't have yet is never on it, also when the TV names no piece. What a TV showed before it went
- * off doesn't count.
+ * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet, even if the TV reports no
+ * piece, and for a TV that has disconnected, because it may show something else by now.
  */
 export const isShowing = (
   { contentId }: { contentId: string | null },
@@ -51,7 +51,7 @@ export const countShowing = (
   live: TvLiveStates,
 ): number => items.filter((item) => isShowing(item, live[item.tvKey])).length
 
-/** What one TV of a scene does now. */
+/** The text that tells what a scene's TV is doing at the moment. */
 export function sceneTvStatusLabel(
   item: Pick<SceneItem, 'contentId'>,
   live: TvLiveState | undefined,

@@ -21,7 +21,7 @@ globalThis.ResizeObserver ??= class {
   unobserve() {}
   disconnect() {}
 }
-// The toasts ask it whether the person wants less motion.
+// The library for toasts calls this to find out whether the user prefers reduced motion.
 globalThis.matchMedia ??= () => ({ matches: true }) as MediaQueryList
 
 const item = (tvKey: string, contentId: string | null): SceneItem => ({
@@ -45,7 +45,7 @@ const sceneOf = (...items: SceneItem[]): Scene => ({
   items,
 })
 
-/** Two TVs, which show MY_F1. */
+/** Opens the scenes screen with two connected TVs. Both show the piece MY_F1. */
 async function openScenes(scene: Scene, results: SceneShowResult[] | Error = []) {
   const art: PooledTvArt = { contentId: 'MY_F1', categoryId: null, thumbnail: 'x', artMode: 'on' }
   const window = openTestWindow(
@@ -90,7 +90,7 @@ test.each<[string, (string | null)[]]>([
   ['1 of 2 showing', ['MY_F1', null]],
   ['2 TVs', ['MY_F2', null]],
   ['1 TV', [null]],
-])('a card says "%s" of %j', async (badge, pieces) => {
+])('the card of a scene says "%s" if its pieces are %j', async (badge, pieces) => {
   await openScenes(sceneOf(...pieces.map((id, index) => item(index ? 'den' : 'hall', id))))
   await screen.findByText(badge)
 })
@@ -115,7 +115,7 @@ test.each<[string, SceneShowResult[] | Error]>([
   expect(callsTo('scenes.show')).toEqual([['one']])
 })
 
-test('a new name is shown at once, and a scene that could not be deleted comes back', async () => {
+test('a new name appears at once, and a scene that could not be deleted reappears', async () => {
   const { callsTo } = await openScenes(sceneOf(item('hall', null)))
   const rename = (name: string) => {
     fireEvent.doubleClick(screen.getByText(/Evening|Night/))
@@ -143,11 +143,11 @@ test.each([
   ['Sending…', null, connected, { status: 'uploading', firstSend: true }],
   ['Sending again…', 'a', undefined, { status: 'uploading' }],
   ["Didn't work", 'a', connected, { status: 'failed' }],
-] as const)('a TV says "%s"', (text, contentId, live, progress) => {
+] as const)('a TV of a scene is described as "%s"', (text, contentId, live, progress) => {
   expect(sceneTvStatusLabel({ contentId }, live, progress)).toBe(text)
 })
 
-test('what a TV showed before it went off is not counted', () => {
+test('a TV that has disconnected does not count as showing the scene', () => {
   const items = [item('hall', 'a'), item('den', 'b')]
   const den = { state: 'disconnected', contentId: 'b' } as const
   expect(countShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)

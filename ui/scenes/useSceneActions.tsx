@@ -26,7 +26,7 @@ export const SCENE_MENU: readonly ContextMenuItem[] = [
 export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuItem[] =>
   SCENE_MENU.filter((item) => !('id' in item && ids.includes(item.id as SceneAction)))
 
-/** A scene on its way to its TVs. */
+/** The scene that is being shown, with the progress on each TV. */
 export interface Showing {
   sceneId: string
   byTv: Readonly<Record<PoolTvKey, TvProgress>>
@@ -35,11 +35,11 @@ export interface Showing {
 interface SceneActionsOptions {
   setScenes: SetScenes
   load(): Promise<unknown>
-  /** Just before the scene is deleted. */
+  /** Called just before the scene is deleted. */
   onRemoved?(scene: Scene): void
 }
 
-/** What can be done with a scene, on whatever screen it is. One at a time is shown on each. */
+/** The actions for scenes, shared by all screens that show scenes. Only one scene can be shown at a time. */
 export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
@@ -110,7 +110,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     showing,
     show,
     rename,
-    /** When the scene's name was last to be opened for editing; 0 for another scene. */
+    /** The time at which the user last asked to rename this scene. 0 if they didn't. */
     renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
     runAction,
     async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {
@@ -118,7 +118,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
       event.stopPropagation()
       runAction(scene, await hostBridge.contextMenu.show([...items]).catch(() => null))
     },
-    /** To be placed once on the screen. */
+    /** The dialog that asks before a scene is deleted. The screen must render it once. */
     confirmDelete: (
       <ConfirmModal
         isOpen={toDelete !== null}

@@ -4,7 +4,7 @@ import { hostBridge } from '../bridge'
 
 export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly Scene[] | null) => void
 
-/** All scenes, the latest first; null until they are known. Follows what others change. */
+/** All scenes, with the latest first. Null until they are known. Updated when scenes change elsewhere. */
 export function useScenes() {
   const [scenes, setScenes] = useState<readonly Scene[] | null>(null)
   const reload = useCallback(async () => {

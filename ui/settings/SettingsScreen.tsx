@@ -19,7 +19,7 @@ interface Answers {
   cacheSize: number
 }
 
-/** Asks the host for everything at once, and opens when all is there: nothing moves afterwards. */
+/** Loads all settings before it shows anything, so that nothing moves afterwards. */
 export function SettingsScreen() {
   const [answers, setAnswers] = useState<Answers | null>(null)
 

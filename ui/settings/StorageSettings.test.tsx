@@ -22,7 +22,7 @@ afterEach(() => {
 test.each([
   [photosAreBeingSaved, photosAreBeingSaved],
   ['EACCES: permission denied, mkdir', 'Failed to select folder'],
-])('when the library stays because of "%s", its user reads "%s"', async (reason, text) => {
+])('if changing the library folder fails with "%s", the user reads "%s"', async (reason, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { store } = openTestWindow(<StorageSettings firstCacheSize={0} />, {
@@ -46,7 +46,7 @@ test.each([
   expect(store.getState().saveFolderPath.value).toBe('/old')
 })
 
-test('after a change of the folder, the window shows the library that is there now', async () => {
+test('after a change of the library folder, the window shows the files in the new folder', async () => {
   const libraryIn = (folder: string) => {
     const photo = { assetId: 'a', sourceKind: 'local', localPath: `${folder}/photo.jpg` } as LocalArtifact
     return { ...trips, localArtifacts: [photo] } as unknown as CollectionSummary & CollectionState

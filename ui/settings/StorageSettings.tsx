@@ -48,7 +48,7 @@ function SaveLocation() {
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')
-      // Their files have other addresses now, or the folder holds other collections.
+      // The library's files have other addresses now, or the new folder contains other collections.
       void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)

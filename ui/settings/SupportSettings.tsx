@@ -42,7 +42,7 @@ function DiagnosticReport() {
   const autoReconnect = useStoreState((state) => state.autoReconnectEnabled.value)
   const [email, setEmail] = useState(accountEmail ?? '')
   const [isSending, setSending] = useState(false)
-  // Whoever is signed in can be answered.
+  // Fills in the account's address, so that the support can answer.
   if (accountEmail && !email) setEmail(accountEmail)
 
   const send = async () => {

@@ -37,7 +37,7 @@ async function open() {
 
 test.each<[string, (check: Awaited<ReturnType<typeof open>>) => Promise<void>]>([
   [
-    'news first',
+    'events first',
     async ({ pushes, answers }) => {
       await pushes(stateOf('checking'))
       await pushes(stateOf('idle'))
@@ -52,21 +52,21 @@ test.each<[string, (check: Awaited<ReturnType<typeof open>>) => Promise<void>]>(
     },
   ],
   [
-    'an answer that still runs',
+    'an answer while the check is still running',
     async ({ pushes, answers }) => {
       await pushes(stateOf('checking'))
       await answers(stateOf('checking'))
       await pushes(stateOf('idle'))
     },
   ],
-])('"up to date" is said once: %s', async (_, hear) => {
+])('"up to date" is shown only once: %s', async (_, hear) => {
   const check = await open()
   expect(check.titles()).toEqual([])
   await hear(check)
   expect(check.titles()).toEqual(["You're up to date!"])
 })
 
-test('an update is offered, also when its news came before the answer', async () => {
+test('an update is offered once, even if the event about it arrives before the answer', async () => {
   const { pushes, answers, titles, callsTo } = await open()
   const available = stateOf('available', { info: { version: '1.0.81' } })
   await pushes(stateOf('checking'))

@@ -84,8 +84,8 @@ export function UpdateSettings() {
 }
 
 /**
- * Asks the host to look for an update. What comes of it is told by its answer and by its pushed states alike, so
- * whichever comes first takes the mark and speaks.
+ * Asks the host to look for an update and tells the user the result. The result arrives twice, as the answer and as an
+ * event. Whichever comes first resets `isAsked` and shows it.
  */
 function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
   const isAsked = useRef(false)
@@ -105,7 +105,7 @@ function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
     isAsked.current = true
     try {
       const answer = await checkForUpdates()
-      // Any other state is on its way to one of these.
+      // All other states are temporary. An event will follow with one of these.
       if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
       if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
     } catch (failure) {

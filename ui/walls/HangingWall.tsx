@@ -44,7 +44,7 @@ interface HangingWallProps {
 
 type View = 'now' | 'after'
 
-/** The wall as it hangs, with what each TV shows now or will show. */
+/** The drawing of a wall, with what each TV shows now or will show after the next send. */
 export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetUp }: HangingWallProps) {
   const { panels, gapCm, bezel } = wall
   const { payload, target, drag } = dragging
@@ -68,7 +68,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
   const open = useCallback(({ ip }: WindowTv) => void navigate(`/tv/${encodeURIComponent(ip)}`), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
-  /** Of the pieces for one TV, the one that it is shown with. */
+  /** The art that is drawn on a TV instead of what it shows now. */
   const pieceOn = (tvKey: string) => {
     if (!isEach) return whole
     if (tvKey === cropTarget) return activePieceOf(art, tvKey)
@@ -182,7 +182,7 @@ const middleOf = ({ x, y, width, height }: WallRect, down: 0 | 1) => ({
   y: y + height * down,
 })
 
-/** Faint around the screens, so that what they leave out stays in sight. */
+/** The whole picture, drawn faintly behind the TVs, so that the user sees which parts no TV will show. */
 function WholePicture({ framed, isOverOthers }: { framed: FramedArt; isOverOthers: boolean }) {
   const { x, y, width, height } = wholePictureRect(framed)
   const style = { '--x': x, '--y': y, '--w': width, '--h': height } as CSSProperties

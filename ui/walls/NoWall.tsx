@@ -2,7 +2,7 @@ import { LayoutGrid } from 'lucide-react'
 import { EmptyState } from '../parts/EmptyState'
 import { useStoreState } from '../window/store/appStore'
 
-/** In place of a wall that isn't known yet, or that another device has deleted. */
+/** Shown while the walls are loading, and for a wall that was deleted on another device. */
 export function NoWall() {
   const isLoaded = useStoreState((state) => state.walls.isLoaded)
   return <EmptyState icon={<LayoutGrid />} title={isLoaded ? 'This wall no longer exists.' : 'Loading…'} />

@@ -8,12 +8,12 @@ import styles from './WallScreen.module.css'
 
 interface WallNameEditorProps {
   name: string
-  /** A new time opens the name for editing. */
+  /** A timestamp. Each new value opens the name for editing. */
   startEditing?: number
   onRename(name: string): void
 }
 
-/** A wall's name as a title that can be changed. */
+/** A wall's name as a heading that the user can change. */
 export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
   const [isEditing, setEditing] = useRenaming(startEditing)
 

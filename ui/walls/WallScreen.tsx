@@ -25,7 +25,7 @@ import { WallInspector } from './editing/WallInspector'
 import { HangingWall } from './HangingWall'
 import { NoWall } from './NoWall'
 import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
-import { savingCurrent } from './saved/savingCurrent'
+import { saveCurrentTexts } from './saved/saveCurrentTexts'
 import { SetupNameDialog } from './saved/SetupNameDialog'
 import { useWallHistory } from './saved/useWallHistory'
 import { useRetryOfflineWalls } from './useRetryOfflineWalls'
@@ -34,7 +34,7 @@ import { WallNameEditor } from './WallNameEditor'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
-/** Another wall gets another screen, so that nothing of one is left when the next one opens. */
+/** Gives each wall a screen of its own, so that no state of one wall is left when another opens. */
 export function WallScreen() {
   const { wallId = '' } = useParams()
   const isEditing = useLocation().pathname.endsWith('/edit')
@@ -48,7 +48,9 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 
-/** Art that lies ready stays so while the TVs are arranged. */
+/**
+ * One component for showing and editing the wall, so that art chosen for it isn't lost when the user edits the wall.
+ */
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
@@ -60,7 +62,7 @@ function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }
   return <ShowWall {...{ wall, edits, tvs, openArt, nameOf, sending }} />
 }
 
-/** Whoever sends art to a whole wall leads here with it. */
+/** Takes over the art with which another screen has opened this one. */
 function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) {
   const { pathname, state } = useLocation() as {
     pathname: string
@@ -70,7 +72,7 @@ function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) 
   useEffect(() => {
     const arrived = state?.sendImages ?? (state?.sendImage ? [state.sendImage] : [])
     if (arrived.length === 0) return
-    // Going back to this screen mustn't stage it all again.
+    // Removes the art from the history entry. Otherwise, going back to this screen would add it again.
     void navigate(pathname, { replace: true, state: null })
     void stage(arrived)
   }, [state, stage, navigate, pathname])
@@ -222,7 +224,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
   )
 }
 
-/** Keeps what the wall shows now, and leads to what was kept. */
+/** Buttons to save what the wall shows now, and to open what was saved earlier. */
 function SavedSetups({ wall }: { wall: Wall }) {
   const [setups] = useWallHistory(wall.id)
   const [isNaming, setNaming] = useState(false)
@@ -258,7 +260,7 @@ function SavedSetups({ wall }: { wall: Wall }) {
       )}
       <SetupNameDialog
         isOpen={isNaming}
-        {...savingCurrent(wall)}
+        {...saveCurrentTexts(wall)}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(false)}

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
 
-/** Whoever opens a wall wants its TVs: those that were given up are tried again at once. */
+/** When the user opens a wall, the host tries at once to reach TVs that it had stopped trying to connect. */
 export function useRetryOfflineWalls(): void {
   useEffect(() => {
     hostBridge.walls

@@ -61,7 +61,7 @@ async function edit(wall: Wall = stairs, place = 'edit') {
 
 const gap = () => screen.getByRole('spinbutton', { name: 'Gap between screens' })
 
-test('a new TV hangs beside the others, unless it hangs elsewhere', async () => {
+test('a new TV is placed beside the others, and a TV of another wall can not be added', async () => {
   const { stored } = await edit()
   expect(screen.getByRole('switch', { name: 'Attic on this wall' })).toHaveProperty('disabled', true)
   expect(screen.getByText('On Loft')).toBeTruthy()
@@ -80,16 +80,19 @@ test.each([
   ['250', 100],
   ['', 5],
   ['12.5', 12.5],
-])('a gap of "%s" becomes %s cm, and is stored when it is done', async (typed, cm) => {
-  const { stored, saves } = await edit({ ...stairs, gapCm: 20 })
-  fireEvent.change(gap(), { target: { value: typed } })
-  expect([gap(), saves()]).toMatchObject([{ value: typed }, 0])
-  fireEvent.blur(gap())
-  expect([stored().gapCm, saves(), gap()]).toMatchObject([cm, 1, { value: String(cm) }])
-  expect(stored().panels[1]!.x).toBeCloseTo(143.9 + cm, 1)
-})
+])(
+  'typing the gap "%s" results in %s cm, which is saved when the field loses the focus',
+  async (typed, cm) => {
+    const { stored, saves } = await edit({ ...stairs, gapCm: 20 })
+    fireEvent.change(gap(), { target: { value: typed } })
+    expect([gap(), saves()]).toMatchObject([{ value: typed }, 0])
+    fireEvent.blur(gap())
+    expect([stored().gapCm, saves(), gap()]).toMatchObject([cm, 1, { value: String(cm) }])
+    expect(stored().panels[1]!.x).toBeCloseTo(143.9 + cm, 1)
+  },
+)
 
-test('what is being typed outlives a wall that arrives from the host', async () => {
+test('a name that is being typed is kept when the host sends a changed wall', async () => {
   const { store, stored } = await edit()
   const name = screen.getByRole('textbox', { name: 'Wall name' })
   fireEvent.change(name, { target: { value: ' Steps ' } })
@@ -102,7 +105,7 @@ test('what is being typed outlives a wall that arrives from the host', async () 
   expect(stored().name).toBe('Wall')
 })
 
-test('TVs whose bezels would overlap move apart', async () => {
+test('TVs whose bezels would overlap are moved apart', async () => {
   const { stored, saves } = await edit({ ...stairs, panels: [panel('hall', 0), panel('gone', 100)] })
   expect(stored().panels[1]!.x).toBe(148.9)
   expect(saves()).toBe(1)

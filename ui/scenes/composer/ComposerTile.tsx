@@ -19,7 +19,7 @@ interface ComposerTileProps {
   onLeaveOut(): void
 }
 
-/** A TV's screen in the composer: what it gets, or faintly what it shows now. */
+/** The screen of a TV in the scene editor: the art chosen for the scene or, in faint colours, what the TV shows now. */
 export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
   const { name, removed, orientation } = tv
   const shows = Boolean(live?.contentId)

@@ -18,7 +18,7 @@ import { useStoreState } from '../../window/store/appStore'
 import { imageThumbUrl } from './sceneForm'
 import styles from './ScenePicker.module.css'
 
-/** The user's collections, and the pictures of the one that is open. */
+/** Lists the user's collections, or the pictures of the collection that was opened. */
 export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): void }) {
   const all = useStoreState((state) => state.userCollections.collections)
   const collections = filterPickableCollections(all)

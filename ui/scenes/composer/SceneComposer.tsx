@@ -41,7 +41,7 @@ import { ScenePicker } from './ScenePicker'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
 
-/** Makes a scene or changes one. Another scene gets another form. */
+/** The screen that creates or edits a scene. Each scene gets a form of its own. */
 export function SceneComposer() {
   const { sceneId } = useParams()
   const [scenes] = useScenes()
@@ -56,7 +56,7 @@ interface ComposerProps {
   scenes: readonly Scene[]
 }
 
-/** Art that is being framed for a TV. */
+/** Art that the user is currently framing for a TV. */
 interface Adjusting {
   tvKey: PoolTvKey
   image: Artwork
@@ -64,7 +64,7 @@ interface Adjusting {
 }
 
 const noLook = { emoji: null as string | null, color: null as string | null }
-/** A menu takes so many entries, the first and the separator among them. */
+/** The most scenes in the menu. The system limits the number of entries, which include a first one and a separator. */
 const MOST_SCENES_IN_MENU = 18
 const LONGEST_LABEL = 80
 
@@ -80,7 +80,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
   const [isSaving, setSaving] = useState(false)
 
-  // Once: what somebody has changed here mustn't go when the list of scenes is read again.
+  // Fills the form only once. A later update of the list of scenes must not overwrite what the user has changed.
   const isFilled = useRef(false)
   useEffect(() => {
     if (!edited || isFilled.current) return
@@ -103,7 +103,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     })
   const setArt = (tvKey: PoolTvKey, image: Artwork, adjustment: ImageAdjustment) =>
     setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
-  /** Answers whether any of these TVs tells what it shows. */
+  /** Adds what these TVs show now to the scene. Returns false if none of them reports a piece. */
   const fillFromLive = (tvKeys: readonly PoolTvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [PoolTvKey, SceneSlot][] => {
       const slot = slotFromLive(live[tvKey])
@@ -146,7 +146,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     )
   }
 
-  /** The first click takes what the TV shows, the next one changes it. */
+  /** The first click adds what the TV shows now. The next one lets the user choose other art. */
   const press = ({ tvKey, removed }: ComposerTv) => {
     if (removed) return
     const shown = slots.has(tvKey) ? null : slotFromLive(live[tvKey])

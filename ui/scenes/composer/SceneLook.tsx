@@ -6,14 +6,14 @@ import type { SceneLook as Look } from '../sceneLook'
 import styles from './SceneComposer.module.css'
 
 interface SceneLookProps extends Look {
-  /** Something was chosen by hand. */
+  /** True if the user has chosen the emoji or the colour. */
   picked: boolean
   onChange(look: Partial<Look>): void
-  /** Lets the name decide again. */
+  /** Returns to the emoji and colour that are derived from the name. */
   onReset(): void
 }
 
-/** A scene's emoji on its colour, and the small panel where both are chosen. */
+/** A scene's emoji on its colour. A click opens a small panel where both can be changed. */
 export function SceneLook({ emoji, color, picked, onChange, onReset }: SceneLookProps) {
   const [isOpen, setOpen] = useState(false)
   const place = useRef<HTMLSpanElement>(null)

@@ -7,7 +7,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { fileNameOf } from '../../send/importing/stagedFiles'
 
-/** A photo of the user's own, which stays where it is. */
+/** Lets the user choose a photo on this computer. The file itself stays unchanged. */
 export function SceneMacTab({ onChoose }: { onChoose(image: Artwork): void }) {
   const [isChoosing, setChoosing] = useState(false)
   const choose = async () => {

@@ -19,16 +19,16 @@ const SCENE_PICKER_TABS: { value: PickerTab; label: string }[] = [
 ]
 
 interface ScenePickerProps {
-  /** Null while the picker is closed. */
+  /** The TV for which art is chosen. The dialog is open unless this is null. */
   tv: ComposerTv | null
   connected: boolean
   onChoosePiece(slot: SceneSlot): void
-  /** Still to be framed for the TV. */
+  /** Called with a picture that must still be framed for the TV. */
   onChooseArt(image: Artwork): void
   onClose(): void
 }
 
-/** Chooses the art that a TV gets in a scene. */
+/** The dialog in which the user chooses the art for one TV of a scene. */
 export const ScenePicker = ({ tv, onClose, ...rest }: ScenePickerProps) => (
   <Dialog isOpen={tv !== null} size="large" title={`Art for ${tv?.name}`} onClose={onClose}>
     {tv && <Picker key={tv.tvKey} tv={tv} {...rest} />}

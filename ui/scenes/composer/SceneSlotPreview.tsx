@@ -15,7 +15,7 @@ interface SceneSlotPreviewProps {
 
 const PREVIEW_WIDTH_PX = 960
 
-/** Art that a TV is still to get, as it will be framed there. */
+/** A picture that will be sent to a TV, drawn with its crop and mat. */
 export function SceneSlotPreview({ slot, orientation }: SceneSlotPreviewProps) {
   const { image, adjustment, preview } = slot
   const address = image.localPath ? localCopyUrl(image.localPath, PREVIEW_WIDTH_PX) : preview

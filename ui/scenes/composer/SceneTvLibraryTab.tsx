@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
 import { bridgeErrorText } from '../sceneRules'
 import type { ComposerTv, SceneSlot } from './sceneForm'
-import { thumbnailFetchLimiter } from './thumbnailFetchLimiter'
+import { limitThumbnailFetches } from './limitThumbnailFetches'
 import styles from './ScenePicker.module.css'
 
 interface SceneTvLibraryTabProps {
@@ -15,10 +15,10 @@ interface SceneTvLibraryTabProps {
   onChoose(slot: SceneSlot): void
 }
 
-/** The grid shows several new thumbnails at once. */
+/** Collects new thumbnails for this time, so that the grid is rendered once for several of them. */
 const SHOWN_TOGETHER_MS = 120
 
-/** The art that a TV has, the current piece first and then the latest. */
+/** The art on a TV: first the current piece, then the others with the latest first. */
 export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTabProps) {
   const { tvKey, name } = tv
   const { pieces, current, failure, thumbnails } = useTvPieces(tvKey, connected)
@@ -66,7 +66,7 @@ export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTab
   )
 }
 
-/** In the order in which they are shown. */
+/** Sorts a TV's pieces: first the current one, then the others with the latest first. */
 export function orderPieces({ items, current }: SceneTvLibrary): SceneTvPiece[] {
   const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
   const shown = current === null ? undefined : latestFirst.get(current)
@@ -99,7 +99,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
         const pieces = orderPieces(library)
         setLibrary({ pieces, current: library.current })
         for (const { contentId, version } of pieces) {
-          void thumbnailFetchLimiter(
+          void limitThumbnailFetches(
             () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
             () => isOpen,
           ).then((thumbnail) => {

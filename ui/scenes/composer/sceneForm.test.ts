@@ -6,7 +6,7 @@ import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
 import { photoAt } from './SceneMacTab'
 import { orderPieces } from './SceneTvLibraryTab'
-import { thumbnailFetchLimiter } from './thumbnailFetchLimiter'
+import { limitThumbnailFetches } from './limitThumbnailFetches'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }
 const kept: SceneItem = {
@@ -20,7 +20,7 @@ const kept: SceneItem = {
   source: null,
 }
 
-test('a scene keeps what it leaves alone, also for a TV that is no longer saved', () => {
+test('editing a scene keeps its unchanged pieces, also for a TV that is no longer saved', () => {
   const slots: SceneSlots = new Map([
     ['attic', { kind: 'saved', item: kept }],
     ['hall', { kind: 'tv', contentId: 'MY_F2', categoryId: null, thumb: 'data:image/jpeg;base64,AA' }],
@@ -42,7 +42,7 @@ test('a scene keeps what it leaves alone, also for a TV that is no longer saved'
   })
 })
 
-test('art is kept with where it came from and how it was framed', () => {
+test('the art in a scene is stored with its source and its framing', () => {
   const photo = photoAt('C:\\Photos\\Last summer.2.jpg')
   expect(photo.title).toBe('Last summer.2')
   expect(buildSceneItemSource(photo, fitToAdjustment('mat'), 'portrait')).toMatchObject({
@@ -58,7 +58,7 @@ test('art is kept with where it came from and how it was framed', () => {
     title: 'Met',
     recipe: null,
   })
-  // Its tiles wear the TV's mark, wherever they are found.
+  // A picture that was only fitted to the screen counts as the original, so its tiles are marked as being on the TV.
   const fitted = buildSceneItemSource(museum, fitToAdjustment('fill'), 'landscape')
   expect(fitted).toMatchObject({
     recipe: { orientationMode: 'landscape' },
@@ -81,18 +81,18 @@ test('art is kept with where it came from and how it was framed', () => {
   )
 })
 
-test("a TV's art begins with what hangs there, then the latest", () => {
+test("a TV's art starts with the current piece, and continues with the latest", () => {
   const items = ['a', 'b', 'c', 'd', 'b'].map((contentId) => ({ contentId }) as SceneTvPiece)
   const order = (current: string | null) => orderPieces({ items, current }).map(({ contentId }) => contentId)
   expect([order('c'), order(null), order('gone')]).toEqual(['cbda', 'bdca', 'bdca'].map((ids) => [...ids]))
 })
 
-test('four thumbnails load at once, and none for a picker that has been closed', async () => {
+test('four thumbnails load at the same time, and no more after the dialog was closed', async () => {
   let isOpen = true
   const asked: number[] = []
   const answers: (() => void)[] = []
   const loads = Array.from({ length: 8 }, (_, index) =>
-    thumbnailFetchLimiter(
+    limitThumbnailFetches(
       () => {
         asked.push(index)
         return new Promise<string>((resolve, reject) =>

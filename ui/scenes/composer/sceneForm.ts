@@ -17,18 +17,18 @@ import { toDisplayImageUrl } from '../../window/imageUrls'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { orientationOf, sceneTvLabel } from '../sceneRules'
 
-/** A TV as the composer draws it. */
+/** A TV in the scene editor. */
 export interface ComposerTv {
   tvKey: PoolTvKey
   name: string
   orientation: Orientation
-  /** Of an edited scene, but no longer saved. */
+  /** True for a TV that is in the edited scene but isn't saved any more. */
   removed?: boolean
 }
 
-/** What a TV gets in the scene. */
+/** The art that a TV gets in the scene. */
 export type SceneSlot =
-  /** A piece that it has. */
+  /** A piece that is already on the TV. */
   | {
       kind: 'tv'
       contentId: string
@@ -36,9 +36,9 @@ export type SceneSlot =
       version?: string | null
       thumb: string | null
     }
-  /** Kept from a stored scene. */
+  /** The unchanged piece of the scene that is being edited. */
   | { kind: 'saved'; item: SceneItem }
-  /** Sent when the scene is first shown. */
+  /** A picture that is sent when the scene is shown for the first time. */
   | { kind: 'art'; image: Artwork; adjustment: ImageAdjustment; preview: string | null }
 
 export type SceneSlots = ReadonlyMap<PoolTvKey, SceneSlot>
@@ -59,7 +59,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   return [...tvs.values()]
 }
 
-/** What the TV shows now; null where it doesn't say so. */
+/** What the TV shows now. Null if the TV doesn't report it. */
 export const slotFromLive = (live: TvLiveState | undefined): SceneSlot | null =>
   live?.contentId
     ? {
@@ -81,11 +81,11 @@ export function imageThumbUrl({ localPath, urls, ...image }: Artwork): string | 
   return localFileUrl(localPath) ?? toDisplayImageUrl(address)
 }
 
-/** A collage of another computer is made from its recipe, which leaves nothing to choose. */
+/** True for a collage from another computer. It is rendered from its recipe, so the user can't frame it. */
 export const isMadeFromRecipe = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
-/** Null for a picture without an original. */
+/** Where the picture can be fetched again, and how it is framed. Null if the picture has no original. */
 export function buildSceneItemSource(
   image: Artwork & { alt_description?: string | null },
   adjustment: ImageAdjustment | null,
@@ -117,7 +117,7 @@ interface SceneForm {
   /** Null for a new scene. */
   id: string | null
   name: string
-  /** Chosen by hand; null lets the name decide. */
+  /** The emoji that the user has chosen. Null means that it is derived from the name. The same holds for the colour. */
   emoji: string | null
   color: string | null
   slots: SceneSlots

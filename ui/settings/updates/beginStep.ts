@@ -1,14 +1,14 @@
 import toast from 'react-hot-toast'
 import { toUserMessage } from '../../window/toUserMessage'
 
-/** What users read when the host gives no reason of its own. */
+/** The messages for the user if the host gives no reason for a failure. */
 export const refusals = {
   download: 'Failed to start update download',
   install: 'The update is not ready to install yet.',
   move: 'Could not move Orvella to Applications.',
 }
 
-/** Asks the host for a step of an update. Answers whether it has begun; if not, the user is told why. */
+/** Asks the host to start a step of an update. Returns whether it has started, and otherwise tells the user why not. */
 export async function beginStep(
   request: () => Promise<{ ok: boolean; message?: string }>,
   refusal: string,

@@ -7,7 +7,7 @@ import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
 
-/** A check that somebody asked for, which also says when there is nothing new. */
+/** A check for updates that the user has requested, so it also reports if there is none. */
 export async function checkForUpdates(): Promise<void> {
   try {
     await showUpdateOutcome(await hostBridge.updater.check())
@@ -17,7 +17,7 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Nothing for a check that still runs, or an update that is on its way. */
+/** Tells the user the result of a check. Does nothing while a check or a download is still running. */
 export async function showUpdateOutcome({ status, info, error }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await promptUpdateDownload(info)

@@ -13,7 +13,7 @@ export function releaseNotesText(notes: UpdateInfo['releaseNotes']): string {
     .join('\n')
 }
 
-/** Asks before anything is downloaded. */
+/** Offers an update, and downloads it only if the user agrees. */
 export async function promptUpdateDownload(
   info: UpdateInfo | null,
 ): Promise<{ confirmed: false } | { confirmed: true; started: boolean }> {

@@ -20,7 +20,7 @@ test.each([
   expect(Math.sign(compareVersions(one, other))).toBe(expected)
 })
 
-test('users are told about the running version, once', () => {
+test('the notes about the current version are shown once', () => {
   expect(changelogEntries.map(({ version }) => version)).toContain(appVersion)
   expect(shouldShowWhatsNew()).toBe(true)
   markWhatsNewSeen()
@@ -30,7 +30,7 @@ test('users are told about the running version, once', () => {
   expect(shouldShowWhatsNew()).toBe(true)
 })
 
-test('a release has the same day everywhere', () => {
+test('the date of a release is the same in every time zone', () => {
   for (const place of ['America/Los_Angeles', 'Pacific/Auckland']) {
     process.env.TZ = place
     expect(formatReleaseDate('2026-12-05')).toMatch(/5/)
@@ -42,6 +42,6 @@ test.each([
   [' Quicker. ', 'Quicker.'],
   [[{ note: ' One ' }, { note: ' ' }, { note: null }, { note: 'Two' }], 'One\nTwo'],
   [undefined, ''],
-])('release notes %j read %j', (notes, text) => {
+])('the release notes %j are displayed as %j', (notes, text) => {
   expect(releaseNotesText(notes)).toBe(text)
 })

@@ -4,12 +4,12 @@ import { compareVersions } from './versions'
 
 export interface Release {
   version: string
-  /** The calendar day, such as "2026-12-05". */
+  /** The date without a time, such as "2026-12-05". */
   date: string
   notes: { type: string; text: string }[]
 }
 
-/** What users are told about each release, in any order. */
+/** The release notes of all versions, in any order. */
 export const changelogEntries: readonly Release[] = changelog
 
 const lastSeenKey = 'whatsNew.lastSeenVersion'
@@ -20,7 +20,7 @@ export const releaseNoteTypeLabels: Record<string, string> = {
   fixed: 'Fixed',
 }
 
-/** Up to the running version, the newest first. */
+/** The releases up to the current version. The newest comes first. */
 export const visibleReleases = (): Release[] =>
   changelogEntries
     .filter(({ version }) => compareVersions(version, appVersion) <= 0)
@@ -38,20 +38,21 @@ export function markWhatsNewSeen(): void {
   try {
     localStorage.setItem(lastSeenKey, appVersion)
   } catch {
-    // Then the card comes once more at the next start.
+    // If this can't be saved, the notes are shown once more at the next start.
   }
 }
 
-/** Once after an update, when there is something to tell about it. */
+/** True once after an update, if there are notes about the new version. */
 export function shouldShowWhatsNew(): boolean {
   const seen = readLastSeenVersion()
   if (seen && compareVersions(seen, appVersion) >= 0) return false
   return visibleReleases().some(({ version }) => version === appVersion)
 }
 
-/** In the user's own way of writing dates; null for a text that is none. */
+/** Formats a date in the user's language. Null if the text isn't a date. */
 export function formatReleaseDate(date: string): string | null {
-  // With a time of day the text means this computer's own midnight, without it the one in Greenwich.
+  // With a time, the text is read in the local time zone. Without one, it would be read as UTC, which may be another
+  // day.
   const day = new Date(`${date}T00:00:00`)
   if (Number.isNaN(day.getTime())) return null
   return day.toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' })

@@ -19,7 +19,7 @@ const initialState = (): UpdaterState => ({
 
 const unsupported = { ok: false, reason: 'unsupported' } as const
 
-/** These ask the host; what comes of it arrives as its next state. */
+/** Requests to the host. Their results also arrive as new states. */
 const requests = {
   checkForUpdates: async (): Promise<UpdaterState> => hostBridge?.updater.check() ?? initialState(),
   downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,
@@ -28,7 +28,7 @@ const requests = {
     hostBridge?.updater.moveToApplications() ?? unsupported,
 }
 
-/** How far the host is with an update. A store updates its applications itself. */
+/** The state of the host's updater, and the requests to it. Store builds don't use it: the store updates them. */
 export function useUpdater(): UpdaterState & typeof requests {
   const [state, setState] = useState(initialState)
 

@@ -1,4 +1,4 @@
-/** Positive when the first is the newer one. A part that is missing or no number counts as 0. */
+/** Positive if the first version is newer, negative if the second one is. Missing and invalid parts count as 0. */
 export function compareVersions(one: string, other: string): number {
   const parts = [one, other].map((version) => version.split('.').map((part) => Number(part) || 0))
   const [left = [], right = []] = parts

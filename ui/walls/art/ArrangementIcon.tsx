@@ -2,7 +2,7 @@ import type { Arrangement } from './wallArt'
 
 const screens = [2, 21, 40]
 
-/** Three TVs, and how a picture lies on them. */
+/** Three TVs that show how pictures are distributed to them. */
 export const ArrangementIcon = ({ arrangement }: { arrangement: Arrangement }) => (
   <svg
     viewBox="0 0 56 32"
@@ -33,7 +33,7 @@ export const ArrangementIcon = ({ arrangement }: { arrangement: Arrangement }) =
   </svg>
 )
 
-/** A hill and the sun. */
+/** A small picture of a hill and the sun. */
 const Landscape = ({ x }: { x: number }) => (
   <>
     <path d={`M${x + 0.5} 21c3.500-5 6-5 8-2s3.500 2 5 0.500`} />

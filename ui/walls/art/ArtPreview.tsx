@@ -7,7 +7,7 @@ import styles from './WallArt.module.css'
 export const TRAY_WIDTH_PX = 480
 const SCREEN_WIDTH_PX = 1920
 
-/** A staged picture on a screen: the part in the box, or as much of it as covers the screen. */
+/** Art for the next send, drawn on a screen. `box` is the part to show. Without it, the picture covers the screen. */
 export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null }) {
   const style: CSSProperties = box
     ? {
@@ -20,7 +20,7 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
   return <Sharpening piece={piece} style={style} />
 }
 
-/** The tray has its small copy already: it stands in until the larger one is there. */
+/** Shows the tray's small copy, which has already loaded, until the larger one is there. */
 export function Sharpening({ piece, style, className }: SharpeningProps) {
   return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img

@@ -16,7 +16,7 @@ import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
 import type { QueueMark } from './wallDrag'
-import { append, stagedById, type Framing, type StagedArt } from './wallArt'
+import { addToQueue, stagedById, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 interface HangingTvProps {
@@ -25,21 +25,24 @@ interface HangingTvProps {
   tv: WindowTv | undefined
   live: TvLiveState | undefined
   gapCm: number
-  /** Pixels for each centimetre. */
+  /** Pixels per centimetre. */
   scale: number
-  /** What pressing a TV is about: its own screen, its art for the next send, or the wall's one picture. */
+  /**
+   * What a click on a TV does: open its screen ("open"), select its art ("each"), or nothing ("whole": one picture for
+   * all).
+   */
   mode: 'open' | 'each' | 'whole'
   staged: readonly StagedArt[]
   queue: readonly string[] | undefined
-  /** What it is shown with instead of its own art. */
+  /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
-  /** How the piece sits on this one TV … */
+  /** The position of the piece if it is only for this TV. */
   framing: Framing | null
-  /** … or which part of it this TV gets. */
+  /** The part of the piece that this TV gets if the piece spans the wall. */
   box: Rect | undefined
   isPreview: boolean
   isCropTarget: boolean
-  /** Another TV's art is being framed. */
+  /** True while the art of another TV is being framed. */
   isFaded: boolean
   activeId: string | null
   status: SendStatus | undefined
@@ -52,7 +55,7 @@ interface HangingTvProps {
   onHover(piece: HoveredPiece | null): void
 }
 
-/** A TV of the wall with what it shows, or will show. */
+/** A TV on the wall, with what it shows now or will show after the next send. */
 export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
   const { panel, panels, tv, mode, staged, queue, piece, framing, box, isCropTarget, status, hint } = props
   const { hands, drag, change, onOpen } = props
@@ -67,12 +70,12 @@ export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // Whoever can't drag picks pieces in the tray and gives them to a TV with Enter.
+  // For keyboard users: Enter adds the pieces that are selected in the tray to this TV.
   const pressKey = (event: KeyboardEvent) => {
     hands.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return
     change((art) => {
-      const given = append(art, tvKey, art.picked)
+      const given = addToQueue(art, tvKey, art.picked)
       if (given === art) return art
       return { ...given, picked: [] }
     })

@@ -9,7 +9,7 @@ import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
 import type { QueueMark } from './wallDrag'
-import { clearQueue, takeOff, type StagedArt } from './wallArt'
+import { clearQueue, removeFromQueue, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 export interface HoveredPiece {
@@ -21,16 +21,16 @@ interface QueueStripProps extends QueueLayout {
   tvKey: PoolTvKey
   tvName: string
   pieces: readonly StagedArt[]
-  /** The one that is being framed. */
+  /** The id of the piece that is being framed. */
   activeId: string | null
-  /** Where a drag would put something now. */
+  /** Where a dragged piece would be inserted. */
   mark: QueueMark | null
   change: ChangeArt
   drag: WallDrag
   onHover(piece: HoveredPiece | null): void
 }
 
-/** What a TV will get, in order; the first is for its screen. */
+/** The pieces that a TV will get, in order. The TV will show the first one. */
 export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
   const { tvKey, tvName, pieces, activeId, mark, change, drag, onHover } = props
   const { isInside, thumbnail, hasLabel } = props
@@ -79,7 +79,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
               className={styles.takeOff}
               onClick={() => {
                 onHover(null)
-                change((art) => takeOff(art, tvKey, piece.id))
+                change((art) => removeFromQueue(art, tvKey, piece.id))
               }}
             >
               <X aria-hidden />

@@ -9,7 +9,7 @@ const icons = {
   failed: <CircleAlert aria-hidden />,
 }
 
-/** How far a TV's art has come. */
+/** The progress of a send to one TV. */
 export const SendBadge = ({ status, progress }: SendStatus) => (
   <>
     {icons[status]}

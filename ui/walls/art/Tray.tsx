@@ -5,7 +5,7 @@ import { IconButton } from '../../parts/IconButton'
 import { localCopyUrl } from '../../parts/pictureAddress'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
-import { carryStack } from './carryStack'
+import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
@@ -19,7 +19,7 @@ interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
   nameOf(tvKey: PoolTvKey): string
 }
 
-/** The staged pieces: picked like files in a folder, and dragged onto TVs. */
+/** The pieces that were added for the wall. The user selects them like files in a folder, and drags them onto TVs. */
 export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf }: TrayProps) {
   const body = useRef<HTMLUListElement>(null)
   const { frame, ...pressing } = useMarquee(body, picked, change)
@@ -28,7 +28,7 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
     latest.current = { staged, picked }
   })
 
-  // The same for as long as the tray lives, so that picking a piece draws only that one anew.
+  // These functions never change, so that selecting a piece renders only the tile of that piece again.
   const handlers = useMemo(
     (): TileHandlers => ({
       pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
@@ -37,7 +37,7 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
       carry(piece, event) {
         const { staged, picked } = latest.current
         if (picked.length > 1 && picked.includes(piece.id)) {
-          carryStack(
+          showDragStack(
             event,
             staged.filter(({ id }) => picked.includes(id)),
           )
@@ -93,7 +93,7 @@ interface TileProps {
   piece: StagedArt
   isPicked: boolean
   isHandedOut: boolean
-  /** The names of those that will get it. */
+  /** The names of the TVs that will get this piece. */
   tvs: string
   handlers: TileHandlers
 }

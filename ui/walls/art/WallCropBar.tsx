@@ -14,11 +14,11 @@ interface WallCropBarProps {
   onReset(): void
   onDone?(): void
   placement: 'below' | 'above'
-  /** Where it points to, in centimetres on the wall. */
+  /** The point that the bar belongs to, in centimetres on the wall. */
   at: { x: number; y: number }
 }
 
-/** Sizes the art on the wall. */
+/** The controls that zoom the art on the wall. */
 export function WallCropBar({
   name,
   zoom,

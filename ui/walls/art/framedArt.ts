@@ -4,7 +4,7 @@ import {
   activePieceOf,
   centred,
   cropTargetOf,
-  frame,
+  setFraming,
   framingOf,
   wholeWallPicture,
   type Framing,
@@ -12,18 +12,18 @@ import {
   type WallArt,
 } from './wallArt'
 
-/** Art that can be moved and zoomed where it will hang: the picture across the wall, or one on a single TV. */
+/** Art that the user can move and zoom on the wall: one picture across all TVs, or a picture on a single TV. */
 export interface FramedArt {
   panels: readonly WallPanel[]
   piece: StagedArt
   framing: Framing
-  /** Null puts it back to the middle. */
+  /** Stores a new framing. Null resets it. */
   keep(art: WallArt, framing: Framing | null): WallArt
 }
 
 export const ART_ZOOM_MAX = 4
 export const ART_ZOOM_STEP = 0.25
-/** An arrow key moves the frame by this part of its own size. */
+/** An arrow key moves the art by this fraction of the visible part. */
 const KEY_STEP = 0.05
 
 export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
@@ -48,14 +48,14 @@ export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedA
     panels: [panel],
     piece,
     framing: framingOf(art, panel.tvKey, piece.id),
-    keep: (art, framing) => frame(art, panel.tvKey, piece.id, framing),
+    keep: (art, framing) => setFraming(art, panel.tvKey, piece.id, framing),
   }
 }
 
 const clamped = ({ panels, piece }: FramedArt, framing: Framing) =>
   clampFraming(panels, piece.width, piece.height, framing)
 
-/** The art under a pointer that has gone so many centimetres on the wall. */
+/** The framing after the pointer has dragged the art by this distance on the wall. */
 export function dragged(framed: FramedArt, dxCm: number, dyCm: number): Framing {
   const { panels, piece, framing } = framed
   const { scale } = wallRegionOnImage(panels, piece.width, piece.height, framing)
@@ -79,7 +79,7 @@ export function nudged(framed: FramedArt, [right, down]: readonly [number, numbe
 export const zoomedTo = (framed: FramedArt, zoom: number): Framing =>
   clamped(framed, { ...framed.framing, zoom: Math.min(ART_ZOOM_MAX, Math.max(1, zoom)) })
 
-/** Where the whole picture lies on the wall, also beyond the screens. */
+/** The rectangle of the whole picture on the wall, including the parts beyond the screens. */
 export function wholePictureRect({ panels, piece, framing }: FramedArt): WallRect {
   const { bounds, left, top, scale } = wallRegionOnImage(panels, piece.width, piece.height, framing)
   return {

@@ -6,19 +6,19 @@ const QUEUE_ROW_PX = 40
 const QUEUE_ROW_PORTRAIT_PX = 58
 export const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
-/** Above a TV hangs its name. */
+/** The space above a TV for its name. */
 const PILL_SPACE_PX = 28
-/** Inside a TV's frame. */
+/** The distance to the edge if the pieces are drawn inside the TV's screen. */
 const INSET_PX = 8
 
 export interface QueueLayout {
-  /** Below the TV, or over the bottom of its screen where another one hangs close below. */
+  /** False: below the TV. True: in the lower part of its screen, because another TV hangs right below. */
   isInside: boolean
   thumbnail: Size
   hasLabel: boolean
 }
 
-/** How a TV's queue fits below it, on a wall drawn with so many pixels for each centimetre. */
+/** How the thumbnails of a TV's next pieces fit below the TV. `scale` is in pixels per centimetre. */
 export function queueLayout(
   panel: WallPanel,
   panels: readonly WallPanel[],

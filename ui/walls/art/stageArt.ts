@@ -6,7 +6,7 @@ import { localFileUrl } from '../../parts/pictureAddress'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import type { StagedArt } from './wallArt'
 
-/** Stands in the tray while a picture is being fetched. */
+/** A picture to show in the tray while the art itself is being loaded. */
 export function thumbnailOf(artwork: Artwork): string | null {
   const { localPath, urls } = artwork
   if (localPath) return localFileUrl(localPath)
@@ -20,7 +20,7 @@ export function thumbnailOf(artwork: Artwork): string | null {
   return toDisplayImageUrl(address)
 }
 
-/** Fetches a copy to send; null when the artwork can't be had or read. */
+/** Makes a copy of an artwork that can be sent. Null if the artwork can't be loaded or read. */
 export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null
   try {
@@ -54,7 +54,7 @@ export function deleteStaged(pieces: readonly Pick<StagedArt, 'path'>[]): void {
 async function copyOf(artwork: Artwork): Promise<string | null> {
   const { localPath, recipe, urls, regular_url } = artwork
   if (localPath) return hostBridge.file.copyToTemp(localPath)
-  // Its addresses lead to one of its pictures only.
+  // The addresses of a collage lead only to one of its pictures, so the collage is rendered from its recipe.
   if (isCollageRecipe(recipe)) return hostBridge.image.renderCollageRecipe(recipe)
   const address = sentUrlOf(artwork) || urls?.regular || regular_url
   return address ? hostBridge.image.downloadOriginal(address, null) : null

@@ -17,11 +17,11 @@ interface Drag {
   start: FramedArt
   fromX: number
   fromY: number
-  /** Pixels for each centimetre of wall. */
+  /** Pixels per centimetre of the wall. */
   scale: number
 }
 
-/** Hands on the art of a wall: it is dragged, nudged and sized where it will hang. */
+/** Lets the user move and zoom art directly on the wall, with pointer, keyboard or touchpad. */
 export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change: ChangeArt) {
   const framed = useMemo(() => framedArtOf(art, panels), [art, panels])
   const latest = useRef(framed)
@@ -29,7 +29,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
     latest.current = framed
   })
 
-  // The same for as long as the wall is open, so that a drag draws only the TVs whose art moves.
+  // These functions never change, so that a drag renders only the TVs whose art moves.
   const hands = useMemo(() => {
     let drag: Drag | null = null
     let hasDragged = false
@@ -55,7 +55,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
       release() {
         drag = null
       },
-      /** Whether a click only ends a drag. */
+      /** True if a click was only the end of a drag. */
       endsDrag() {
         const wasDragged = hasDragged
         hasDragged = false
@@ -68,7 +68,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
         event.preventDefault()
         change((art) => framed.keep(art, nudged(framed, step)))
       },
-      /** Answers whether there is art to size on that TV. */
+      /** Zooms the art on a TV. Returns false if that TV has no art to zoom. */
       pinch(tvKey: string | undefined, factor: number): boolean {
         const framed = latest.current
         if (!framed?.panels.some((panel) => panel.tvKey === tvKey)) return false

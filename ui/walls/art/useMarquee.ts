@@ -5,10 +5,10 @@ import { pickAll } from './wallArt'
 const beginsPx = 4
 
 interface Marquee {
-  /** In the tray's own coordinates, however far it is scrolled. */
+  /** The starting point in the coordinates of the tray's content, which scrolling doesn't change. */
   x: number
   y: number
-  /** Picked before, and kept. */
+  /** The pieces that were selected before and stay selected. */
   keep: readonly string[]
   hasMoved: boolean
 }
@@ -20,7 +20,7 @@ interface Frame {
   height: number
 }
 
-/** A box drawn over the tray picks the pieces that it touches. */
+/** Lets the user select pieces by drawing a rectangle over the tray. */
 export function useMarquee(
   tray: RefObject<HTMLElement | null>,
   picked: readonly string[],

@@ -4,7 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { deleteStaged, stageArt, thumbnailOf } from './stageArt'
 import { clearArt, noArt, type StagedArt, type WallArt } from './wallArt'
 
-/** A picture on its way into the tray. */
+/** A picture that is being loaded for the tray. */
 export interface Preparing {
   key: string
   thumbnail: string | null
@@ -13,7 +13,7 @@ export interface Preparing {
 
 export type ChangeArt = (step: (art: WallArt) => WallArt) => void
 
-/** The art that lies ready for a wall. Its files are deleted once nothing shows or sends them. */
+/** The art for the next send to a wall. Its temporary files are deleted when they are no longer shown or sent. */
 export function useWallArt() {
   const [art, setArt] = useState(noArt)
   const [preparing, setPreparing] = useState<readonly Preparing[]>([])
@@ -29,7 +29,7 @@ export function useWallArt() {
     [files],
   )
 
-  /** Takes the place of what was staged before, if any of the pictures can be had. */
+  /** Replaces the art in the tray, if at least one of the new pictures can be loaded. */
   const stage = useCallback(async (artworks: readonly Artwork[]) => {
     const turn = ++staging.current
     const isCurrent = () => turn === staging.current
@@ -40,7 +40,7 @@ export function useWallArt() {
     for (const [index, artwork] of artworks.entries()) {
       const piece = await stageArt(artwork)
       if (piece) staged.push(piece)
-      // The screen has gone, or other pictures have come.
+      // The screen was closed, or the user has chosen other pictures in the meantime.
       if (!isCurrent()) return deleteStaged(staged)
       setPreparing((all) => all.map((one, place) => (place === index ? { ...one, isDone: true } : one)))
     }
@@ -57,19 +57,19 @@ export function useWallArt() {
     change: setArt satisfies ChangeArt as ChangeArt,
     preparing,
     stage,
-    /** After a send; what has been staged since stays. */
+    /** Called after a send. Art that was added during the send stays. */
     clearSent: useCallback(
       (sent: WallArt) => setArt((art) => (art.staged === sent.staged ? clearArt(art) : art)),
       [],
     ),
-    /** While this goes on, the staged files stay. */
+    /** Wraps a send, and keeps its files until the send has ended. */
     whileSending: files.whileSending,
   }
 }
 
 export type OpenWallArt = ReturnType<typeof useWallArt>
 
-/** The copies that have been made for the tray. A send may still read what the tray no longer holds. */
+/** Manages the copies that were made for the tray. A send may still need files that the tray no longer contains. */
 class StagedFiles {
   private held: readonly StagedArt[] = []
   private unwanted: StagedArt[] = []

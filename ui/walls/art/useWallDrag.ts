@@ -1,18 +1,18 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type DragEvent } from 'react'
 import type { ChangeArt } from './useWallArt'
-import { dragType, drop, type DropTarget, type WallDragPayload } from './wallDrag'
+import { dragType, dropArt, type DropTarget, type WallDragPayload } from './wallDrag'
 
 type OnDrag = (event: DragEvent) => void
 
 export interface WallDrag {
   start(event: DragEvent, payload: WallDragPayload): void
-  /** Over an element that takes nothing. */
+  /** For elements that accept no drop. */
   pass: OnDrag
-  /** Handlers of an element that takes what is dropped on it. */
+  /** The event handlers for an element that accepts drops. */
   zone(target: DropTarget): { onDragEnter: OnDrag; onDragOver: OnDrag; onDrop: OnDrag }
 }
 
-/** Drags of the browser's own kind: the pieces come along as pictures, over everything on the screen. */
+/** Uses the browser's own drag and drop, so that the dragged pieces are visible above everything else. */
 export function useWallDrag(change: ChangeArt) {
   const [payload, setPayload] = useState<WallDragPayload | null>(null)
   const [target, setTarget] = useState<DropTarget | null>(null)
@@ -41,7 +41,7 @@ export function useWallDrag(change: ChangeArt) {
         event.preventDefault()
         event.dataTransfer.dropEffect = 'move'
       }
-      // It comes many times a second.
+      // This event is fired many times per second, so the state changes only for a new target.
       setTarget((last) => (last?.tvKey === target?.tvKey && last?.place === target?.place ? last : target))
     }
     return {
@@ -54,7 +54,8 @@ export function useWallDrag(change: ChangeArt) {
       },
       pass: (event) => over(event, null),
       zone: (target) => ({
-        // A quick drop follows `dragenter` without a `dragover`, and the browser refuses it unless that was cancelled.
+        // After a quick drop, there may be no `dragover`. The browser then accepts the drop only if `dragenter` was
+        // cancelled.
         onDragEnter: (event) => over(event, target),
         onDragOver: (event) => over(event, target),
         onDrop(event) {
@@ -63,7 +64,7 @@ export function useWallDrag(change: ChangeArt) {
           event.preventDefault()
           event.stopPropagation()
           end()
-          change((art) => drop(art, target.tvKey, payload, target.place))
+          change((art) => dropArt(art, target.tvKey, payload, target.place))
         },
       }),
     }

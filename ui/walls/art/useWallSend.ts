@@ -9,7 +9,7 @@ import { recipientsOf, sendRequestOf } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
-  /** Of several pictures. */
+  /** Set if the TV gets several pictures. */
   progress?: { index: number; total: number }
 }
 
@@ -18,7 +18,7 @@ export type SendStatuses = Readonly<Record<PoolTvKey, SendStatus>>
 const marksStayMs = 1500
 const none: SendStatuses = {}
 
-/** Sends what is staged. `statuses` also follows the sends that others start, such as an automation. */
+/** Sends the art in the tray. `statuses` also shows sends that were started elsewhere, such as by an automation. */
 export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
   const isSending = useRef(false)
@@ -39,16 +39,16 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
 
   const send = async () => {
     const request = sendRequestOf(wall, art)
-    // Two clicks are one wish.
+    // A double click must not send twice.
     if (!request || isSending.current) return
     isSending.current = true
-    // The marks of the send before would otherwise take these along.
+    // The timer of the previous send would otherwise remove the marks of this one too early.
     window.clearTimeout(cleaning.current)
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {
       const results = await whileSending(() => hostBridge.walls.send(request))
       const failed = results.filter(({ success }) => !success)
-      // Somebody has taken the TVs off the wall.
+      // There are no results if all TVs were removed from the wall in the meantime.
       if (results.length === 0) toast.error('Sending failed')
       else if (failed.length > 0) {
         toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)

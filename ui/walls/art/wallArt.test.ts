@@ -5,15 +5,22 @@ import { queueLayout } from './queueLayout'
 import {
   centred,
   clearQueue,
-  frame,
+  setFraming,
   noArt,
   pick,
   removeStaged,
-  takeOff,
+  removeFromQueue,
   type StagedArt,
   type WallArt,
 } from './wallArt'
-import { drop, dropHint, queueMark, type DropPlace, type QueueMark, type WallDragPayload } from './wallDrag'
+import {
+  dropArt,
+  dropHint,
+  queueMark,
+  type DropPlace,
+  type QueueMark,
+  type WallDragPayload,
+} from './wallDrag'
 import { recipientsOf, sendLabel, sendRequestOf } from './wallSend'
 
 const stage = (id: string): StagedArt => ({
@@ -58,10 +65,10 @@ test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | 
   ['the last queued piece', queued(0), 0, { hall: 'a', attic: 'b' }, 'Move here', { attic: 'ba' }],
   ['a whole queue', all, 'tv', { hall: 'ab' }, 'Swap', { attic: 'ab' }],
   ['a queue on a queue', all, 'queue', { hall: 'ab', attic: 'c' }, 'Swap', { hall: 'c', attic: 'ab' }],
-])('%s', (_, payload, place, before, hint, after) => {
+])('dropping %s', (_, payload, place, before, hint, after) => {
   const art = artOf(before)
   expect(dropHint(art, 'attic', payload)).toBe(hint)
-  expect(queuesOf(drop(art, 'attic', payload, place))).toEqual(after)
+  expect(queuesOf(dropArt(art, 'attic', payload, place))).toEqual(after)
 })
 
 test.each<[WallDragPayload, DropPlace, string, QueueMark | null]>([
@@ -73,25 +80,25 @@ test.each<[WallDragPayload, DropPlace, string, QueueMark | null]>([
   [queued(7, 'x'), 0, 'abc', { piece: 0, side: 'before' }],
   [queued(0), 'tv', 'abc', null],
   [all, 'queue', 'abc', null],
-])('%j let go on its own TV at %s gives %s', (payload, place, after, mark) => {
+])('dropping %j on its own TV at %s results in the order %s', (payload, place, after, mark) => {
   const art = artOf({ hall: 'abc' })
   expect(dropHint(art, 'hall', payload)).toBeNull()
-  expect(queuesOf(drop(art, 'hall', payload, place))).toEqual({ hall: after })
+  expect(queuesOf(dropArt(art, 'hall', payload, place))).toEqual({ hall: after })
   expect(queueMark(payload, { tvKey: 'hall', place })).toEqual(mark)
 })
 
 test.each([ofTray, several, all, queued(0)])(
-  '%j let go on a piece of another queue marks no place',
+  'dragging %j over a piece of another TV marks the whole queue',
   (payload) => {
     expect(queueMark(payload, { tvKey: 'attic', place: 0 })).toBe('queue')
   },
 )
 
-test('framings go where their pieces go', () => {
-  const art = frame(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
+test('pieces keep their framing when TVs are swapped, and lose it when they leave a TV', () => {
+  const art = setFraming(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
-  expect(framings(drop(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
-  expect(framings(drop(art, 'attic', queued(0), 'tv'))).toEqual({})
+  expect(framings(dropArt(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
+  expect(framings(dropArt(art, 'attic', queued(0), 'tv'))).toEqual({})
   expect(framings(clearQueue(art, 'hall'))).toEqual({})
   const without = removeStaged(art, 'a')
   expect([framings(without), queuesOf(without), without.staged.length]).toEqual([
@@ -99,10 +106,10 @@ test('framings go where their pieces go', () => {
     { hall: 'b', attic: 'c' },
     3,
   ])
-  expect(queuesOf(takeOff(without, 'hall', 'b'))).toEqual({ attic: 'c' })
+  expect(queuesOf(removeFromQueue(without, 'hall', 'b'))).toEqual({ attic: 'c' })
 })
 
-test('pieces are picked like files in a folder', () => {
+test('pieces are selected like files in a folder', () => {
   const clicks: [string, string, string][] = [
     ['b', '', 'b'],
     ['d', 'range', 'bcd'],
@@ -126,12 +133,12 @@ test.each([
   [artOf({ hall: 'a', attic: 'ab' }), 'Send 3 pieces to 2 TVs', 'A'],
   [artOf({ hall: 'abc' }), 'Send 3 pieces to 1 TV', 'A'],
   [{ ...artOf({}, 'a'), arrangement: 'same' as const }, 'Send to Wall', 'A'],
-])('a send of %# says what it does', (art, label, name) => {
+])('the button and the name of a send describe its content (case %#)', (art, label, name) => {
   expect([sendLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
 })
 
-test('a piece that was moved on its TV is sent as a cut of its own', () => {
-  const art = frame(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
+test('a piece that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
+  const art = setFraming(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
   const request = sendRequestOf(wall, art)!
   expect(recipientsOf(request)).toEqual(['attic', 'hall'])
   expect(request.assignments!.map(({ tvKey, imagePath }) => [tvKey, imagePath])).toEqual([
@@ -147,10 +154,10 @@ test('a piece that was moved on its TV is sent as a cut of its own', () => {
   })
 })
 
-test('art follows the pointer and never leaves the screen', () => {
+test('dragged art follows the pointer and always covers the screen', () => {
   const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
   const framed = framedArtOf(art, panels)!
-  // At the picture's full height, a screen shows 3556 of its 4000 pixels.
+  // At the picture's full height, a screen shows 3556 of the picture's 4000 pixels in width.
   expect(dragged(framed, 5, 30).cy).toBe(0.5)
   expect(dragged(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
   expect(dragged(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)
@@ -158,7 +165,7 @@ test('art follows the pointer and never leaves the screen', () => {
   expect(framedArtOf({ ...art, selected: 'attic' }, panels)).toBeNull()
 })
 
-test('a queue hangs below its TV, unless another one is in the way', () => {
+test('the next pieces of a TV are drawn below it, unless another TV hangs there', () => {
   const above = panels[0]!
   const below = { ...above, tvKey: 'below', y: 86 }
   const free = { isInside: false, thumbnail: { width: 71, height: 40 }, hasLabel: true }

@@ -2,40 +2,40 @@ import type { Artwork } from '../../../shared/artwork'
 import type { WallFraming } from '../../../shared/bridge/scenesAndWalls'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 
-/** A picture that lies ready for the wall, as a copy of its own. */
+/** A picture for the next send to the wall, with a copy in a temporary file. */
 export interface StagedArt {
   id: string
   path: string
   width: number
   height: number
   name: string
-  /** Null for a photo that no catalogue knows. */
+  /** The artwork from which the copy was made. */
   source: Artwork
 }
 
-/** Handed out TV by TV, one picture across the wall, or the same on each. */
+/** "one": different art for each TV. "split": one picture across the wall. "same": the same picture on each TV. */
 export type Arrangement = 'one' | 'split' | 'same'
 
 export type Framing = Required<WallFraming>
 
-/** Everything about art that is on its way to a wall. Each step below answers a new record. */
+/** The art for the next send to a wall. The functions below never change this record; they return a new one. */
 export interface WallArt {
-  /** In the order of the tray. */
+  /** The pieces in the tray, in their order. */
   staged: readonly StagedArt[]
   arrangement: Arrangement
-  /** In the order of the tray. */
+  /** The ids of the selected pieces, in the order of the tray. */
   picked: readonly string[]
-  /** Where a range of picked pieces begins. */
+  /** The piece at which a selected range starts. */
   anchor: string | null
-  /** What each TV will get, the first for its screen. In the order in which the TVs got their first piece. */
+  /** The pieces that each TV will get. It will show the first one. The TVs are in the order in which they got art. */
   queues: ReadonlyMap<PoolTvKey, readonly string[]>
   /** The TV whose art is being framed. */
   selected: PoolTvKey | null
-  /** Of a TV's queue, the piece that is being framed. */
+  /** For each TV, the piece that is being framed. */
   active: ReadonlyMap<PoolTvKey, string>
-  /** By `framingKey`; a piece that nobody has moved has none. */
+  /** The framings by `framingKey`. A piece without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
-  /** Of the picture that goes across the wall. */
+  /** The framing of the picture that spans the wall. */
   wallFraming: Framing
 }
 
@@ -59,7 +59,7 @@ export const isMoved = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx 
 
 type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 
-/** The one picture that all TVs get; null while pictures are handed out TV by TV. */
+/** The single picture that all TVs get. Null if each TV gets art of its own. */
 export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
@@ -68,11 +68,11 @@ export const isHandedOut = (art: Tray): boolean => art.staged.length > 0 && !who
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
 
-/** The TV whose art can be moved now. */
+/** The TV whose art the user can move at the moment. */
 export const cropTargetOf = (art: WallArt): PoolTvKey | null =>
   isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
-/** The piece of a TV's queue that is framed, else the one for its screen. */
+/** The piece that is being framed on a TV, or else the one that the TV will show. */
 export function activePieceOf(art: WallArt, tvKey: PoolTvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined
@@ -82,14 +82,14 @@ export function activePieceOf(art: WallArt, tvKey: PoolTvKey): StagedArt | null 
 export const framingOf = (art: WallArt, tvKey: PoolTvKey, id: string): Framing =>
   art.framings.get(framingKey(tvKey, id)) ?? centred
 
-export function frame(art: WallArt, tvKey: PoolTvKey, id: string, framing: Framing | null): WallArt {
+export function setFraming(art: WallArt, tvKey: PoolTvKey, id: string, framing: Framing | null): WallArt {
   const framings = new Map(art.framings)
   if (framing) framings.set(framingKey(tvKey, id), framing)
   else framings.delete(framingKey(tvKey, id))
   return { ...art, framings }
 }
 
-// The tray
+// Functions for the tray.
 
 export function pick(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
   const ids = art.staged.map((piece) => piece.id)
@@ -115,7 +115,7 @@ export function pickAll(art: WallArt, ids: readonly string[]): WallArt {
 
 export function removeStaged(art: WallArt, id: string): WallArt {
   if (wholeWallPicture(art)) return clearArt(art)
-  const without = [...art.queues.keys()].reduce((art, tvKey) => takeOff(art, tvKey, id), art)
+  const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
   return {
     ...without,
     staged: art.staged.filter((piece) => piece.id !== id),
@@ -123,19 +123,19 @@ export function removeStaged(art: WallArt, id: string): WallArt {
   }
 }
 
-/** The arrangement stays as it was chosen. */
+/** Removes all art, but keeps the chosen arrangement. */
 export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
   ...noArt,
   arrangement,
   wallFraming,
 })
 
-// The TVs' queues
+// Functions for the queues: the pieces that each TV will get.
 
-export function takeOff(art: WallArt, tvKey: PoolTvKey, id: string): WallArt {
+export function removeFromQueue(art: WallArt, tvKey: PoolTvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
   if (!queue?.includes(id)) return art
-  return frame(
+  return setFraming(
     withQueue(
       art,
       tvKey,
@@ -147,7 +147,7 @@ export function takeOff(art: WallArt, tvKey: PoolTvKey, id: string): WallArt {
   )
 }
 
-/** The TV keeps what it shows. */
+/** Removes all pieces that a TV was to get, so that it keeps what it shows now. */
 export function clearQueue(art: WallArt, tvKey: PoolTvKey): WallArt {
   return {
     ...withQueue(art, tvKey, []),
@@ -156,14 +156,14 @@ export function clearQueue(art: WallArt, tvKey: PoolTvKey): WallArt {
   }
 }
 
-export function append(art: WallArt, tvKey: PoolTvKey, ids: readonly string[]): WallArt {
+export function addToQueue(art: WallArt, tvKey: PoolTvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const added = ids.filter((id) => !queue.includes(id))
   return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
 }
 
-/** Takes the piece at one place out and puts it in at another one of the shortened queue; null means the end. */
-export function reorder(art: WallArt, tvKey: PoolTvKey, from: number, to: number | null): WallArt {
+/** Moves a piece within a TV's queue. `to` is its index after the piece was taken out; null means the end. */
+export function reorderQueue(art: WallArt, tvKey: PoolTvKey, from: number, to: number | null): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const moved = queue[from]
   if (moved === undefined || from === to) return art
@@ -171,7 +171,7 @@ export function reorder(art: WallArt, tvKey: PoolTvKey, from: number, to: number
   return withQueue(art, tvKey, others.toSpliced(to ?? others.length, 0, moved))
 }
 
-/** Two TVs exchange what they will get, with the framings. */
+/** Exchanges the queues of two TVs, including the framings of their pieces. */
 export function swapQueues(art: WallArt, one: PoolTvKey, other: PoolTvKey): WallArt {
   const swapped = withQueue(
     withQueue(art, one, art.queues.get(other) ?? []),

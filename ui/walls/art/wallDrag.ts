@@ -1,18 +1,18 @@
 import type { PoolTvKey } from '../../../shared/tvKeys'
-import { append, reorder, swapQueues, takeOff, type WallArt } from './wallArt'
+import { addToQueue, reorderQueue, swapQueues, removeFromQueue, type WallArt } from './wallArt'
 
-/** What is being dragged on the wall's screen. */
+/** What the user is dragging on the wall's screen. */
 export type WallDragPayload =
-  /** A piece of the tray. */
+  /** A piece from the tray. */
   | { stagedId: string; fromQueue?: undefined }
-  /** The picked pieces of the tray. */
+  /** All selected pieces of the tray. */
   | { stagedIds: readonly string[] }
-  /** A piece out of a TV's queue. */
+  /** A piece from a TV's queue. */
   | { stagedId: string; fromQueue: PoolTvKey; stackIndex: number }
-  /** All that a TV was to get. */
+  /** The whole queue of a TV. */
   | { fromTvKey: PoolTvKey }
 
-/** Where it is let go: on the TV itself, on its queue, or on a piece of it. */
+/** Where something is dropped: on the TV, on its queue, or on the piece with this index in the queue. */
 export type DropPlace = 'tv' | 'queue' | number
 
 export interface DropTarget {
@@ -20,27 +20,29 @@ export interface DropTarget {
   place: DropPlace
 }
 
-/** What a queue marks during a drag: all of itself, or the side of a piece where the dragged one will be. */
+/** What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the new one will be. */
 export type QueueMark = 'queue' | { piece: number; side: 'before' | 'after' }
 
-/** Another screen's drag, a file or a text never has it. */
+/** Tells the wall's own drags from others, such as files or texts. */
 export const dragType = 'application/x-orvella-wall-art'
 
-export function drop(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload, place: DropPlace): WallArt {
+export function dropArt(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload, place: DropPlace): WallArt {
   if ('fromTvKey' in payload) {
     return payload.fromTvKey === tvKey ? art : swapQueues(art, payload.fromTvKey, tvKey)
   }
-  if ('stagedIds' in payload) return append(art, tvKey, payload.stagedIds)
+  if ('stagedIds' in payload) return addToQueue(art, tvKey, payload.stagedIds)
   const { stagedId, fromQueue } = payload
-  if (fromQueue === undefined) return append(art, tvKey, [stagedId])
+  if (fromQueue === undefined) return addToQueue(art, tvKey, [stagedId])
   if (fromQueue === tvKey) {
-    return place === 'tv' ? art : reorder(art, tvKey, payload.stackIndex, place === 'queue' ? null : place)
+    return place === 'tv'
+      ? art
+      : reorderQueue(art, tvKey, payload.stackIndex, place === 'queue' ? null : place)
   }
   if (art.queues.get(tvKey)?.includes(stagedId)) return art
-  return append(takeOff(art, fromQueue, stagedId), tvKey, [stagedId])
+  return addToQueue(removeFromQueue(art, fromQueue, stagedId), tvKey, [stagedId])
 }
 
-/** Only a piece of the same queue takes the place under the pointer. Others go to the end. */
+/** What to highlight in a queue. Only a piece from the same queue is inserted at the pointer; others go to the end. */
 export function queueMark(payload: WallDragPayload | null, { tvKey, place }: DropTarget): QueueMark | null {
   if (!payload || place === 'tv') return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'queue'
@@ -49,7 +51,7 @@ export function queueMark(payload: WallDragPayload | null, { tvKey, place }: Dro
   return { piece: place, side: place > payload.stackIndex ? 'after' : 'before' }
 }
 
-/** What letting go over a TV would do; null where it would do nothing worth saying. */
+/** A text that tells what a drop on a TV would do. Null if it would do nothing, or if that is obvious. */
 export function dropHint(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload | null): string | null {
   if (!payload) return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'Swap'

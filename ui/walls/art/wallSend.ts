@@ -25,7 +25,7 @@ export function sendLabel(art: WallArt): string {
   return pieces === count ? `Send to ${tvs(count)}` : `Send ${pieces} pieces to ${tvs(count)}`
 }
 
-/** What the host is asked to send; null while no TV is to get anything. */
+/** The request to the host. Null if no TV would get anything. */
 export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: setupNameOf(art) }
   const picture = wholeWallPicture(art)
@@ -54,7 +54,9 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
   ...new Set((mode === 'assign' ? assignments : panels).map(({ tvKey }) => tvKey)),
 ]
 
-/** A piece that was moved or zoomed by hand is an artwork of its own, as if the crop dialog had made it. */
+/**
+ * The record of a piece on a TV. If the user has moved or zoomed the piece, it is an artwork of its own with a crop.
+ */
 function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isMoved(framing)) return source
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
@@ -67,7 +69,7 @@ function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: 
   return attachArtworkRecipe(source, { orientationMode: panel.orientation, cropSelection })
 }
 
-/** The name of the one picture that everybody will see first, else how many there are. */
+/** A name for the list of recent sends: the picture's name if all TVs will show the same one, or else a number. */
 function setupNameOf(art: WallArt): string {
   const picture = wholeWallPicture(art)
   const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))

@@ -6,7 +6,7 @@ import { IconButton } from '../../parts/IconButton'
 import { useBoxSize } from '../../send/framing/useBoxSize'
 import {
   pinchFactor,
-  straightAhead,
+  defaultViewpoint,
   viewOf,
   VIEW_ZOOM_MAX,
   VIEW_ZOOM_MIN,
@@ -17,14 +17,14 @@ import {
 import styles from './WallCanvas.module.css'
 
 interface WallCanvasProps {
-  /** What the view fits. */
+  /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /** The TVs are being moved by hand and mustn't lag behind it. */
+  /** True while the user is moving the TVs. They must then follow at once, without an animation. */
   isDirect?: boolean
-  /** The bare wall was pressed. */
+  /** Called when the user clicks the wall beside the TVs. */
   onPressWall?(): void
-  /** A pinch over an element; answers true when it has sized something there. */
+  /** Called when the user pinches over an element. Returns true if this has zoomed art there, instead of the wall. */
   onPinch?(over: Element, factor: number): boolean
   children(view: WallView): ReactNode
 }
@@ -32,13 +32,13 @@ interface WallCanvasProps {
 const settledAfterMs = 120
 
 /**
- * A wall to scale. Its place on the screen is three numbers of this element, by which everything on it is laid out:
- * moving and zooming the wall draws no TV anew.
+ * Draws a wall to scale. Everything on it is positioned with three CSS properties of this element, so moving and
+ * zooming the wall renders no TV again.
  */
 export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, children }: WallCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
   const size = useBoxSize(canvas)
-  const [point, setPoint] = useState(straightAhead)
+  const [point, setPoint] = useState(defaultViewpoint)
   const drag = useRef<{ fromX: number; fromY: number } | null>(null)
   const follow = useFollowing(canvas)
   const view = size && viewOf(panels, size, point)
@@ -50,7 +50,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   useEffect(() => {
     const element = canvas.current!
     const turn = (event: WheelEvent) => {
-      // Else the page would zoom or go back.
+      // Otherwise, the browser would zoom the page or go back in the history.
       event.preventDefault()
       if (event.buttons) return
       follow()
@@ -121,7 +121,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
             label="Reset position"
             icon={<RotateCcw />}
             disabled={point.zoom === 1 && point.x === 0 && point.y === 0}
-            onClick={() => setPoint(straightAhead)}
+            onClick={() => setPoint(defaultViewpoint)}
           />
         </div>
       )}
@@ -129,7 +129,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   )
 }
 
-/** Between such moves the wall glides; during them it stays under the fingers. */
+/** Disables the animation of the wall while the user moves or zooms it with the touchpad. */
 function useFollowing(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)
   const [follow] = useState(() => () => {

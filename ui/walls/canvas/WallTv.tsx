@@ -12,25 +12,25 @@ import styles from './WallCanvas.module.css'
 
 interface WallTvProps extends ComponentProps<'button'> {
   panel: WallPanel
-  /** Undefined once the TV isn't saved any more. */
+  /** Undefined if the TV isn't saved any more. */
   tv: WindowTv | undefined
   live: TvLiveState | undefined
   gapCm: number
   isSelected?: boolean
-  /** Another TV is what matters now. */
+  /** True while the user is working on another TV. */
   isFaded?: boolean
-  /** Takes the place of the TV's own art. */
+  /** Shown instead of the TV's current piece. */
   preview?: ReactNode
   badge?: ReactNode
   withoutPill?: boolean
   withSize?: boolean
-  /** What a press does. */
+  /** The tooltip that tells what a click does. */
   hint?: string
-  /** Belongs to the TV and hangs beside its frame. */
+  /** Further elements that belong to the TV, drawn outside its frame. */
   children?: ReactNode
 }
 
-/** One TV as it hangs: its frame, what it shows, and a label above. */
+/** A TV on the wall, with its frame, its picture and a label above. */
 export function WallTv({
   panel,
   tv,

@@ -1,22 +1,22 @@
 import { expect, test } from 'vitest'
 import { arrangePanels, panelRect } from '../../../shared/wallGeometry'
-import { straightAhead, viewOf, zoomed } from './wallView'
+import { defaultViewpoint, viewOf, zoomed } from './wallView'
 
 const tv = { sizeInches: 65, orientation: 'landscape', x: 0, y: 0 } as const
 const pair = arrangePanels([{ ...tv, tvKey: 'a' }, { ...tv, tvKey: 'b' }], 'row', 5) // prettier-ignore
 const canvas = { width: 1000, height: 600 }
 
-test('a wall hangs in the middle of the canvas, with room around it', () => {
-  const { scale, left, top } = viewOf(pair, canvas, straightAhead)
+test('a wall is in the middle of the canvas, with space around it', () => {
+  const { scale, left, top } = viewOf(pair, canvas, defaultViewpoint)
   const [first, last] = pair.map(panelRect) as [ReturnType<typeof panelRect>, ReturnType<typeof panelRect>]
   const edges = [left + first.x * scale, canvas.width - (left + (last.x + last.width) * scale)]
   expect(edges[0]).toBeCloseTo(edges[1]!)
   expect(edges[0]).toBeGreaterThan(48)
   expect(top + (first.height / 2) * scale).toBeCloseTo(canvas.height / 2)
-  expect(viewOf([], canvas, straightAhead).scale).toBeCloseTo(504 / (170 + 42))
+  expect(viewOf([], canvas, defaultViewpoint).scale).toBeCloseTo(504 / (170 + 42))
 })
 
-test('zooming keeps the middle in place and ends at its limits', () => {
+test('zooming keeps the middle of the canvas in place and stops at its limits', () => {
   const point = { zoom: 1, x: 100, y: -40 }
   expect(zoomed(point, 2)).toEqual({ zoom: 2, x: 200, y: -80 })
   expect([zoomed(point, 9).zoom, zoomed(point, 0.1).zoom]).toEqual([4, 0.4])

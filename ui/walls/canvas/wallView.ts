@@ -2,18 +2,18 @@ import type { Size } from '../../../shared/bridge/pictures'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { viewMarginCm, wallBounds } from '../../../shared/wallGeometry'
 
-/** How the user has moved the wall: a factor, and pixels. */
+/** How the user has zoomed and moved the view. `x` and `y` are in pixels. */
 interface Viewpoint {
   zoom: number
   x: number
   y: number
 }
 
-/** Where a wall's centimetres lie on the screen. */
+/** Converts positions on a wall to positions on the screen. */
 export interface WallView {
-  /** Pixels for each centimetre. */
+  /** Pixels per centimetre. */
   scale: number
-  /** Where the wall's zero point lies in the canvas. */
+  /** The position of the wall's origin in the canvas. */
   left: number
   top: number
 }
@@ -22,12 +22,12 @@ export const VIEW_ZOOM_MIN = 0.4
 export const VIEW_ZOOM_MAX = 4
 export const VIEW_ZOOM_STEP = 1.25
 const VIEW_MARGIN_PX = 48
-/** Stands for a wall without TVs. */
+/** Used instead of the TVs' outline if the wall has no TVs. */
 const EMPTY_WALL_BOX = { x: 0, y: 0, width: 300, height: 170 }
 
-export const straightAhead: Viewpoint = { zoom: 1, x: 0, y: 0 }
+export const defaultViewpoint: Viewpoint = { zoom: 1, x: 0, y: 0 }
 
-/** The wall in the middle of the canvas, as large as fits, then moved as the user wishes. */
+/** The wall in the middle of the canvas, as large as possible, and then zoomed and moved as the user has chosen. */
 export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y }: Viewpoint): WallView {
   const bounds = panels.length > 0 ? wallBounds(panels) : EMPTY_WALL_BOX
   const margin = viewMarginCm(bounds)
@@ -45,7 +45,7 @@ export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y 
   }
 }
 
-/** Nearer or farther, with the middle of the canvas staying where it is. */
+/** Zooms the view. The middle of the canvas stays in place. */
 export function zoomed({ zoom, x, y }: Viewpoint, factor: number): Viewpoint {
   const next = Math.min(VIEW_ZOOM_MAX, Math.max(VIEW_ZOOM_MIN, zoom * factor))
   return { zoom: next, x: (x * next) / zoom, y: (y * next) / zoom }

@@ -11,17 +11,17 @@ import { WallTv } from '../canvas/WallTv'
 
 interface ArrangeTvsProps {
   wall: Wall
-  /** The gap is being dragged: the TVs follow at once. */
+  /** True while the user drags the gap's slider. The TVs then follow without an animation. */
   isSpacing: boolean
   selected: PoolTvKey | null
   onSelect(tvKey: PoolTvKey | null): void
-  /** Once for each drag, when it ends. */
+  /** Called once per drag, when it ends. */
   onMove(panel: WallPanel): void
 }
 
 interface Held {
   panel: WallPanel
-  /** The wall as it was, by which the view stands still. */
+  /** The TVs as they were when the drag began. The view fits them, so it doesn't move during the drag. */
   among: readonly WallPanel[]
 }
 
@@ -29,7 +29,7 @@ interface Drag {
   panel: WallPanel
   fromX: number
   fromY: number
-  /** Pixels for each centimetre, as they were when the drag began. */
+  /** Pixels per centimetre when the drag began. */
   scale: number
   hasMoved: boolean
 }
@@ -42,14 +42,14 @@ const arrows: Record<string, [x: number, y: number]> = {
   ArrowDown: [0, 1],
 }
 
-/** The wall with TVs that can be moved. Until a TV is let go, only it is drawn anew, and the view stands still. */
+/** A wall whose TVs can be moved. During a drag, only the dragged TV is rendered again, and the view doesn't move. */
 export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: ArrangeTvsProps) {
   const { panels, gapCm, bezel } = wall
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const byKey = useMemo(() => tvsByKey(tvs), [tvs])
   const live = useTvLiveStates()
   const [held, setHeld] = useState<Held | null>(null)
-  /** The last move may not be drawn yet when the TV is let go. */
+  /** A ref, because the state may not contain the last move yet when the drag ends. */
   const latest = useRef<Held | null>(null)
   const drag = useRef<Drag | null>(null)
   const hold = useCallback((panel: WallPanel | null, among: readonly WallPanel[]) => {
@@ -89,7 +89,10 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
     drag.current = null
     finishMove()
   }
-  /** Pressing a TV takes the focus from another one, and Alt may be let go during a drag: both leave the drag alone. */
+  /**
+   * Ends a move by arrow keys. Ignored during a drag, which also causes these events (a lost focus, a released Alt
+   * key).
+   */
   const finishMoveByKeys = () => {
     if (!drag.current?.hasMoved) finishMove()
   }

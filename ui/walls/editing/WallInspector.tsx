@@ -40,7 +40,7 @@ interface WallInspectorProps {
   onSelect(tvKey: PoolTvKey | null): void
 }
 
-/** Which TVs hang on a wall, and how. */
+/** The panel with the settings of a wall: its TVs, their arrangement, the gap and the bezels. */
 export function WallInspector({ wall, edits, selected, onSelect }: WallInspectorProps) {
   const { change } = edits
   const panel = wall.panels.find(({ tvKey }) => tvKey === selected)
@@ -158,7 +158,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
   )
 }
 
-/** To the right of the others, tops in line. */
+/** Places a new TV to the right of the others, aligned with their top. */
 function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: PoolTvKey): WallPanel {
   const bounds = wallBounds(panels)
   return {
@@ -172,7 +172,7 @@ function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: PoolTvKey): Wall
 
 function Gap({ gapCm, edits }: { gapCm: number; edits: OpenWall }) {
   const { space, keepSpacing } = edits
-  /** What stands in the field while it is being typed, which may be no gap yet. */
+  /** The text in the field while the user is typing. It may not be a valid gap yet. */
   const [typed, setTyped] = useState<string | null>(null)
   const set = (gap: number) => space(Math.min(WIDEST_GAP_CM, Math.max(MIN_GAP_CM, gap || 0)))
   const label = 'Gap between screens'
@@ -225,7 +225,7 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
       ...wall,
       panels: wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one)),
     }))
-  // A size that isn't offered is kept until another one is chosen.
+  // If the stored size isn't in the list of sizes, it is added as an option.
   const sizes = [...new Set([...FRAME_SIZES_INCHES, panel.sizeInches])].sort((one, other) => one - other)
   return (
     <section>

@@ -4,8 +4,8 @@ import { panelsTooClose, respacePanels } from '../../../shared/wallGeometry'
 import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
 
 /**
- * A stored wall, and what is being typed or dragged of it and isn't stored yet. Whatever arrives from the host
- * meanwhile is shown around that.
+ * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the
+ * meantime, these unsaved changes are kept.
  */
 export function useWall(wallId: string) {
   const store = useStore()
@@ -22,7 +22,7 @@ export function useWall(wallId: string) {
     [store, saveAll, wallId],
   )
 
-  // An older version didn't count the bezels, and a TV that has been turned or placed freely may touch others.
+  // TVs may be too close: older versions ignored the bezels, and users can rotate TVs or place them freely.
   useEffect(() => {
     if (!stored || !panelsTooClose(stored.panels)) return
     const panels = respacePanels(stored.panels, stored.gapCm)
@@ -48,7 +48,7 @@ export function useWall(wallId: string) {
       change((wall) => ({ ...wall, name: name.trim() || 'Wall' }))
       setName(null)
     },
-    /** The TVs follow. */
+    /** True while the user is changing the gap. The TVs follow at once. */
     isSpacing: gapCm !== null,
     space: setGap,
     keepSpacing() {

@@ -12,12 +12,12 @@ interface SetupNameDialogProps {
   initialName?: string
   confirmLabel?: string
   busy?: boolean
-  /** With the trimmed name, which may be empty. */
+  /** Called with the trimmed name, which may be empty. */
   onConfirm(name: string): void
   onCancel(): void
 }
 
-/** Asks under which name something is to be kept. */
+/** Asks for the name of something that the user saves. */
 export function SetupNameDialog({
   isOpen,
   title,

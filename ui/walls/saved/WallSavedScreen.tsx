@@ -20,7 +20,7 @@ import { WallIcon } from '../../parts/WallIcon'
 import { NoWall } from '../NoWall'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveCurrentWallSetup } from './saveCurrentWallSetup'
-import { savingCurrent } from './savingCurrent'
+import { saveCurrentTexts } from './saveCurrentTexts'
 import { SetupNameDialog } from './SetupNameDialog'
 import { useWallHistory } from './useWallHistory'
 import { WallSetupPreview } from './WallSetupPreview'
@@ -28,14 +28,14 @@ import { tvsByKey } from '../../window/savedTvs'
 import cards from '../../scenes/SceneCard.module.css'
 import styles from './WallSaved.module.css'
 
-/** What a wall can be put back to in one click. */
+/** Lists a wall's scenes and recent sends. A click shows one of them again. */
 export function WallSavedScreen() {
   const { wallId } = useParams()
   const wall = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
   return wall ? <SavedOnWall key={wall.id} wall={wall} /> : <NoWall />
 }
 
-/** The setup that gets a name; "current" for what the wall shows now. */
+/** The setup that is being named. "current" stands for what the wall shows now. */
 type Naming = ListedWallSetup | 'current'
 
 function SavedOnWall({ wall }: { wall: Wall }) {
@@ -155,7 +155,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
               message: `It becomes one of ${wall.name}'s scenes, also on the Scenes page, and stays until you remove it.`,
               initialName: kept.name,
             }
-          : savingCurrent(wall))}
+          : saveCurrentTexts(wall))}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(null)}

@@ -11,7 +11,7 @@ import styles from './WallSaved.module.css'
 const ACROSS = 0.08
 const DOWN = 0.1
 
-/** The wall in small, with what each TV showed. A TV that the setup left alone is an empty outline. */
+/** A small drawing of the wall with what each TV showed. TVs that aren't part of the setup are empty outlines. */
 export function WallSetupPreview({
   panels,
   setup,

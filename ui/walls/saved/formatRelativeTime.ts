@@ -1,4 +1,4 @@
-/** As one says it: "5 min ago", "Yesterday", then the date. Empty for a time that can't be read. */
+/** A text such as "5 min ago" or "Yesterday", and the date for older times. Empty if the time is invalid. */
 export function formatRelativeTime(isoTime: string | null | undefined, now = Date.now()): string {
   const time = Date.parse(isoTime ?? '')
   if (Number.isNaN(time)) return ''

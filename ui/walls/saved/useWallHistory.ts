@@ -4,7 +4,7 @@ import { hostBridge } from '../../bridge'
 
 type Setups = readonly ListedWallSetup[] | null
 
-/** A wall's scenes and then its recent sends; null until they are known. Follows what others change. */
+/** A wall's scenes, followed by its recent sends. Null until they are known. Updated when they change elsewhere. */
 export function useWallHistory(wallId: string | undefined) {
   const [setups, setSetups] = useState<Setups>(null)
   const latest = useRef(0)

@@ -1,11 +1,11 @@
-/** A TV answers slowly when it is asked for a whole library at once. */
+/** TVs answer slowly if they get requests for all thumbnails at the same time. */
 const AT_ONCE = 4
 
 const waiting: (() => void)[] = []
 let running = 0
 
-/** Loads a thumbnail when its turn comes, for the whole window; null when it fails, or isn't wanted any more by then. */
-export async function thumbnailFetchLimiter<T>(
+/** Loads a thumbnail as soon as fewer than four others are loading. Null if it fails or is no longer wanted by then. */
+export async function limitThumbnailFetches<T>(
   load: () => Promise<T>,
   isWanted: () => boolean,
 ): Promise<T | null> {
@@ -16,7 +16,7 @@ export async function thumbnailFetchLimiter<T>(
   } catch {
     return null
   } finally {
-    // Its place goes to the next one.
+    // Lets the next waiting thumbnail take this place.
     const next = waiting.shift()
     if (next) next()
     else running--

@@ -4,12 +4,12 @@ import styles from './ArtPanel.module.css'
 
 const CENTRE_PX = 36
 
-/** Several pieces hang under the pointer as a small stack with their number. */
-export function carryStack(event: DragEvent, pieces: readonly StagedArt[]): void {
+/** Shows several dragged pieces as a small stack with their number. */
+export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): void {
   const stack = document.createElement('div')
   stack.className = styles.stack!
   for (const { id } of pieces.slice(0, 3)) {
-    // The tray's own picture is there already; a new one would come too late.
+    // Reuses the pictures from the tray. New ones wouldn't have loaded when the browser creates the drag image.
     const shown = document.querySelector<HTMLImageElement>(`[data-staged="${id}"] img`)
     const copy = document.createElement('img')
     if (shown) copy.src = shown.currentSrc || shown.src
@@ -20,6 +20,6 @@ export function carryStack(event: DragEvent, pieces: readonly StagedArt[]): void
   stack.append(count)
   document.body.append(stack)
   event.dataTransfer.setDragImage(stack, CENTRE_PX, CENTRE_PX)
-  // The browser takes its picture of it first.
+  // The browser copies the element first, so it can be removed right afterwards.
   setTimeout(() => stack.remove())
 }
