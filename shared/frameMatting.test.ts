@@ -5,13 +5,13 @@ import {
   buildMatVariantKey,
   computeCoverCropPct,
   createDefaultMatSettings,
-  getFramePreviewLayout,
   getLinkedBorderPct,
   getMatGeometry,
   normalizeHexColor,
   normalizeMatSettings,
   resolveCropPctToPixels,
   resolveInitialMatSettings,
+  scaleMatDetail,
   shiftColor,
 } from './frameMatting'
 
@@ -136,11 +136,8 @@ describe('the opening', () => {
     expect([left, top, width, height]).toEqual(expected)
   })
 
-  it('is at the same place in a preview, where depth effects are at least a pixel wide', () => {
-    const layout = getFramePreviewLayout(1000, 540, 'landscape', landscapeMat, 1)!
-    expect(layout.outer).toEqual({ left: 20, top: 0, width: 960, height: 540 })
-    expect(layout.opening).toEqual({ left: 284, top: 54, width: 432, height: 432 })
-    expect(getFramePreviewLayout(96, 54, 'landscape', landscapeMat)!.detail!.bevel!.width).toBe(1)
-    expect(getFramePreviewLayout(0, 54)).toBeNull()
+  it('has depth effects that are at least a pixel wide in the smallest preview', () => {
+    const { detail } = getMatGeometry('landscape', landscapeMat)
+    expect(scaleMatDetail(detail!, 96 / 3840).bevel!.width).toBe(1)
   })
 })

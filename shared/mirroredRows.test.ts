@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { artifactMirrorsRow, MirroredRows, type LibraryFile } from './mirroredRows'
+import { MirroredRows, type LibraryFile } from './mirroredRows'
 
 const plain: Artwork = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
 const crop: Artwork = { ...plain, id: 'row-2', variantKey: 'orvella:1' }
@@ -21,7 +21,6 @@ test.each<[string, LibraryFile, Artwork[]]>([
 ])('a library file stands for %s', (_, file, rows) => {
   const all = [plain, crop, upload, { id: '', image_id: '', variantKey: '' }]
   expect(new MirroredRows(all).of(file)).toEqual(rows)
-  expect(all.filter((row) => artifactMirrorsRow(file, row))).toEqual(rows)
 })
 
 test('of several matching rows, the confirmed one is used, or else the first', () => {

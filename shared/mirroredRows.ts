@@ -73,9 +73,6 @@ export class MirroredRows<Row extends Artwork> {
   }
 }
 
-export const artifactMirrorsRow = (file: LibraryFile, row: Artwork): boolean =>
-  new MirroredRows([row]).of(file).length > 0
-
 export const findMirroredServerRow = <Row extends Artwork>(
   file: LibraryFile,
   rows: readonly Row[],

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import sharp from 'sharp'
 import type { FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
-import { createDefaultMatSettings, getFramePreviewLayout } from '../../shared/frameMatting'
+import { createDefaultMatSettings, getMatGeometry } from '../../shared/frameMatting'
 import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 
@@ -34,7 +34,7 @@ test.each<[string, OrientationMode, FrameRenderOptions]>([
   expect([result.width, result.height]).toEqual([width, height])
 
   const aspect = options.cropData ? 1 : null
-  const { opening, detail } = getFramePreviewLayout(width, height, orientationMode, options.mat, aspect)!
+  const { opening, detail } = getMatGeometry(orientationMode, options.mat, aspect)
   const cut = detail?.bevel?.width ?? 0
   expectEdges(result, [
     opening.left + cut,

@@ -53,10 +53,6 @@ export class FileSystemService {
     return this.desktop.buildKind === 'mac-app-store'
   }
 
-  normalizePath(path: string): string {
-    return resolve(path)
-  }
-
   isSubPath(parent: string, target: string): boolean {
     return isPathInside(resolve(parent), resolve(target))
   }

@@ -12,6 +12,7 @@ import type {
   Wall,
   WallPanel,
 } from '../../shared/bridge/settings'
+import { MAT_TYPES } from '../../shared/frameMatting'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 
 /**
@@ -118,7 +119,7 @@ function normalizePresetMat(value: unknown): PresetMatSettings {
   const mat = membersOf(value)
   const border = (percent: unknown) => clamped(percent, 0, 45, 10)
   return {
-    type: oneOf(mat.type, ['bevel', 'shadowbox'], 'bevel'),
+    type: oneOf(mat.type, MAT_TYPES, 'bevel'),
     color:
       typeof mat.color === 'string' && /^#[\da-f]{6}$/i.test(mat.color) ? mat.color.toLowerCase() : '#f3efe6',
     topPct: border(mat.topPct),
@@ -180,7 +181,7 @@ const trimmedText = (value: unknown): string => (typeof value === 'string' ? val
 const nameOf = (value: unknown): string | null =>
   typeof value === 'string' ? decodeHtmlEntities(value) : null
 
-function oneOf<T>(value: unknown, allowed: T[], fallback: T): T {
+function oneOf<T>(value: unknown, allowed: readonly T[], fallback: T): T {
   return allowed.find((entry) => entry === value) ?? fallback
 }
 

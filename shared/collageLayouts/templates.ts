@@ -89,8 +89,6 @@ const PORTRAIT_TEMPLATES = Object.freeze(
   ),
 )
 
-export const COLLAGE_TEMPLATE_IDS: readonly string[] = Object.freeze(LANDSCAPE_TEMPLATES.map(({ id }) => id))
-
 export const MAX_COLLAGE_CELLS = Math.max(...LANDSCAPE_TEMPLATES.map(({ cells }) => cells.length))
 
 export const getCollageTemplates = (

@@ -14,14 +14,6 @@ export interface MatGeometry {
   detail?: MatDetail
 }
 
-/** A canvas and its mat, scaled to a box in the window. Everything is in the units of that box. */
-export interface FramePreviewLayout {
-  matColor: string
-  outer: Rect
-  opening: Rect
-  detail: MatDetail | null
-}
-
 /** If the aspect ratios of crop and available area differ by less than this, the crop fills the area without a gap. */
 const ARTWORK_FIT_TOLERANCE = 0.02
 
@@ -124,28 +116,4 @@ export function fitCanvas(
     height: height * scale,
   }
   return { scale, outer }
-}
-
-/** Null while the container has no size. */
-export function getFramePreviewLayout(
-  containerWidth: number,
-  containerHeight: number,
-  orientationMode: OrientationMode = 'landscape',
-  settings: Loose<MatSettings> = {},
-  artworkAspect: number | null = null,
-): FramePreviewLayout | null {
-  if (!containerWidth || !containerHeight) return null
-  const { target, mat, opening, detail } = getMatGeometry(orientationMode, settings, artworkAspect)
-  const { scale, outer } = fitCanvas(target, containerWidth, containerHeight)
-  return {
-    matColor: mat.color,
-    outer,
-    opening: {
-      left: outer.left + opening.left * scale,
-      top: outer.top + opening.top * scale,
-      width: opening.width * scale,
-      height: opening.height * scale,
-    },
-    detail: detail ? scaleMatDetail(detail, scale) : null,
-  }
 }

@@ -76,13 +76,6 @@ export function findServerRowForArtifact(
   return findMirroredServerRow(artifact, rowsOf(collection ?? {}))
 }
 
-export function serverRowIdForArtifact(
-  collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
-  artifact: Artwork,
-) {
-  return findServerRowForArtifact(collection, artifact)?.id ?? null
-}
-
 /** Lives on this computer alone: a guest's collection, or a plain folder of the library. */
 export function isLocalOnlyCollection(
   collection: Partial<Pick<UserCollection, 'isLocalOnly' | 'type' | 'userId'>> | null | undefined,

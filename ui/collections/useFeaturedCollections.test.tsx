@@ -1,20 +1,14 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
-import { StoreProvider } from 'easy-peasy'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { featuredCollectionsApi } from '../window/clients/featuredCollectionsApi'
-import { appStore } from '../window/store/appStore'
-import { featuredCollectionsCache, useFeaturedCollections } from './useFeaturedCollections'
+import { useFeaturedCollections } from './useFeaturedCollections'
 
-const open = () =>
-  renderHook(() => useFeaturedCollections(), {
-    wrapper: ({ children }) => <StoreProvider store={appStore}>{children}</StoreProvider>,
-  })
+const open = () => renderHook(() => useFeaturedCollections())
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => {
   cleanup()
-  featuredCollectionsCache.clear()
   vi.restoreAllMocks()
 })
 

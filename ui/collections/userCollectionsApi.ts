@@ -143,26 +143,6 @@ export class UserCollectionsApi {
     })
   }
 
-  revokeShare(id: string): Promise<boolean> {
-    return logged('Error revoking share:', async () => {
-      await apiClient.delete(apiPath`/api/user-collections/${id}/share`)
-      return true
-    })
-  }
-
-  getSharedCollection(token: string): Promise<unknown> {
-    return logged('Error getting shared collection:', async () => {
-      return (await apiClient.get(apiPath`/api/user-collections/shared-collections/${token}`)).body
-    })
-  }
-
-  addSharedCollection(token: string): Promise<CollectionAnswer> {
-    return logged('Error adding shared collection:', async () => {
-      const path = apiPath`/api/user-collections/shared-collections/${token}/add`
-      return (await apiClient.post<CollectionAnswer>(path)).body
-    })
-  }
-
   /** A refusal has a code, for which the caller has the words. */
   async publishCollection(id: string): Promise<CollectionAnswer> {
     return (await apiClient.post<CollectionAnswer>(apiPath`/api/user-collections/${id}/publish`)).body

@@ -11,7 +11,6 @@ export function AppEffects() {
   const { loadSelectedTVs: loadTvs, followExchange } = useStoreActions((actions) => actions.tvManagement)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
   const { loadUser, setUser, forgetUser, resyncHostSession } = useStoreActions((actions) => actions.auth)
-  const { prefetchCollectionThumbnails } = useStoreActions((actions) => actions.userCollections)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
   const { hasResolvedSession, isAuthenticated, user } = useStoreState((state) => state.auth)
   const userId = user?.id
@@ -19,10 +18,8 @@ export function AppEffects() {
   useEffect(() => {
     void loadTvs()
     void loadWalls()
-    // First, so that its requests don't wait behind those for pictures.
     void loadUser()
-    void prefetchCollectionThumbnails()
-  }, [loadTvs, loadWalls, loadUser, prefetchCollectionThumbnails])
+  }, [loadTvs, loadWalls, loadUser])
 
   useEffect(() => {
     // The account has changed this computer's walls.

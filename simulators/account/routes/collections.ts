@@ -47,12 +47,12 @@ export function findShared({ people }: AccountState, token = ''): { owner: Perso
 }
 
 /** Copies a collection to a person's own collections. If the name is taken, the copy gets a number. */
-export function copyCollection(person: Person, from: Collection, copyOf: string | null) {
+export function copyCollection(person: Person, from: Collection) {
   let name = from.name
   for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
     name = `${from.name} ${turn}`
   const images = from.images.map((row) => ({ ...row, id: randomUUID() }))
-  const { emoji, description, color } = from
+  const { id: copyOf, emoji, description, color } = from
   const copy = newCollection({ name, emoji, description, color, images, copyOf })
   person.collections.unshift(copy)
   return { copy, renamed: name !== from.name }
@@ -121,110 +121,93 @@ function images({ images }: Collection, { request }: Call) {
   }
 }
 
-export const collectionRoutes: Routes = {
-  'GET /api/user-collections/shared-collections/:token': ({ state, params, origin }) => {
-    const { owner, collection } = findShared(state, params.token)
-    return { collection: toCollection(owner, collection, origin), images: collection.images }
+export const collectionRoutes: Routes = signedIn({
+  'GET /api/user-collections': (person, { origin }) => ({
+    collections: person.collections.map((collection) => toCollection(person, collection, origin)),
+  }),
+
+  'POST /api/user-collections': (person, { body, origin }) => {
+    const collection = newCollection({ name: textOf(body.name) ?? 'Collection' })
+    edit(collection, body)
+    collection.updatedAt = collection.createdAt
+    person.collections.unshift(collection)
+    return { collection: toCollection(person, collection, origin) }
   },
 
-  ...signedIn({
-    'GET /api/user-collections': (person, { origin }) => ({
-      collections: person.collections.map((collection) => toCollection(person, collection, origin)),
-    }),
+  'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
+    const collection = find(person, params.id)
+    edit(collection, body)
+    return { collection: toCollection(person, collection, origin) }
+  },
 
-    'POST /api/user-collections': (person, { body, origin }) => {
-      const collection = newCollection({ name: textOf(body.name) ?? 'Collection' })
-      edit(collection, body)
-      collection.updatedAt = collection.createdAt
-      person.collections.unshift(collection)
-      return { collection: toCollection(person, collection, origin) }
-    },
+  'DELETE /api/user-collections/:id': (person, { params }) => {
+    const gone = find(person, params.id)
+    person.collections = person.collections.filter((collection) => collection !== gone)
+    return { success: true }
+  },
 
-    'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
-      const collection = find(person, params.id)
-      edit(collection, body)
-      return { collection: toCollection(person, collection, origin) }
-    },
+  'GET /api/user-collections/:id/images': (person, call) => images(find(person, call.params.id), call),
 
-    'DELETE /api/user-collections/:id': (person, { params }) => {
-      const gone = find(person, params.id)
-      person.collections = person.collections.filter((collection) => collection !== gone)
-      return { success: true }
-    },
+  'POST /api/user-collections/:id/images': (person, { params, body }) => {
+    const collection = find(person, params.id)
+    const row = toImageRow(body)
+    if (isKnown(collection, row)) throw new Refusal(409, 'This image is already in the collection')
+    collection.images.unshift(row)
+    collection.updatedAt = new Date().toISOString()
+    return { image: row }
+  },
 
-    'GET /api/user-collections/:id/images': (person, call) => images(find(person, call.params.id), call),
-
-    'POST /api/user-collections/:id/images': (person, { params, body }) => {
-      const collection = find(person, params.id)
-      const row = toImageRow(body)
-      if (isKnown(collection, row)) throw new Refusal(409, 'This image is already in the collection')
-      collection.images.unshift(row)
-      collection.updatedAt = new Date().toISOString()
-      return { image: row }
-    },
-
-    'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
-      const collection = find(person, params.id)
-      const added: ImageRow[] = []
-      let duplicates = 0
-      let errors = 0
-      for (const image of listOf(body.images)) {
-        if (!textOf(image.id)) errors += 1
+  'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
+    const collection = find(person, params.id)
+    const added: ImageRow[] = []
+    let duplicates = 0
+    let errors = 0
+    for (const image of listOf(body.images)) {
+      if (!textOf(image.id)) errors += 1
+      else {
+        const row = toImageRow(image)
+        if (isKnown(collection, row)) duplicates += 1
         else {
-          const row = toImageRow(image)
-          if (isKnown(collection, row)) duplicates += 1
-          else {
-            collection.images.unshift(row)
-            added.push(row)
-          }
+          collection.images.unshift(row)
+          added.push(row)
         }
       }
-      if (added.length > 0) collection.updatedAt = new Date().toISOString()
-      return { added: added.length, duplicates, errors, details: { added_images: added } }
-    },
+    }
+    if (added.length > 0) collection.updatedAt = new Date().toISOString()
+    return { added: added.length, duplicates, errors, details: { added_images: added } }
+  },
 
-    'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {
-      const collection = find(person, params.id)
-      const left = collection.images.filter(({ id }) => id !== params.row)
-      if (left.length === collection.images.length) throw new Refusal(404, 'Image not found')
-      collection.images = left
-      return { success: true }
-    },
+  'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {
+    const collection = find(person, params.id)
+    const left = collection.images.filter(({ id }) => id !== params.row)
+    if (left.length === collection.images.length) throw new Refusal(404, 'Image not found')
+    collection.images = left
+    return { success: true }
+  },
 
-    'POST /api/user-collections/:id/share': (person, { params, origin }) => {
-      const collection = find(person, params.id)
-      collection.shareToken ??= randomUUID()
-      return { shareToken: collection.shareToken, webUrl: `${origin}/shared/${collection.shareToken}` }
-    },
+  'POST /api/user-collections/:id/share': (person, { params, origin }) => {
+    const collection = find(person, params.id)
+    collection.shareToken ??= randomUUID()
+    return { shareToken: collection.shareToken, webUrl: `${origin}/shared/${collection.shareToken}` }
+  },
 
-    'DELETE /api/user-collections/:id/share': (person, { params }) => {
-      find(person, params.id).shareToken = null
-      return { success: true }
-    },
+  'POST /api/user-collections/:id/publish': (person, { params, origin }) => {
+    const collection = find(person, params.id)
+    const refusal = publishRefusal(person, collection)
+    if (refusal) throw new Refusal(422, refusal.error, refusal)
+    collection.publishedAt ??= new Date().toISOString()
+    return { collection: toCollection(person, collection, origin) }
+  },
 
-    'POST /api/user-collections/shared-collections/:token/add': (person, { state, params, origin }) => {
-      const { copy, renamed } = copyCollection(person, findShared(state, params.token).collection, null)
-      return { collection: toCollection(person, copy, origin), renamed }
-    },
+  'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
+    const collection = find(person, params.id)
+    collection.publishedAt = null
+    return { collection: toCollection(person, collection, origin) }
+  },
 
-    'POST /api/user-collections/:id/publish': (person, { params, origin }) => {
-      const collection = find(person, params.id)
-      const refusal = publishRefusal(person, collection)
-      if (refusal) throw new Refusal(422, refusal.error, refusal)
-      collection.publishedAt ??= new Date().toISOString()
-      return { collection: toCollection(person, collection, origin) }
-    },
-
-    'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
-      const collection = find(person, params.id)
-      collection.publishedAt = null
-      return { collection: toCollection(person, collection, origin) }
-    },
-
-    'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {
-      const picture = textOf(body.imageBase64)
-      if (!picture) throw new Refusal(400, 'imageBase64 is missing')
-      return { url: keepPicture(state, origin, picture) }
-    },
-  }),
-}
+  'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {
+    const picture = textOf(body.imageBase64)
+    if (!picture) throw new Refusal(400, 'imageBase64 is missing')
+    return { url: keepPicture(state, origin, picture) }
+  },
+})

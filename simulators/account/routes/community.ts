@@ -87,7 +87,7 @@ export const communityRoutes: Routes = {
       if (hasCopyOf(person, collection)) {
         throw new Refusal(409, 'You have already saved this collection')
       }
-      const { copy, renamed } = copyCollection(person, collection, collection.id)
+      const { copy, renamed } = copyCollection(person, collection)
       if (!collection.savedBy.includes(person.id)) collection.savedBy.push(person.id)
       return { collection: toCollection(person, copy, origin), renamed }
     },

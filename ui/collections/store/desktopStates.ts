@@ -20,19 +20,6 @@ export async function readDesktopStates(ids: string[]): Promise<Record<string, C
   return Object.fromEntries(Object.keys(answer).map((id) => [id, newest.get(id)!.state]))
 }
 
-export const refreshDesktopStateForCollections: UserCollections['refreshDesktopStateForCollections'] = thunk(
-  async (actions, ids) => {
-    try {
-      const states = await readDesktopStates(ids)
-      actions.mergeDesktopStates(states)
-      return states
-    } catch (error) {
-      console.error('Error loading desktop collection state:', error)
-      return {}
-    }
-  },
-)
-
 export const refreshCollectionDesktopState: UserCollections['refreshCollectionDesktopState'] = thunk(
   async (actions, id) => {
     try {

@@ -13,8 +13,7 @@ import type { BulkAnswer, CollectionAnswer, ShareAnswer } from '../userCollectio
 import { addImageThunk, addImagesBulkThunk } from './addImages'
 import { reconcileSyncedLocalArtifacts } from './artifactSync'
 import { deleteCollection, removeImageThunk } from './deleteAndRemove'
-import { refreshCollectionDesktopState, refreshDesktopStateForCollections } from './desktopStates'
-import { prefetchCollectionThumbnails } from './featuredThumbnails'
+import { refreshCollectionDesktopState } from './desktopStates'
 import { loadUserCollections } from './loadCollections'
 import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './promotion'
 import { syncReproducibleReferences } from './references'
@@ -56,8 +55,6 @@ interface UserCollectionsState {
   error: string | null
   /** Milliseconds. */
   lastLoadFailureAt: number | null
-  /** The first picture of each featured collection, by slug. */
-  collectionThumbnails: Record<string, string>
   /** The one that the collections screen shows: photos that are added elsewhere go there. */
   activeCollectionId: string | null
   importRequest: ImportRequest | null
@@ -88,10 +85,8 @@ export interface UserCollections extends UserCollectionsState {
   /** In the order in which the account has taken them: the last one comes first. */
   addImagesToCollection: Change<{ collectionId: string; images: Artwork[] }>
   removeImageFromCollection: Change<{ collectionId: string; imageId: Artwork['id'] }>
-  setCollectionThumbnail: Change<{ slug: string; thumbnailUrl: string }>
   setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>
   mergeDesktopState: Change<{ collectionId: string; desktopState: CollectionState }>
-  mergeDesktopStates: Change<Record<string, CollectionState>>
 
   loadUserCollections: Operation<{ force?: boolean } | void, UserCollection[]>
   saveCollection: Operation<CollectionData, UserCollection>
@@ -107,13 +102,11 @@ export interface UserCollections extends UserCollectionsState {
   >
   syncReproducibleReferences: Operation<{ collection: UserCollection; images: Artwork[] }, number>
 
-  prefetchCollectionThumbnails: Operation<void, void>
   promoteLocalOnlyCollection: Operation<
     { collection: UserCollection; userId: string | null | undefined; restoreMissing?: boolean },
     Promotion | null
   >
   restoreMissingCollection: Operation<string, UserCollection | null>
-  refreshDesktopStateForCollections: Operation<string[], Record<string, CollectionState>>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
   deleteCollection: Operation<string, void>
   /** Of these collections; of all without a list. */
@@ -174,7 +167,6 @@ export const userCollections = (): UserCollections => ({
   hasLoaded: false,
   error: null,
   lastLoadFailureAt: null,
-  collectionThumbnails: {},
   activeCollectionId: null,
   importRequest: null,
 
@@ -218,9 +210,6 @@ export const userCollections = (): UserCollections => ({
       updatedAt: Date.now(),
     })),
   ),
-  setCollectionThumbnail: change(({ collectionThumbnails }, { slug, thumbnailUrl }) => ({
-    collectionThumbnails: { ...collectionThumbnails, [slug]: thumbnailUrl },
-  })),
   setPublished: change((state, { id, isPublic, publishedAt, moderationStatus, communityUrl }) =>
     withRecord(state, id, (collection) => ({
       ...collection,
@@ -233,15 +222,7 @@ export const userCollections = (): UserCollections => ({
   mergeDesktopState: change((state, { collectionId, desktopState }) =>
     withRecord(state, collectionId, (collection) => mergeCollectionDesktopState(collection, desktopState)),
   ),
-  mergeDesktopStates: change(({ collections }, states) => ({
-    // A collection that was added since the states were asked for has none among them.
-    collections: collections.map((collection) => {
-      const state = states[collection.id]
-      return state ? mergeCollectionDesktopState(collection, state) : collection
-    }),
-  })),
 
-  refreshDesktopStateForCollections,
   refreshCollectionDesktopState,
   loadUserCollections: loadUserCollections(),
   saveCollection,
@@ -249,7 +230,6 @@ export const userCollections = (): UserCollections => ({
   addImagesBulkThunk,
   reconcileSyncedLocalArtifacts,
   syncReproducibleReferences,
-  prefetchCollectionThumbnails,
   promoteLocalOnlyCollection,
   restoreMissingCollection,
   deleteCollection,

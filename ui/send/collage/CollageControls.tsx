@@ -102,9 +102,6 @@ export const CollageControls = memo(function CollageControls({
       <section role="group" aria-label="Mat">
         <h2>Mat</h2>
         <MatBuilder
-          compact
-          showHeader={false}
-          showPresets
           matSettings={mat}
           onChange={actions.changeMat}
           orientationMode={orientation}

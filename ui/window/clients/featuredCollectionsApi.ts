@@ -4,9 +4,9 @@ import { logged } from '../account/logged'
 
 /** The answers are lists, or hold one under `collections`, `images` or `results`. */
 export class FeaturedCollectionsApi {
-  getFeaturedCollections(type: string | null = null): Promise<unknown> {
+  getFeaturedCollections(): Promise<unknown> {
     return logged('getFeaturedCollections error:', async () => {
-      return (await apiClient.get('/api/collections/featured', { type })).body
+      return (await apiClient.get('/api/collections/featured')).body
     })
   }
 

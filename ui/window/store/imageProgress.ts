@@ -9,8 +9,6 @@ export interface ImageProgressFields {
   currentImage: number
   totalImages: number
   currentStep: string
-  /** Of a single send. */
-  percent: number
   tvName: string | null
   previewUrl: string | null
   orientation: Orientation
@@ -31,7 +29,6 @@ const idle: ImageProgressFields = {
   currentImage: 0,
   totalImages: 0,
   currentStep: '',
-  percent: 0,
   tvName: null,
   previewUrl: null,
   orientation: 'landscape',

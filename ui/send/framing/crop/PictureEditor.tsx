@@ -238,9 +238,6 @@ const SidePanel = memo(function SidePanel({
           </>
         )}
         <MatBuilder
-          compact
-          showHeader={false}
-          showPresets
           matSettings={matSettings}
           onChange={actions.changeMat}
           orientationMode={orientationMode}

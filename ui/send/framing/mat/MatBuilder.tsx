@@ -9,10 +9,8 @@ import {
   turnLinkedMat,
 } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
-import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
 import { Slider } from '../../../parts/Slider'
-import { Switch } from '../../../parts/Switch'
 import { tooltip } from '../../../parts/Tooltip'
 import { MatPresetBar } from './MatPresetBar'
 import { MatThumb } from './MatThumb'
@@ -25,10 +23,6 @@ interface MatBuilderProps {
   /** Gets a function that makes the next settings from the current ones. */
   onChange(change: (current: MatSettings) => MatSettings): void
   disabled?: boolean
-  compact?: boolean
-  showControls?: boolean
-  showHeader?: boolean
-  showPresets?: boolean
   orientationMode?: Orientation
   /** The picture that lies in the mat: colours are suggested to go with it. */
   imageSrc?: string | null
@@ -49,40 +43,20 @@ export const MatBuilder = memo(function MatBuilder({
   matSettings,
   onChange,
   disabled = false,
-  compact = false,
-  showControls = true,
-  showHeader = true,
-  showPresets = false,
   orientationMode = 'landscape',
   imageSrc = null,
 }: MatBuilderProps) {
   const set = (patch: Partial<MatSettings>) => onChange((current) => ({ ...current, ...patch }))
   return (
-    <div className={classes(styles.builder, compact && styles.compact)}>
-      {showHeader && (
-        <div className={styles.header}>
-          <div>
-            <h2>Custom Mat</h2>
-            <p>Give your image a gallery-style mat.</p>
-          </div>
-          <Switch
-            label="Toggle custom mat"
-            checked={matSettings.enabled}
-            disabled={disabled}
-            onChange={(enabled) => set({ enabled })}
-          />
-        </div>
-      )}
-      {matSettings.enabled && showControls && (
+    <div className={styles.builder}>
+      {matSettings.enabled && (
         <>
-          {showPresets && (
-            <MatPresetBar
-              matSettings={matSettings}
-              onApplyPreset={(settings) => set(turnLinkedMat(settings, orientationMode))}
-              disabled={disabled}
-              imageSrc={imageSrc}
-            />
-          )}
+          <MatPresetBar
+            matSettings={matSettings}
+            onApplyPreset={(settings) => set(turnLinkedMat(settings, orientationMode))}
+            disabled={disabled}
+            imageSrc={imageSrc}
+          />
           <section role="group" aria-label="Style">
             <h3>Style</h3>
             <div className={styles.types}>

@@ -80,7 +80,7 @@ function openBuilder(mat: MatPreferences, canRead = () => true as boolean) {
   function Page() {
     const [settings, setSettings] = useState(shown.settings)
     shown.settings = settings
-    return <MatBuilder matSettings={settings} onChange={setSettings} showPresets />
+    return <MatBuilder matSettings={settings} onChange={setSettings} />
   }
   render(<Page />)
   return { fake, shown, stored: () => stored }
