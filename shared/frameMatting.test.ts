@@ -54,7 +54,7 @@ describe('recipes', () => {
     ['an unknown background', { cropSelection: banner, background: 'red' }, { cropPct: banner }],
     ['a crop past the edge', { cropSelection: crop(0.9, 0, 0.5, 1) }, { cropPct: crop(0.9, 0, 0.1, 1) }],
     ['an unusable crop', { cropSelection: crop(0, 0, 0, 1) }, null],
-  ])('%s', (_name, made, expected) => {
+  ])('are made for: %s', (_name, made, expected) => {
     const recipe = buildArtworkRecipe(made)
     expect(recipe).toEqual(expected && { recipeVersion: 1, orientationMode: 'landscape', ...expected })
   })
@@ -116,7 +116,7 @@ describe('crops in pixels', () => {
     [banner, { x: 0, y: 375, width: 4000, height: 2250 }],
     [crop(0.99999, 0, 1, 0.0001), { x: 3999, y: 0, width: 1, height: 1 }],
     [{ ...banner, xPct: 'left' }, null],
-  ])('%j', (given, expected) => {
+  ])('are computed for %j', (given, expected) => {
     expect(resolveCropPctToPixels(given, 4000.9, 3000)).toEqual(expected)
   })
 })
@@ -131,7 +131,7 @@ describe('the opening', () => {
     ['a square picture', 'landscape', landscapeMat, 1, [1056, 216, 1728, 1728]],
     ['nearly the room’s shape', 'landscape', landscapeMat, 2, [216, 216, 3408, 1728]],
     ['widest borders', 'landscape', wide, null, [1728, 972, 384, 216]],
-  ] as const)('%s, %s', (_name, orientation, mat, aspect, expected) => {
+  ] as const)('has the right position: %s, %s', (_name, orientation, mat, aspect, expected) => {
     const { left, top, width, height } = getMatGeometry(orientation, mat, aspect).opening
     expect([left, top, width, height]).toEqual(expected)
   })

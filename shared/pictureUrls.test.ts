@@ -14,7 +14,7 @@ describe('pictures of the museum', () => {
     ['https://notartic.edu/iiif/2/abc', false],
     [`https://api.test/v2/api/image-proxy?url=${museum}`, false],
     ['', false],
-  ])('%s: %s', (url, expected) => {
+  ])('are recognised by their address: %s, %s', (url, expected) => {
     expect(isArticImageUrl(url)).toBe(expected)
   })
 

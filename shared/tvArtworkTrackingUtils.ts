@@ -39,8 +39,7 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   const localPath = typeof artwork.localPath === 'string' && artwork.localPath ? artwork.localPath : null
   const source = trackedSourceOf(artwork)
 
-  // If the user has cropped a picture or added a mat, it is another artwork than the original. Fitting to the screen is
-  // not.
+  // A crop or mat chosen by the user makes it another artwork. Framing that only fits the screen doesn't.
   const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey && !artwork.defaultFraming)
   const remoteIds = isOwnPicture ? [] : catalogueIdsOf(artwork)
   const remoteUrl = isOwnPicture ? null : getRemoteImageUrl(artwork)

@@ -29,7 +29,7 @@ test.each([
   ['wide', 5],
   [undefined, 5],
   [250, 250],
-])('a gap of %s is %s cm', (gap, cm) => expect(clampGapCm(gap)).toBe(cm))
+])('the gap %s becomes %s cm', (gap, cm) => expect(clampGapCm(gap)).toBe(cm))
 
 test.each([
   ['QN65LS03BAFXZA', 65],
@@ -37,7 +37,9 @@ test.each([
   ['QE60LS03', 65],
   ['The 43LS03', 65],
   [null, 65],
-])('the model %s has %s inches', (modelName, inches) => expect(guessSizeInches({ modelName })).toBe(inches))
+])('the screen of the model %s has %s inches', (modelName, inches) =>
+  expect(guessSizeInches({ modelName })).toBe(inches),
+)
 
 const small = { sizeInches: 43 }
 const portrait = { orientation: 'portrait' } as const
@@ -67,7 +69,7 @@ test.each([
   ['a hair closer', 148.75, 0, true],
   ['apart only across the corner', 145.9, 90.94, false],
   ['on top of each other', 20, 20, true],
-])('two TVs %s', (_, x, y, areTooClose) =>
+])('the check for overlapping bezels, with two TVs %s', (_, x, y, areTooClose) =>
   expect(panelsTooClose([hang('a', 0, 0), hang('b', x, y)])).toBe(areTooClose),
 )
 

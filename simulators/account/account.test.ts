@@ -81,7 +81,7 @@ describe('the simulated account server', () => {
     ['an empty body', { body: 'empty' }, 200, '', true],
     ['a cut-off body', { body: 'cut off' }, 200, '{"automation":{"id":"', true],
     ['a body without a list', { body: 'ok' }, 200, '{"ok":true}', true],
-  ] as const)('misbehaves as told: %s', async (_, fault, status, text, carriedOut) => {
+  ] as const)('simulates the fault: %s', async (_, fault, status, text, carriedOut) => {
     await start()
     const { access_token: token } = await logIn()
     server.fault('POST /api/user-automations', { ...fault, times: 1 })

@@ -19,7 +19,7 @@ import styles from './AiArtScreen.module.css'
 
 const thumbnailOf = ({ urls }: Artwork) => urls?.thumb
 
-/** Every painting that was made for the user. */
+/** The screen with all paintings that the user has ordered. */
 export function AiArtScreen() {
   const { pathname, state } = useLocation()
   const navigate = useNavigate()

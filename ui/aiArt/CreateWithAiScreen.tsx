@@ -13,7 +13,7 @@ import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
 import { useSignInFirst } from './useSignInFirst'
 
-/** The user's photo or idea becomes a painting for the Frame. */
+/** The screen on which users order a painting of their photo or idea. */
 export function CreateWithAiScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const [options, setOptions] = useState<AiOptions | null>(null)

@@ -27,7 +27,9 @@ test.each<[string, [number, number], string[]]>([
   ['LP', [300, 170], ['10']],
   ['LP', [170, 300], ['1', '0']],
   ['LPL', [300, 170], ['1', '02']],
-])('%s in %j stand in the rows %j', (kinds, box, rows) => expect(rowsOf(kinds, box)).toEqual(rows))
+])('the TVs %s in a box of %j are arranged in the rows %j', (kinds, box, rows) =>
+  expect(rowsOf(kinds, box)).toEqual(rows),
+)
 
 test('many TVs are arranged in rows of equal length', () => {
   expect(rowsOf('L'.repeat(13), [800, 600], {}).map((row) => row.length)).toEqual([4, 4, 4, 1])
@@ -72,4 +74,6 @@ test.each([
   [{ name: 'Sunday', emoji: null, color: null }, '☀️', '#FFD93D'],
   [{ name: 'Winter Evening', emoji: '🐧', color: null }, '🐧', '#5E9FFF'],
   [{ name: 'Den', emoji: null, color: '#123' }, '🖼️', '#123'],
-])('%j looks like %s in %s', (scene, emoji, color) => expect(sceneLook(scene)).toEqual({ emoji, color }))
+])('the scene %j gets the emoji %s and the colour %s', (scene, emoji, color) =>
+  expect(sceneLook(scene)).toEqual({ emoji, color }),
+)

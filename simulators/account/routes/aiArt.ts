@@ -10,7 +10,7 @@ export const paintingsAMonth = 40
 
 const thisMonth = () => new Date().toISOString().slice(0, 7)
 
-/** Deleted paintings count as well. */
+/** The number of paintings that count against the month's allowance, including deleted ones. */
 export const paintedThisMonth = (person: Person): number => {
   const { month, count } = aiArtOf(person).painted
   return month === thisMonth() ? count : 0
@@ -51,7 +51,7 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
     refuse(422, "This one can't be painted. Try another photo or other words.", 'refused')
   }
 
-  // Two at once must not share the last one that is left.
+  // Counts the painting before it is made, so that two orders at the same time can't both use the last one.
   setPaintedThisMonth(person, paintedThisMonth(person) + 1)
   const size = sizes[orientation]
   const order = {
@@ -96,7 +96,7 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
 const numberIn = (call: Call, name: string, otherwise: number) =>
   Number(call.request.query.get(name) ?? otherwise) || 0
 
-/** A small painting of what the offer shows. */
+/** Paints a small example for the list of styles. */
 async function paintExample(motif: string, style: string, orientation: string, longSide: number) {
   const short = Math.round((longSide * 9) / 16)
   const isUpright = orientation === 'portrait'
@@ -127,7 +127,7 @@ export const aiArtRoutes: Routes = {
       }
     },
 
-    // The picture stays: collections name it.
+    // The picture file stays, because collections may contain its address.
     'DELETE /api/ai-art/paintings/:id': (person, { params }) => {
       const art = aiArtOf(person)
       if (!art.paintings.some(({ id }) => id === params.id)) throw new Refusal(404, 'Painting not found')

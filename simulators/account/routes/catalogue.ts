@@ -28,7 +28,7 @@ function unsplashPage(call: Call, found: Work[]) {
   }
 }
 
-/** Asking somebody else's catalogue takes its time. */
+/** Delays a search, because real sources take some time too. */
 const searching =
   (route: Route): Route =>
   async (call) => {

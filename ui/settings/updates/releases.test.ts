@@ -16,7 +16,7 @@ test.each([
   ['1.2', '1.2.0', 0],
   ['1.0.80-beta', '1.0.1', -1],
   ['2', '10', -1],
-])('%s compared with %s is %i', (one, other, expected) => {
+])('comparing the versions %s and %s gives %i', (one, other, expected) => {
   expect(Math.sign(compareVersions(one, other))).toBe(expected)
 })
 

@@ -13,7 +13,7 @@ test.each([
   ['192.168.01.5', 'Remove leading zeros'],
   ['192.168.1.5a', 'Remove leading zeros'],
   ['192.168.x.5', 'IP addresses only contain numbers'],
-])('"%s" lacks: %s', (text, hint) => {
+])('the hint for the address "%s" is: %s', (text, hint) => {
   expect(ipAddressHint(text)).toBe(hint)
   expect(isValidIpAddress(text)).toBe(false)
 })

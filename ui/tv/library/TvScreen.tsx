@@ -99,7 +99,7 @@ function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }
   )
 }
 
-/** The place of the art. It takes over the focus from a removed element, such as the "Connect" button. */
+/** The area with the art. It gets the focus if a focused element disappears, such as the "Connect" button. */
 function Content({ place, children }: { place: RefObject<HTMLDivElement | null>; children: ReactNode }) {
   useInheritedFocus(place)
   return (

@@ -4,7 +4,7 @@ import { findMatteColor, matteColorToHex } from './mattes'
 test.each([
   [{ R: 300, G: '12', B: 'x' }, '#ff0c80'],
   [{ R: 39, G: 53, B: 74 }, '#27354a'],
-])('%j is %s', (color, hex) => {
+])('the colour %j is converted to %s', (color, hex) => {
   expect(matteColorToHex(color)).toBe(hex)
 })
 

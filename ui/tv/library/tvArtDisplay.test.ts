@@ -164,7 +164,7 @@ describe('the library', () => {
     [{ matteState: 'no_mat' }, 'be'],
     [{ matteType: 'modern', matteColor: 'navy' }, 'a'],
     [{ filterId: 'Ink' }, 'c'],
-  ] as const)('filtered by %j shows %s', (filters, ids) => {
+  ] as const)('with the filters %j contains the pieces %s', (filters, ids) => {
     expect(filterTvArtLibraryItems(items, filters, known).map(({ id }) => id)).toEqual([...ids])
   })
 })

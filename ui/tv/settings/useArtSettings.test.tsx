@@ -29,7 +29,7 @@ test.each([
     { brightness: 5, colorTone: 0, motionSensitivity: '3' },
   ],
   [null, {}],
-])('a TV that answers %j has %j', (answer, values) => {
+])('the settings %j are read as %j', (answer, values) => {
   expect(readArtmodeSettings(answer)).toEqual(values)
 })
 
@@ -44,7 +44,7 @@ test.each<[SlideshowStatus | null, object]>([
     { hasSlideshow: true, slideshowOn: true, slideshowInterval: '30', shuffle: true },
   ],
   [null, {}],
-])('the slideshow %j is %j', (status, values) => {
+])('the slideshow status %j is read as %j', (status, values) => {
   expect(readSlideshow(status)).toEqual(values)
 })
 
