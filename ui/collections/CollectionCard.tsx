@@ -5,19 +5,19 @@ import styles from './CollectionCard.module.css'
 
 interface CollectionCardProps {
   name: string
-  /** Who made it, below the name. */
+  /** The maker of the collection, shown below the name. */
   subtitle?: string
   emoji?: string
-  /** A museum's own mark, in place of an emoji. */
+  /** The address of a museum's logo, shown instead of an emoji. */
   photo?: string
   color?: string | null
   cover?: string | null
-  /** Small figures on the picture. */
+  /** Small numbers shown on the picture. */
   counts?: ReactNode[]
   onOpen(): void
 }
 
-/** A collection that there is for everybody, in a list of `CollectionCards`. */
+/** The card of a public collection, in a list of `CollectionCards`. */
 export function CollectionCard(props: CollectionCardProps) {
   const { name, subtitle, emoji, photo, color, cover, counts = [], onOpen } = props
   return (

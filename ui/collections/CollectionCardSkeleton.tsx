@@ -1,6 +1,6 @@
 import styles from './CollectionCardSkeleton.module.css'
 
-/** Keeps the places of collection cards that are on their way. */
+/** Placeholders for collection cards that are still loading. */
 export const CollectionCardSkeleton = ({ count = 4 }: { count?: number }) => (
   <div aria-hidden className={styles.cards}>
     {Array.from({ length: count }, (_, index) => (

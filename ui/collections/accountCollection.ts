@@ -20,7 +20,7 @@ export interface AccountCollection extends PublicationFields {
 /** A picture of a collection on the account. */
 export interface AccountCollectionImage {
   id: string
-  /** The catalogue's id; of an uploaded photo the hash of its file, of a collage its variant. */
+  /** The id in the catalogue. For an uploaded photo it is the hash of the file, for a collage its variant key. */
   image_id?: string | number | null
   image_source?: string | null
   image_url?: string | null

@@ -5,11 +5,11 @@ import type { UserCollection } from './userCollection'
 
 type Collection = Partial<UserCollection> | null | undefined
 
-/** A collection's record changes as a whole, so what it shows is worked out once. */
+/** Caches each collection's pictures. This works because a change always replaces the whole record. */
 const shown = new WeakMap<object, Artwork[]>()
 
 /**
- * What a collection shows: its files, then the account's rows for which there is no file. A sync to a TV sends the
+ * The pictures that a collection shows: its files, then the account's rows that have no file. A sync to a TV sends the
  * same pictures.
  */
 export function getCollectionDisplayImages(collection: Collection): Artwork[] {
@@ -37,7 +37,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
   return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
 }
 
-/** Whether a file was made from a catalogue's picture. */
+/** Whether a file was made from a picture in a catalogue. */
 export function isRemoteSourcedArtifact(artifact: Artwork): boolean {
   const entry = artifact.originalRemoteEntry
   const id = entry?.image_id || entry?.id || artifact.remoteImageId
@@ -45,7 +45,7 @@ export function isRemoteSourcedArtifact(artifact: Artwork): boolean {
   return artifact.sourceKind === 'remote' || (Boolean(id) && !isLocalSource(source))
 }
 
-/** Whether a picture exists on this computer alone; the community can't have it. */
+/** Whether a picture exists only on this computer. Such pictures can't be published. */
 export function isDesktopOnlyImage(image: Artwork | null | undefined): boolean {
   if (typeof image !== 'object' || image === null) return false
   if (typeof image.isDesktopOnly === 'boolean') return image.isDesktopOnly

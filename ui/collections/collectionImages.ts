@@ -5,7 +5,7 @@ import { isLocalSource } from './libraryRecords'
 
 type Fallback = Artwork | null | undefined
 
-/** An image row of the account. The artwork that it was made from fills in what the row lacks. */
+/** Converts an image row of the account into an artwork. `fallback`, the original artwork, fills in missing fields. */
 export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallback): Artwork {
   const metadata = row.image_metadata
   const catalogueId =
@@ -44,8 +44,8 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
 }
 
 /**
- * What lets other devices make a render of this computer again, so that no file has to be uploaded. Null for what
- * can't be made without one: a photo of the user's own, or a collage with one in it.
+ * The record by which other devices can make the same render again, so that no file has to be uploaded. Null for the
+ * user's own photos and for collages that contain one, because other devices don't have the file.
  */
 export function toReproducibleReference(image: Artwork): Artwork | null {
   const { originalRemoteEntry: entry, recipe, variantKey = null } = image
@@ -78,7 +78,7 @@ export function toReproducibleReference(image: Artwork): Artwork | null {
 const isRender = ({ processingMode }: Artwork) =>
   ['crop', 'custom-mat', 'collage'].includes(processingMode ?? '')
 
-/** A file that only repeats a catalogue picture: nothing would be lost without it. */
+/** Whether a file is only an unchanged copy of a catalogue picture, so that nothing would be lost without it. */
 export function isPlainRemoteCopy(image: Artwork): boolean {
   if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
   const entry = image.originalRemoteEntry
@@ -87,11 +87,11 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
   return Boolean(image.remoteImageId) && !isLocalSource(source)
 }
 
-/** A photo or a render that only this computer has. */
+/** Whether the picture is a photo or a render that only this computer has. */
 export const isOwnFile = (image: Artwork): boolean =>
   Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
 
-/** Turns a plain copy back into the catalogue's picture; everything else stays as it is. */
+/** Turns a plain copy back into the record of the catalogue picture. Returns all other pictures unchanged. */
 export function toRemoteReference(image: Artwork): Artwork {
   if (!isPlainRemoteCopy(image)) return image
   const entry = image.originalRemoteEntry

@@ -42,7 +42,7 @@ const trips: UserCollection = {
 }
 const ids = (images: Artwork[]) => images.map(({ assetId, image_id }) => assetId ?? image_id)
 
-test("own photos come first, the newest before all, then everything in the account's order", () => {
+test("the user's own photos come first, newest first, then all others in the account's order", () => {
   const later = { ...photo, assetId: 'later', createdAt: '2025-06-01T00:00:00Z' }
   const localArtifacts = [render('3'), photo, render('1'), later]
   const merged = mergeCollectionDesktopState(trips, { localArtifacts })
@@ -55,7 +55,7 @@ test("own photos come first, the newest before all, then everything in the accou
   expect(collectionHasDesktopOnlyImages(merged)).toBe(true)
 })
 
-test('what never was on the account shows its files alone', () => {
+test('a collection that was never on the account shows only its files', () => {
   const localArtifacts = [photo]
   const downloads = mergeCollectionDesktopState(trips, { localArtifacts, isSystemCollection: true })
   const guests = mergeCollectionDesktopState(
@@ -69,7 +69,7 @@ test('what never was on the account shows its files alone', () => {
   expect(collectionHasDesktopOnlyImages({ ...trips, localArtifacts: [] })).toBe(false)
 })
 
-test("the library's own name gives way only while it is the default", () => {
+test("the account's name is only used while the library has the default name", () => {
   const named = (name: string) => mergeCollectionDesktopState(trips, { name }).name
   expect([named('Collection'), named('Summer'), named('')]).toEqual(['Trips', 'Summer', 'Trips'])
   expect(mergeCollectionDesktopState({ ...trips, name: '', color: '' })).toMatchObject({
@@ -87,7 +87,7 @@ test('the cover is the chosen picture, else the first', () => {
   ])
 })
 
-test('a row of the account takes from its artwork what it lacks', () => {
+test('fields that are missing in the account’s row are taken from the original artwork', () => {
   const artwork: Artwork = {
     id: 9,
     source: 'met',
@@ -130,7 +130,7 @@ test.each<[string, Artwork, boolean]>([
   else expect(reference).toBe(image)
 })
 
-test('a render can be made again elsewhere unless a photo of this computer is in it', () => {
+test('other devices can make a render again, unless it contains a photo of this computer', () => {
   const cropped = { ...copy, recipe: { recipeVersion: 1 } as Artwork['recipe'], variantKey: 'orvella:1' }
   expect(toReproducibleReference(cropped)).toMatchObject({
     image_id: '9',

@@ -8,7 +8,7 @@ import {
   pickCollectionField,
 } from './libraryRecords'
 
-test('a library file is shown from disk and remembers its origin', () => {
+test('a library file is shown from disk and keeps the id of its catalogue picture', () => {
   const shown = localArtifactToDisplayImage({
     assetId: 'a1',
     localPath: '/Pictures/By the sea #2.jpg',
@@ -27,7 +27,7 @@ test('a library file is shown from disk and remembers its origin', () => {
   })
 })
 
-test('a collection found on disk alone is a local one until something says otherwise', () => {
+test('a collection that was only found on disk counts as local, unless its record says otherwise', () => {
   const found = collectionFromDesktopSummary({ id: 'c1' })
   expect(found).toMatchObject({ name: 'Collection', emoji: '🖼️', type: 'local', isLocalOnly: true })
   expect(collectionFromDesktopSummary({ id: 'c1', isLocalOnly: false }).isLocalOnly).toBe(false)
@@ -36,7 +36,7 @@ test('a collection found on disk alone is a local one until something says other
 })
 
 test.each([
-  ['the default name gives way to the account', 'Collection', 'Trips', true, 'Trips'],
+  ['the account’s name replaces the default name', 'Collection', 'Trips', true, 'Trips'],
   ['a name given here stays', 'Summer', 'Trips', true, 'Summer'],
   ['an empty account changes nothing', 'Collection', '', true, 'Collection'],
   ['without preference the desktop wins', 'Collection', 'Trips', false, 'Collection'],
@@ -49,7 +49,7 @@ test.each([
 const row = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
 
 test.each([
-  ['the row it was synced to', { serverSync: { rowId: 'row-1' } }, true],
+  ['the row to which it was synced', { serverSync: { rowId: 'row-1' } }, true],
   ['a row added again, by its catalogue id', { sourceKind: 'remote', sourceImageId: '42' }, true],
   ['no row of another crop', { sourceKind: 'remote', sourceImageId: '42', variantKey: 'frame-mat:1' }, false],
   [
@@ -57,7 +57,7 @@ test.each([
     { sourceKind: 'local', sourceImageId: '42' },
     false,
   ],
-])('a library file stands for %s', (_, artifact, found) => {
+])('a library file matches %s', (_, artifact, found) => {
   const match = findServerRowForArtifact({ remoteImages: [row] }, artifact as never)
   expect(match).toBe(found ? row : null)
 })

@@ -6,7 +6,7 @@ import { rowsOf, type UserCollection } from './userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 
-/** A file of the library as grids show it. */
+/** Converts a library file into an artwork that grids can show. */
 export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): Artwork {
   const entry = artifact.originalRemoteEntry
   const entryId = entry?.image_id || entry?.id
@@ -28,7 +28,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
-    // Told by the collection's list. A field that has its place already is set a hundred times faster there.
+    // Set later, for the collection's whole list. That is a hundred times faster if the field already exists.
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
@@ -43,7 +43,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
   }
 }
 
-/** A collection of the library, before anything else is known of it. */
+/** Makes a collection's record from what the library knows. Data from the account is added later. */
 export function collectionFromDesktopSummary(
   summary: Partial<CollectionSummary> & Pick<CollectionSummary, 'id'>,
 ): UserCollection {
@@ -68,7 +68,7 @@ export function collectionFromDesktopSummary(
   }
 }
 
-/** The account's row that a shown library file stands for. */
+/** Finds the account's row that matches a library file. */
 export function findServerRowForArtifact(
   collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
   artifact: Artwork,
@@ -85,10 +85,10 @@ export function isLocalOnlyCollection(
   )
 }
 
-/** A picture without an origin in any catalogue. */
+/** Whether a picture doesn't come from a catalogue. */
 export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
 
-/** The value to show where the library's copy of a collection and the account's disagree. */
+/** Chooses the value to show if the library and the account have different ones for a collection. */
 export function pickCollectionField<T>(
   desktopValue: T | null | undefined,
   collectionValue: T | null | undefined,

@@ -4,7 +4,7 @@ import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { rowsOf, type UserCollection } from './userCollection'
 
-/** What a picture tells of a collection that has it. */
+/** What a picture shows about a collection that contains it. */
 export interface CollectionBadge {
   id: string
   name: string
@@ -13,16 +13,16 @@ export interface CollectionBadge {
 
 interface Contents {
   badge: CollectionBadge
-  /** Such as "wikimedia:12". */
+  /** Source and id of each picture, such as "wikimedia:12". */
   keys: ReadonlySet<string>
-  /** For pictures whose source is spelled in another way. */
+  /** The ids alone, for pictures whose source has different spellings. */
   ids: ReadonlySet<string>
 }
 
 /** Which collections have which catalogue pictures. */
 export type CollectionMembershipIndex = readonly Contents[]
 
-/** A collection's record changes as a whole, so only those that have changed are read again. */
+/** Caches the contents of each collection. This works because a change always replaces the whole record. */
 const known = new WeakMap<UserCollection, Contents>()
 
 export const buildCollectionMembershipIndex = (
@@ -37,7 +37,7 @@ export const buildCollectionMembershipIndex = (
 
 let latest: { collections: readonly UserCollection[]; index: CollectionMembershipIndex } | null = null
 
-/** The one index of the user's collections, for all grids and dialogs. */
+/** Returns the index of the user's collections. All grids and dialogs share it. */
 export function membershipOf(collections: readonly UserCollection[]): CollectionMembershipIndex {
   if (latest?.collections !== collections) {
     latest = { collections, index: buildCollectionMembershipIndex(filterPickableCollections(collections)) }
@@ -72,7 +72,7 @@ function directKeys(entry: Artwork, [first, second]: string[]): string[] {
 
 type Question = [where: 'keys' | 'ids', text: string]
 
-/** What to look for, the surest first. */
+/** What to look up for a picture, the most reliable first. */
 function questionsAbout(image: Artwork): Question[] {
   const ids = getRemoteImageIds(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
@@ -91,13 +91,13 @@ export function lookupCollectionBadges(index: CollectionMembershipIndex, image: 
 }
 
 interface Holdings extends Pick<Contents, 'keys' | 'ids'> {
-  /** Charts come back to the same pictures again and again. */
+  /** Caches the answers, because charts show the same pictures again and again. */
   answers: WeakMap<Artwork, boolean>
 }
 
 const holdings = new WeakMap<CollectionMembershipIndex, Holdings>()
 
-/** Whether any collection has the picture. Quick also for a thousand pictures and a hundred collections. */
+/** Whether any collection has the picture. Fast enough for a thousand pictures and a hundred collections. */
 export function isInCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
   let all = holdings.get(index)
   if (!all) {

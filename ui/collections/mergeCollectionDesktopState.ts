@@ -4,7 +4,7 @@ import { MirroredRows } from '../../shared/mirroredRows'
 import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
 import { rowsOf, type UserCollection } from './userCollection'
 
-/** Puts what this computer holds of a collection into the window's record of it. */
+/** Adds what this computer's library has of a collection to the window's record. */
 export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,
@@ -32,7 +32,7 @@ export function mergeCollectionDesktopState(
   }
 }
 
-/** The newest of the files that stand for no row come first; the others follow in the order of their rows. */
+/** Sorts a collection's files: first those without a row on the account, newest first, then the others in row order. */
 export function inDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
   const mirrored = new MirroredRows(rows)
   const places = new Map(files.map((file) => [file, mirrored.find(file)?.place ?? -1]))

@@ -18,7 +18,7 @@ test.each([
   expect(missingFromAccountKind(collection, 7)).toBe(kind)
 })
 
-test("a deleted collection is dropped only when it holds nothing of the user's own", () => {
+test("a deleted collection is only removed here if it has none of the user's own photos", () => {
   const holding = (...kinds: Array<'remote' | 'local'>) => ({
     ...missing,
     localArtifacts: kinds.map((sourceKind) => ({ sourceKind })),
@@ -30,7 +30,7 @@ test("a deleted collection is dropped only when it holds nothing of the user's o
   expect(canDropDeletedCollection(holding('remote'), '8')).toBe(false)
 })
 
-test('says why something cannot be done', () => {
+test('the message explains why something can’t be done', () => {
   expect(missingFromAccountMessage({ name: 'Trips', missingFromAccount: 'deleted' }, 'share it')).toBe(
     '"Trips" was deleted from your Orvella account, probably on another device. It\'s still saved on this Mac, so you can\'t share it. Put it back in your account, or remove it from this Mac.',
   )

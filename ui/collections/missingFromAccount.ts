@@ -7,15 +7,17 @@ export const isMissingFromAccount = (
 ) => Boolean(collection?.missingFromAccount)
 
 /**
- * Why the account lacks a collection that this computer has: its owner deleted it elsewhere, or nobody here can
- * tell. Null for one that the account has, or never should have.
+ * Says why the account lacks a collection that this computer has: the user has deleted it on another device, or the
+ * reason is unknown. Null if the account has the collection or isn't supposed to have it.
  */
 export function missingFromAccountKind(collection: Partial<UserCollection>, userId: Id) {
   if (!collection.serverRowMissing || collection.isLocalOnly || collection.isSystemCollection) return null
   return collection.userId && userId && String(collection.userId) === String(userId) ? 'deleted' : 'unknown'
 }
 
-/** Only when no file in it exists on this computer alone. */
+/**
+ * Whether a collection that was deleted elsewhere can be deleted here: no file in it may exist only on this computer.
+ */
 export function canDropDeletedCollection(collection: Partial<UserCollection>, userId: Id): boolean {
   return (
     missingFromAccountKind(collection, userId) === 'deleted' &&
@@ -28,7 +30,7 @@ export function missingFromAccountLabel(collection: Pick<UserCollection, 'missin
   return collection.missingFromAccount === 'deleted' ? 'Deleted from your account' : 'Not in your account'
 }
 
-/** The action completes "you can't …". */
+/** Explains why an action isn't possible. `action` completes the sentence "you can't …". */
 export function missingFromAccountMessage(
   collection: Partial<Pick<UserCollection, 'name' | 'missingFromAccount'>>,
   action = 'add art to it',

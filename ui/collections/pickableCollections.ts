@@ -7,7 +7,7 @@ type Collection = Pick<
   'id' | 'name' | 'type' | 'userId' | 'isSystemCollection' | 'isLocalOnly'
 >
 
-/** Those that somebody may put art into: neither plain folders on disk nor the Downloads collection. */
+/** The collections to which the user can add art: neither plain folders on disk nor the Downloads collection. */
 export function filterPickableCollections<C extends Collection>(collections: readonly C[]): C[] {
   return collections.filter(({ id, name, type, userId, isSystemCollection, isLocalOnly }) => {
     const isFolder = type === 'local' && !isSystemCollection && !userId && !isLocalOnly
@@ -20,7 +20,10 @@ interface SignIn {
   auth: Pick<StoreModel['auth'], 'isAuthenticated' | 'hasResolvedSession'>
 }
 
-/** On a store build collections need no account: they stay on the computer. */
+/**
+ * Whether the user can have collections without an account. Only store builds allow that; they keep them on the
+ * computer.
+ */
 export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>
   auth.hasResolvedSession && !auth.isAuthenticated && hostBridge?.isStoreBuild === true
 

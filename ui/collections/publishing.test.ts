@@ -22,12 +22,12 @@ test.each([
   expect(validateCollectionName(name)).toBe(verdict)
 })
 
-test('tells what is missing in the order in which to do it', () => {
+test('lists the missing requirements in the order in which to meet them', () => {
   expect(publishRequirements()).toEqual(['login', 'email', 'images'])
   expect(publishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual([])
 })
 
-test('a publication is read in both spellings', () => {
+test('the fields of a publication are read in snake case and camel case', () => {
   const published = Date.UTC(2025, 2, 1)
   expect(normalizePublication({ is_public: true, published_at: '2025-03-01T00:00:00Z' })).toMatchObject({
     isPublic: true,

@@ -5,7 +5,7 @@ const minPublishedImages = 6
 const minLetters = 3
 const maxNameLength = 60
 
-/** Names that say nothing to others. */
+/** Names that aren't allowed in the community, because they say nothing about the collection. */
 const genericNames = new Set([
   'untitled',
   'untitled collection',
@@ -23,7 +23,7 @@ const genericNames = new Set([
   'misc',
 ])
 
-/** What is wrong with a name for the community, or null. */
+/** Says what is wrong with a collection's name for the community. Null if the name is fine. */
 export function validateCollectionName(name: string | null | undefined): string | null {
   const written = (name ?? '').normalize('NFKC').replace(/\s+/g, ' ').trim()
   if (written.length > maxNameLength) return `Keep the name to ${maxNameLength} characters or fewer.`
@@ -41,7 +41,7 @@ export function validateCollectionName(name: string | null | undefined): string 
 
 type PublishRequirement = 'login' | 'email' | 'images'
 
-/** What is still missing before a collection can be published. */
+/** The requirements that are still missing before a collection can be published. */
 export function publishRequirements({
   isAuthenticated = false,
   isEmailVerified = false,
@@ -74,12 +74,12 @@ const refusals = new Map([
   ['rate_limited', 'Too many attempts. Try again in a bit.'],
 ])
 
-/** The server's reason for refusing a publication, in words. */
+/** A message for the error code with which the server has refused a publication. */
 export function publishErrorMessage(code: string | null | undefined): string {
   return refusals.get(code ?? '') ?? "Couldn't update this collection right now. Please try again."
 }
 
-/** The community's fields of one of the user's collections, which come in two spellings. */
+/** The fields about a collection's publication. Servers send them in snake case or camel case. */
 export interface PublicationFields {
   is_public?: unknown
   isPublic?: unknown

@@ -1,6 +1,6 @@
 import { appStore } from '../window/store/appStore'
 
-/** After files have been saved. When the collections can't be read, those that are known stay in sight. */
+/** Call after files were saved. If reading the collections fails, the old ones stay visible. */
 export const reloadCollections = (): Promise<unknown> =>
   appStore
     .getActions()

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 /**
- * The user's collections, loaded if need be. When the account is out of reach, those that are known will do. A part
- * that isn't always on the screen asks for them only while it is.
+ * Returns the user's collections and loads them if necessary. If that fails, the known ones are returned. A component
+ * that can be hidden passes `isShown`, so that it doesn't load them while hidden.
  */
 export function useCollections(isShown = true) {
   const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(
@@ -15,7 +15,7 @@ export function useCollections(isShown = true) {
   const isWanted = isShown && hasResolvedSession && !isLoading && !hasLoaded
   useEffect(() => {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
-    // `hasFailed`: after a failed load, another user's arrival changes nothing else here.
+    // `hasFailed` is needed, because after a failed load only this value changes when another user signs in.
   }, [isWanted, hasFailed, load])
   return { collections, isLoading, hasLoaded, hasFailed, isReady: !isLoading && (hasLoaded || hasFailed) }
 }

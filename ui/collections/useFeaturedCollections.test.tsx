@@ -12,7 +12,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the list is asked for once, and a failed refresh leaves it on the screen', async () => {
+test('the list is requested only once, and stays visible when a refresh fails', async () => {
   const autumn = { id: 'autumn', name: 'Autumn' }
   const list = vi
     .spyOn(featuredCollectionsApi, 'getFeaturedCollections')
@@ -30,7 +30,7 @@ test('the list is asked for once, and a failed refresh leaves it on the screen',
   expect(result.current).toMatchObject({ collections: [autumn], loading: false, error: 'Offline' })
 })
 
-test('another collection begins empty, and a late answer never fills it', async () => {
+test('another collection starts without pictures, and ignores a late answer for the previous one', async () => {
   vi.spyOn(featuredCollectionsApi, 'getFeaturedCollections').mockResolvedValue([])
   const answers: Record<string, (body: unknown) => void> = {}
   vi.spyOn(featuredCollectionsApi, 'getCollectionImages').mockImplementation(

@@ -16,7 +16,7 @@ interface Held {
   error: string | null
 }
 
-/** The collections that the account server offers to everybody, and the pictures of the one that is open. */
+/** The collections that the account server offers to all users, and the pictures of the one that is open. */
 export function useFeaturedCollections() {
   const [held, setHeld] = useState<Held>(() => ({
     collections: lastCollections ?? [],
@@ -45,7 +45,7 @@ export function useFeaturedCollections() {
     }
   }, [show])
 
-  /** The pictures of another collection leave the screen at once. */
+  /** Loads the pictures of a collection. If another one was shown, its pictures are removed at once. */
   const fetchCollectionImages = useCallback(
     async (id: string): Promise<void> => {
       const turn = ++newest.current.images

@@ -30,12 +30,12 @@ export interface UserCollection extends Partial<Publication> {
   coverImage?: { image_source?: string | null; image_id?: string | number | null } | null
   /** The account's rows couldn't be read. */
   imagesLoadFailed?: boolean
-  /** The library has it, the account's list hasn't. */
+  /** The library has the collection, but the account's list doesn't. */
   serverRowMissing?: boolean
   missingFromAccount?: MissingFromAccount | null
 }
 
-/** What the community knows of a collection. */
+/** The data about a collection's publication in the community. */
 export interface Publication {
   isPublic: boolean
   /** Milliseconds. */
@@ -46,6 +46,6 @@ export interface Publication {
   communityUrl: string | null
 }
 
-/** The pictures that the account has of a collection. */
+/** The rows of a collection: its pictures on the account. */
 export const rowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
   remoteImages ?? images ?? []

@@ -39,14 +39,14 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False when a row may be missing: then nothing may be concluded from its absence. */
+  /** False if rows may be missing. Then a missing row doesn't mean that it was deleted. */
   isComplete: boolean
 }
 
-/** Of one collection. No library is that large; a server that promises more is out of its mind. */
+/** The most pages to read of one collection. No collection is that large, so this only stops at a server's mistake. */
 const mostPages = 1000
 
-/** The user's own collections on the account. */
+/** Requests about the user's collections on the account. */
 export class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return logged('Error getting user collections:', async () => {
@@ -87,7 +87,7 @@ export class UserCollectionsApi {
     })
   }
 
-  /** Reads page after page, for the user who is signed in now. */
+  /** Reads all pages. Throws if the user signs out meanwhile. */
   getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
     return logged('Error getting collection images:', async () => {
       const still = forThisSignIn()
@@ -104,7 +104,7 @@ export class UserCollectionsApi {
 
         const totalPages = figureIn(body, 'totalPages')
         const total = figureIn(body, 'total')
-        // Rows shift from page to page when another device adds or removes one meanwhile.
+        // If another device adds or removes a row meanwhile, the total changes, and rows move from one page to another.
         totals.add(total)
         const wantsMore = totalPages ? page < totalPages : total ? read < total : found.length >= limit
         if (wantsMore && fresh.length > 0 && page - firstPage + 1 < mostPages) continue
@@ -158,7 +158,7 @@ export class UserCollectionsApi {
     })
   }
 
-  /** Answers the picture's address. A render without a thumbnail is still a render. */
+  /** Returns the thumbnail's address, or null after a failure, because a render also works without a thumbnail. */
   async uploadVariantThumbnail(request: VariantThumbnail): Promise<string | null> {
     try {
       const { imageBase64, source, imageId, variantKey } = request
@@ -172,7 +172,7 @@ export class UserCollectionsApi {
   }
 }
 
-/** What the account keeps of a picture. */
+/** The record that the account stores for a picture. */
 export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, recipe, ...image }: Artwork) {
   return {
     source,
@@ -190,7 +190,7 @@ export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, r
   }
 }
 
-/** An answer without a list is no empty list: whoever took it for one would delete what it lacks. */
+/** Throws if the answer has no list. Taken for an empty list, it would make the window delete collections. */
 function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
   const list = findList<Item>(body, keys)
   if (!list) throw new Error("The account server's answer has no list in it")
@@ -202,7 +202,7 @@ function collectionIn({ collection }: CollectionAnswer): AccountCollection {
   return collection
 }
 
-/** A paging figure; null when there is none. */
+/** Reads a number about paging from an answer, or null. */
 function figureIn(body: unknown, name: string): number | null {
   const data = fieldOf(body, 'data')
   const figure = fieldOf(typeof data === 'object' && data !== null ? data : body, name) ?? NaN

@@ -84,7 +84,7 @@ test.each([
   const one = vi.spyOn(userCollectionsApi, 'addImageToCollection').mockImplementation(reply)
   const many = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockImplementation(reply)
   const { onClose, onSuccess } = open({ imageData })
-  // Double-clicked.
+  // A double click sends two click events.
   for (const detail of [1, 2]) fireEvent.click(screen.getByText('Trips'), { detail })
   await waitFor(() => expect([...one.mock.results, ...many.mock.results]).toHaveLength(1))
   await waitFor(() => expect(screen.getByText('Trips').closest('button')!.ariaBusy).toBe('false'))
@@ -104,7 +104,7 @@ test('a collection that another device has deleted is no longer offered', async 
   await waitFor(() => expect(screen.queryByText('Trips')).toBeNull())
 })
 
-test('the list marks what has the picture, and offers what may take it', () => {
+test('the list marks collections that have the picture, and offers only those to which it can be added', () => {
   const images = [toCollectionImage({ id: 'row', image_id: 7, image_source: 'met' })]
   const collections = [
     collection('Trips', { images, remoteImages: images }),
@@ -131,7 +131,7 @@ test('the list marks what has the picture, and offers what may take it', () => {
   expect(callsTo('collections.getDesktopStates')).toEqual([])
 })
 
-test('who is signed out is led to the sign-in', () => {
+test('a user who is signed out is led to the sign-in', () => {
   const { store, place, onClose } = open({})
   act(() => store.getActions().auth.setUser(null))
   expect(screen.getByRole('dialog', { name: 'Sign In Required' })).toBeTruthy()
@@ -140,7 +140,7 @@ test('who is signed out is led to the sign-in', () => {
   expect(place().path).toBe('/auth')
 })
 
-test('a list that could not be loaded is not an empty one', () => {
+test('a list that couldn’t be loaded isn’t shown as empty', () => {
   const { store } = open({}, [])
   expect(screen.getByText('No collections yet')).toBeTruthy()
   vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
@@ -175,6 +175,6 @@ test.each<[string, Artwork, Artwork]>([
     { id: 1, image_id: 9, source_name: 'met', url: 'u', regular_url: 'r', thumb_url: 't' },
     { id: 9, source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
   ],
-])('a collection gets %s', (_, item, record) => {
+])('a collection stores %s', (_, item, record) => {
   expect(toCollectionImageData(item)).toMatchObject(record)
 })

@@ -22,19 +22,19 @@ import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
   isOpen: boolean
-  /** A list is spoken of as several, even if it holds one. */
+  /** The texts use the plural for an array, even with one picture. */
   imageData: Artwork | readonly Artwork[] | null
-  /** "select" adds nothing: the caller fills the chosen collection with files that it makes. */
+  /** In "select" mode, the dialog adds nothing: the caller puts its own files into the chosen collection. */
   mode?: 'add' | 'select'
   onClose(): void
-  /** Until then the pictures' files are needed, also when the dialog has been closed meanwhile. */
+  /** Until `done` is settled, the caller must keep the pictures' files, even if the dialog is closed. */
   onAdding?(done: Promise<unknown>): void
-  /** Something was really added. */
+  /** Called when at least one picture was added. */
   onSuccess?(): void
   onSelectCollection?(collection: UserCollection): void
 }
 
-/** Puts pictures into one of the user's collections, or lets one be chosen. */
+/** A dialog that adds pictures to one of the user's collections, or only lets the user choose one. */
 export function AddToCollectionModal(props: AddToCollectionModalProps) {
   const mayCollect = useStoreState(canUseCollections)
   return mayCollect ? <Collections {...props} /> : <SignInRequired {...props} />
@@ -70,7 +70,7 @@ function Collections(props: AddToCollectionModalProps) {
   const [isCreating, setCreating] = useState(false)
   const isSelecting = mode === 'select'
 
-  // Adding may take long. By then the dialog may have been closed, or opened for another picture.
+  // Adding can take long. Meanwhile the dialog may have been closed, or opened for another picture.
   const shown = useRef<AddToCollectionModalProps['imageData']>(null)
   useEffect(() => {
     shown.current = isOpen ? imageData : null
@@ -136,12 +136,12 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const { collections, isLoading, hasFailed } = useCollections(isOpen)
   const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const items: Artwork[] = imageData ? [imageData].flat() : []
-  // What the community sees takes catalogue art only; what a caller makes is a file.
+  // Published collections accept only catalogue art, and not the files of the user or the caller.
   const isForFiles = isSelecting || items.some(isOwnFile)
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
   const holding = collectionsHolding(items, collections)
 
-  // A list that is only renewed stays there.
+  // While the list is only being refreshed, the old one stays visible.
   if (isLoading && !hasFailed && offered.length === 0) {
     return (
       <li className={styles.note}>

@@ -16,13 +16,13 @@ import styles from './CollectionChoice.module.css'
 
 interface CollectionChoiceProps {
   collection: UserCollection
-  /** It has the picture already. */
+  /** The collection already has the picture. */
   isHolding: boolean
-  /** None where nothing can be added. */
+  /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null
 }
 
-/** One of the user's collections, to be chosen. */
+/** A button for choosing one of the user's collections. */
 export function CollectionChoice({ collection, isHolding, onChoose }: CollectionChoiceProps) {
   const { name, emoji, isLocalOnly, conversionStatus } = collection
   const color = collection.color || defaultCollection.color
@@ -41,12 +41,12 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
   return (
     <button
       type="button"
-      // Disabled in another way it could tell nobody why.
+      // Not `disabled`, because then the tooltip couldn't explain why.
       aria-disabled={!onChoose}
       aria-busy={running > 0}
       className={classes(styles.choice, !onChoose && styles.off)}
       style={{ background: collectionTint(color) }}
-      // A double click means it once. Another picture may follow while the first is still being added.
+      // The second click of a double click is ignored. A separate click may add another picture meanwhile.
       onClick={({ detail }) => detail < 2 && void choose()}
       {...tooltipWhenCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >

@@ -18,8 +18,8 @@ const failure = 'Failed to add to collection'
 const isThereAlready = /already in|already exists|duplicate/i
 
 /**
- * Puts one picture or a list of them into a collection, and tells how that went. Answers null when nothing is known
- * to have come of it.
+ * Adds one or several pictures to a collection and shows the result to the user. Returns the numbers of added and known
+ * pictures, or null after a failure.
  */
 export async function addToCollection(
   collectionId: string,
@@ -31,7 +31,7 @@ export async function addToCollection(
   const items: Artwork[] = [imageData].flat()
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
-    // Another device has deleted the collection: it isn't offered again.
+    // Another device has deleted the collection. Reloading removes it from the list.
     if (error instanceof RequestFailure && error.status === 404) void loadUserCollections()
     return null
   }

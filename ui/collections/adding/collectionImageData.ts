@@ -2,7 +2,9 @@ import type { Artwork } from '../../../shared/artwork'
 import { flatUrlsOf } from '../../../shared/artworkReaders'
 import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
 
-/** The record that a collection gets: of a plain copy on disk the catalogue's picture, of all else what it is. */
+/**
+ * The record that a collection stores for a picture. For a plain copy on disk, that is the picture in its catalogue.
+ */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
   const { isLocal, title, remoteImageId, remoteImageSource, originalRemoteEntry } = item
@@ -33,7 +35,7 @@ function catalogueReference(item: Artwork): Artwork {
   return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
 }
 
-/** The account keeps the regular size, so here the picture's own address comes first. */
+/** The account stores the address of the regular size, so the picture's own address is preferred for it. */
 const urlsOf = (item: Artwork) => ({
   ...flatUrlsOf(item),
   regular: item.url || item.regular_url || item.regular || null,

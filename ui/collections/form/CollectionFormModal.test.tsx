@@ -6,7 +6,7 @@ import { CollectionFormModal } from './CollectionFormModal'
 
 afterEach(cleanup)
 
-test('what is typed outlasts a sync of the collection, but not the form; what isn’t follows the sync', () => {
+test('a sync updates the untouched fields of an open form, but not the typed ones; closing it discards them', () => {
   const trips = collectionFromDesktopSummary({ id: 'trips', name: 'Trips' })
   const save = vi.fn(async () => {})
   const form = (isOpen: boolean, changes = {}) => (

@@ -18,15 +18,15 @@ type Look = Pick<CollectionData, 'name' | 'emoji' | 'color'>
 
 interface CollectionFormModalProps {
   isOpen: boolean
-  /** None for a new one. */
+  /** Missing if the form creates a new collection. */
   collection?: UserCollection | null
-  /** Tells of its own failures, and closes the form after a success. */
+  /** Must show its own errors, and close the form after a success. */
   onSave(data: CollectionData): Promise<unknown>
   onClose(): void
 }
 
 export function CollectionFormModal({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  // A form that is opened again begins anew. While it is open, a sync may renew the collection's record.
+  // Opening the form again resets it. A new record from a sync must not reset an open form.
   const subject = isOpen ? (collection?.id ?? 'new') : null
   const [opened, setOpened] = useState({ subject, count: 0 })
   if (opened.subject !== subject) setOpened({ subject, count: opened.count + (subject ? 1 : 0) })
@@ -34,7 +34,7 @@ export function CollectionFormModal({ isOpen, collection, onSave, onClose }: Col
 }
 
 function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  /** Only what the user has changed: the rest may be changed on another computer while the form is open. */
+  /** Only the fields that the user has changed. Another computer may change the others while the form is open. */
   const [changes, setChanges] = useState<Partial<Look>>({})
   const change = (look: Partial<Look>) => setChanges((earlier) => ({ ...earlier, ...look }))
   const name = changes.name ?? collection?.name ?? ''

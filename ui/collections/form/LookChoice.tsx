@@ -8,11 +8,11 @@ import styles from './LookChoice.module.css'
 interface LookChoiceProps {
   emoji: string
   color: string
-  /** With what was picked. */
+  /** Gets only the value that was chosen. */
   onChange(look: { emoji?: string; color?: string }): void
 }
 
-/** A colour and an emoji, by which something is found again at a glance. */
+/** Lets the user choose a colour and an emoji, for example for a collection. */
 export function LookChoice({ emoji, color, onChange }: LookChoiceProps) {
   const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   return (

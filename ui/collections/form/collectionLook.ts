@@ -1,6 +1,6 @@
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 
-/** The first is that of a new collection. */
+/** The colours to choose from. New collections get the first one. */
 export const collectionColorSwatches = Object.values(COLLECTION_COLORS)
 
 const categories = {
@@ -22,8 +22,8 @@ export const collectionEmojiCategories = Object.entries(categories).map(([label,
   emoji: emoji.split(' '),
 }))
 
-/** A collection's colour, light enough for its name. */
+/** A lighter version of a collection's colour, in which its name stays readable. */
 export const collectionNameColor = (color: string) => `color-mix(in oklab, ${color}, var(--color-text) 45%)`
 
-/** A faint surface of a collection's colour, for its name to stand on. */
+/** A faint version of a collection's colour, for the background of its name. */
 export const collectionTint = (color: string) => `${color}1A`

@@ -13,10 +13,10 @@ interface PublishCollectionModalProps {
   collection: UserCollection | null
   isAuthenticated: boolean
   isEmailVerified: boolean
-  /** The pictures that the account has of it. */
+  /** The number of the collection's pictures on the account. */
   imageCount: number
   isPublishing: boolean
-  /** Fails with `NameRefused` when the server wants another name. */
+  /** Throws `NameRefused` if the server requires another name. */
   onPublish(name: string): Promise<void>
   onClose(): void
 }
@@ -33,9 +33,9 @@ export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishColl
 
 interface Typed {
   name: string
-  /** The collection's name at the time. */
+  /** The collection's stored name when this state was set. */
   from: string
-  /** What the server has against it. */
+  /** The server's reason for refusing the name. */
   refusal: string | null
 }
 
@@ -43,9 +43,9 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
   const known = collection?.name ?? ''
   const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
-  // Publishing saves the name first. What the server then says about it is still to come.
+  // Publishing saves the new name first. The server may refuse it only after that.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  // The collection becomes public shortly before the dialog closes.
+  // No message while publishing: the collection is public already, shortly before the dialog closes.
   const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 
@@ -93,7 +93,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
 
 const missing = { login: 'Sign in before publishing.', email: 'email_not_verified', images: 'too_few_images' }
 
-/** What stands in the way, whatever the name; the first thing to do comes first. */
+/** The first reason, apart from the name, why the collection can't be published. */
 function blockerOf({
   collection,
   isAuthenticated,

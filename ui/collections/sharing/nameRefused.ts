@@ -1,10 +1,10 @@
 import { serverText } from '../../window/requestFailure'
 import { publishErrorMessage } from '../publishing'
 
-/** The server asks for another name. Its reason stands at the name's field. */
+/** The server has refused the name of a collection. The message is shown at the name field. */
 export class NameRefused extends Error {}
 
-/** What a refused publication means: another name, or a sentence to be shown. */
+/** Converts a refused publication into `NameRefused` if it is about the name, else into a message for the user. */
 export function publicationFailure(error: unknown): NameRefused | string {
   const code = serverText(error, 'code')
   const isAboutName =

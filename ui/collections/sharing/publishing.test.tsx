@@ -20,7 +20,7 @@ const ready = { isAuthenticated: true, isEmailVerified: true, imageCount: 6, onC
 function Publishing() {
   const [name, setName] = useState('Hall')
   const publish = async (newName: string) => {
-    // As the account does: the name is saved, and then refused.
+    // The account does the same: it saves the name first and refuses it afterwards.
     await Promise.resolve()
     setName(newName)
     await new Promise((resolve) => setTimeout(resolve))
@@ -37,7 +37,7 @@ function Publishing() {
   )
 }
 
-test('a refused name says why at its field, until another one is typed', async () => {
+test('the reason for a refused name is shown at the field, until the user types another one', async () => {
   render(<Publishing />)
   const field = screen.getByLabelText<HTMLInputElement>('Name')
   fireEvent.change(field, { target: { value: 'Rude walls' } })
@@ -48,7 +48,7 @@ test('a refused name says why at its field, until another one is typed', async (
   expect(screen.queryByText('Choose a kinder name.')).toBeNull()
 })
 
-test('a collection that becomes public while it is being published is no mistake', () => {
+test('a collection that is already public while it is being published causes no error message', () => {
   const published = { ...collection, isPublic: true }
   render(<PublishCollectionModal {...ready} isOpen isPublishing collection={published} onPublish={vi.fn()} />)
   screen.getByRole('button', { name: 'Publishing...' })

@@ -8,22 +8,22 @@ import { normalizePublication } from '../publishing'
 import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 
-/** Whether the account answers for a collection, as far as the window knows. */
+/** Whether a collection is on the account, as far as the window knows. */
 export const isOnAccount = (collection: UserCollection): boolean =>
   !isLocalOnlyCollection(collection) && !collection.serverRowMissing
 
-/** So many collections are read at once: with all of them in the browser's queue, the last would time out there. */
+/** How many collections are read at the same time. With more, the last ones could time out in the browser's queue. */
 export const collectionsAtOnce = 8
 
 interface AccountRows {
   images: Artwork[]
-  /** Milliseconds: when reading them began. Null when one may be missing. */
+  /** The time in milliseconds when reading the rows began. Null if a row may be missing. */
   readAt: number | null
 }
 
 /**
- * The rows of a collection whose files are these. An answer in which none of them has a row any more may be a wrong
- * one, so it counts only when a second one says the same.
+ * Reads the account's rows of a collection. If none of its files has a row any more, the answer may be wrong, so it only
+ * counts if a second answer says the same.
  */
 export async function readAccountRows(
   collectionId: string,
@@ -48,7 +48,9 @@ async function readOnce(collectionId: string): Promise<AccountRows> {
   return { images: rows.map((row) => toCollectionImage(row)), readAt: isComplete ? began : null }
 }
 
-/** A collection of a user's own list. When its rows couldn't be read, those that were known before stay in sight. */
+/**
+ * Makes the window's record of a collection on the account. If its rows couldn't be read, the `known` ones are kept.
+ */
 export function toUserCollection(
   row: AccountCollection,
   userId: string,

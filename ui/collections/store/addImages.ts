@@ -12,7 +12,7 @@ import { publishErrorMessage } from '../publishing'
 import type { UserCollection } from '../userCollection'
 import { appendToLibrary } from './libraryRequests'
 
-/** Finds a collection that takes these pictures, or says why there is none. */
+/** Finds a collection by its id. Throws an error that says why, if these pictures can't be added to it. */
 function findFor(images: Artwork[], collections: UserCollection[], id: string): UserCollection {
   const collection = collections.find((one) => one.id === id)
   if (!collection) throw new Error('Collection not found')
@@ -36,7 +36,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 
       if (isFile && (isFolder || isOwnFile(imageData))) {
         await appendToLibrary(collection, orientation, { localInputs: [imageData] })
-        // The library takes its time, and the next user's account must not hear of it.
+        // Saving takes time. If the user has signed out meanwhile, the next user's account must not get this picture.
         if (!signIn.aborted)
           await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
         await actions.refreshCollectionDesktopState(collectionId)

@@ -10,7 +10,7 @@ import { rowsOf, type UserCollection } from '../userCollection'
 
 type SyncPlan = Required<Omit<ReconcileRequest, 'collectionId'>>
 
-/** Tells the library which files stand for which rows of the account, and which rows are gone. */
+/** Tells the library which file belongs to which row of the account, and which files other devices have removed. */
 export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
   async (actions, { collection, rowsReadAt }) => {
     const plan = hostBridge && planSync(collection, rowsReadAt)
@@ -22,8 +22,8 @@ export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLoca
 )
 
 /**
- * Null when there is nothing to tell. Only a file whose row was known before the rows were read, and is among them no
- * longer, was removed on another device; one that is merely missing is still on its way to the account.
+ * Works out what to tell the library, or null if there is nothing. A file counts as removed on another device only if its
+ * row was known before the rows were read and is missing now. Any other file without a row is still being added.
  */
 export function planSync(collection: UserCollection, rowsReadAt: number | null): SyncPlan | null {
   const { userId, imagesLoadFailed, serverRowMissing, localArtifacts: files } = collection
@@ -63,7 +63,7 @@ const isSameLink = (link: ReturnType<typeof syncRecord>, known: ServerSync | nul
     (field) => String(known[field] ?? '') === String(link[field] ?? ''),
   )
 
-/** The link from a file to its row, as the library keeps it. */
+/** The link from a file to its row, in the form that the library stores. */
 export function syncRecord(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   const textOf = (value: string | number | null | undefined) => (value ? String(value) : null)
   return {

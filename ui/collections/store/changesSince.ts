@@ -4,7 +4,7 @@ interface Identified {
   id?: string | number | null
 }
 
-/** A list as it was read elsewhere, with what has been added and removed here while it was being read. */
+/** Applies what was added and removed here, between `before` and `now`, to a list that was `read` in the meantime. */
 export function withChangesSince<Item extends Identified>(
   before: readonly Item[],
   now: readonly Item[],
@@ -17,7 +17,7 @@ export function withChangesSince<Item extends Identified>(
   return [...added, ...read.filter(({ id }) => has.has(id) || !had.has(id))]
 }
 
-/** The same for whole collections: their pictures, their names, whether they are published. */
+/** Like `withChangesSince`, for whole collections: their pictures, their names, and whether they are published. */
 export function collectionsWithChangesSince(
   before: readonly UserCollection[],
   now: readonly UserCollection[],

@@ -17,19 +17,19 @@ import { readDesktopStates } from './desktopStates'
 
 interface LoadContext {
   actions: Actions<UserCollections>
-  /** What the window shows at the moment. */
+  /** The collections that the window shows at the moment. */
   collections(): UserCollection[]
   userId: string | null
 }
 
 /**
- * Brings the account's collections and this computer's library together, once. It fails as soon as its user has signed
- * out, before it changes anything more.
+ * A single load, which combines the account's collections with this computer's library. It throws as soon as the user
+ * has signed out, before it changes anything else.
  */
 export class CollectionLoad {
   private readonly still = forThisSignIn()
   private readonly before: UserCollection[]
-  /** When reading the rows of each collection began, as far as they could be read. */
+  /** The time when reading each collection's rows began. Null if they couldn't be read completely. */
   private readonly rowsReadAt = new Map<string, number | null>()
 
   constructor(private readonly context: LoadContext) {
@@ -52,7 +52,7 @@ export class CollectionLoad {
     await this.syncFiles()
   }
 
-  /** Whatever has failed, what this computer holds stays in sight, and so does what was shown before. */
+  /** Call after a failed load: keeps the collections that are shown, and adds those of the library. */
   async showLibrary(): Promise<void> {
     const summaries = await this.still(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
@@ -65,7 +65,7 @@ export class CollectionLoad {
     return summaries.filter((summary) => isShownTo(this.context.userId, summary))
   }
 
-  /** What somebody has collected before signing in moves to the account. */
+  /** Moves collections that the user has made before signing in to the account. */
   private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
     const promoted: CollectionSummary[] = []
     for (const summary of summaries) {
@@ -85,7 +85,7 @@ export class CollectionLoad {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
     return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
-      // The client has written the failure down.
+      // Not logged here, because the API client has logged the failure.
       const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
@@ -93,7 +93,7 @@ export class CollectionLoad {
     })
   }
 
-  /** Where a collection seems to be deleted, a second answer must say so too: its files go with it. */
+  /** If a collection seems to be deleted, a second answer must confirm it, because its files here are deleted too. */
   private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
     const list = await this.still(userCollectionsApi.getUserCollections())
     const has = (id: string) => list.some((collection) => collection.id === id)
@@ -102,13 +102,13 @@ export class CollectionLoad {
     return [...list, ...again.filter(({ id }) => !has(id))]
   }
 
-  /** The account decides about names and owners. What the library doesn't learn now, it learns at the next load. */
+  /** Copies names and owners from the account to the library. If that fails, the next load does it again. */
   private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
     const listed = new Set(summaries.map(({ id }) => id))
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
     // The library also keeps names of collections without files, which it doesn't list.
     const states = await this.still(readDesktopStates(others).catch(() => ({})))
-    // A name that the user has given while the account was being read is newer than the account's.
+    // If the user has changed a name while the account was being read, that name is newer than the account's.
     const latest = collectionsWithChangesSince(this.before, this.context.collections(), account)
     const byId = new Map(latest.map((collection) => [collection.id, collection]))
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
@@ -120,7 +120,7 @@ export class CollectionLoad {
     await this.still(Promise.allSettled(updates))
   }
 
-  /** Another device has deleted them, and there is no photo of the user's own among their files. */
+  /** Leaves out collections that another device has deleted, unless they contain photos of the user. */
   private async withoutDeleted(
     collections: UserCollection[],
     summaries: CollectionSummary[],
@@ -152,7 +152,7 @@ export class CollectionLoad {
     }
   }
 
-  /** Sets the list once, complete with its files: nothing vanishes and comes back. */
+  /** Sets the list only once, together with all files, so that no picture disappears and comes back. */
   private async show(collections: UserCollection[]): Promise<void> {
     const states = await this.still(
       readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
@@ -183,14 +183,14 @@ export class CollectionLoad {
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
       if (!latest) continue
-      // A file that has had its row, and lacks it now, must not put it back: another device has removed it.
+      // Files that had a row before are left out: another device has removed the row, so it must not be created again.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
     }
   }
 }
 
-/** A guest's collection that the account hasn't taken. */
+/** Whether this is a guest's collection that isn't on the account yet. */
 const isUnclaimed = ({ isLocalOnly, isSystemCollection, userId }: CollectionSummary | CollectionState) =>
   isLocalOnly && !isSystemCollection && !userId
 

@@ -48,7 +48,7 @@ const collections = () => store.getState().userCollections.collections
 const named = (name: string) => collections().find((collection) => collection.name === name)
 const signIn = (person: typeof ada) => store.getActions().auth.login(person)
 
-/** Long enough for what happens meanwhile, also on a busy machine. */
+/** A delay of the server in milliseconds. It leaves time for other steps in between, even on a busy machine. */
 const slowly = 200
 const untilAsked = (path: RegExp) => eventually(() => expect(server.requests.at(-1)?.path).toMatch(path))
 
@@ -62,7 +62,7 @@ const row = (id: string, more: Partial<ImageRow> = {}): ImageRow => ({
   image_metadata: {},
   ...more,
 })
-/** A collection on the account of somebody. */
+/** Creates a collection on a person's account. */
 function onAccount(name: string, images: ImageRow[] = [], { email } = ada) {
   const collection = newCollection({ name, images })
   server.person(email).collections.push(collection)
@@ -80,7 +80,7 @@ const crop: Artwork = {
   processingMode: 'crop',
 }
 
-test('what a guest has collected is on the account after signing in, once, with its files', async () => {
+test('a guest’s collection moves to the account after signing in, only once and with its files', async () => {
   const guests = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
   expect(guests.id).toMatch(/^local-\d+-[a-z0-9]{8}$/)
   await actions().addImageThunk({ collectionId: guests.id, imageData: photo })
@@ -98,7 +98,7 @@ test('what a guest has collected is on the account after signing in, once, with 
   ])
 })
 
-test('guest collections reach the account once each, though its answers were lost', async () => {
+test('each guest collection is created only once on the account, even if its answers are lost', async () => {
   for (const localPath of ['/home/1.jpg', '/home/2.jpg']) {
     const { id } = await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
     await actions().addImageThunk({ collectionId: id, imageData: { ...photo, localPath } })
@@ -113,7 +113,7 @@ test('guest collections reach the account once each, though its answers were los
   expect(shown.toSorted()).toEqual(['/home/1.jpg', '/home/2.jpg', undefined])
 })
 
-test('a guest collection whose files cannot move stays as it was, and leaves nothing on the account', async () => {
+test('a guest collection whose files can’t be moved stays unchanged, and leaves nothing on the account', async () => {
   await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
   library.refuse('promoteLocalOnly')
   await signIn(ada)
@@ -122,7 +122,7 @@ test('a guest collection whose files cannot move stays as it was, and leaves not
   expect(named('Sea')).toMatchObject({ isLocalOnly: true, userId: server.person(ada.email).id })
 })
 
-test('while the library can’t be written to, the account makes no place for a guest collection', async () => {
+test('while the library can’t be written, no guest collection is created on the account', async () => {
   await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
   library.refuse('updateMetadata')
   library.refuse('promoteLocalOnly')
@@ -157,7 +157,7 @@ test("of two collections deleted elsewhere the one with the user's own photo sta
   expect(server.person(ada.email).collections.map(({ name }) => name)).toEqual(['Mixed'])
 })
 
-test('a photo that is added while its collection turns out to be deleted is kept', async () => {
+test('a photo is kept if it is added while its collection, deleted elsewhere, is being removed', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -180,7 +180,7 @@ test.each([
   ['something without a list', { body: 'ok' }],
   ['an error', { status: 500 }],
   ['half an answer', { breaks: true }],
-] as const)('%s from the server empties nothing', async (_, fault) => {
+] as const)('%s from the server removes nothing', async (_, fault) => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -206,7 +206,7 @@ test.each([
   ['the first page again and again', { json: { images: [row('43')], total: 2 } }],
   ['rows without fields', { json: { images: [{}, {}], total: 2 } }],
   ['rows of another collection', { json: { images: [row('8'), row('9')], total: 2 } }],
-])('one odd answer deletes no file: %s', async (_, body) => {
+])('a single wrong answer deletes no file: %s', async (_, body) => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' }), row('43')])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -223,7 +223,7 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 2))
 
   for (const read of [actions().refreshExternalCollectionImages, actions().loadUserCollections]) {
-    // The second page belongs to the same answer.
+    // This answer has two pages, so the server has to give it twice.
     const times =
       'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
     server.fault(`/api/user-collections/${trips.id}/images`, { body, times })
@@ -235,7 +235,7 @@ test.each([
   expect([named('Trips')?.missingFromAccount, library.filesOf(trips.id).length]).toEqual([undefined, 2])
 })
 
-test('a list that names no owners hands nobody’s collections to the next user', async () => {
+test('a list without owners doesn’t give a user’s collections to the next user', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -249,7 +249,7 @@ test('a list that names no owners hands nobody’s collections to the next user'
   expect(collections()).toEqual([])
 })
 
-test('a collection’s name and emoji are texts, whatever the account has for them', async () => {
+test('a collection’s name and emoji are strings, even if the account sends other types', async () => {
   await signIn(ada)
   const rows = [{ id: 'a', name: 2024, emoji: { a: 1 } }]
   server.fault('GET /api/user-collections', { body: { json: rows }, times: 1 })
@@ -257,7 +257,7 @@ test('a collection’s name and emoji are texts, whatever the account has for th
   expect(collections()).toMatchObject([{ name: '2024', emoji: '🖼️' }])
 })
 
-test('a library that fails to answer takes no photo out of sight', async () => {
+test('photos stay visible when the library doesn’t answer', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -268,7 +268,7 @@ test('a library that fails to answer takes no photo out of sight', async () => {
   expect(store.getState().userCollections).toMatchObject({ hasLoaded: true, isLoading: false, error: null })
 })
 
-test('after a failure the server is left alone for a while', async () => {
+test('after a failure, the server isn’t asked again for a while', async () => {
   await signIn(ada)
   const mend = server.fault('/api/user-collections', { status: 500 })
   await actions().loadUserCollections()
@@ -285,7 +285,7 @@ test('after a failure the server is left alone for a while', async () => {
   expect(store.getState().userCollections).toMatchObject({ error: null, hasLoaded: true })
 })
 
-test('a row that was removed on another device takes its file along, one that may only be missing does not', async () => {
+test('a row that another device has removed deletes its file here; one that may only be missing doesn’t', async () => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -320,7 +320,7 @@ test.each([
   expect(planSync(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
 })
 
-test('a crop that is added while a slow load runs is there afterwards, once', async () => {
+test('a crop that is added during a slow load is shown afterwards, and only once', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -350,7 +350,7 @@ test('a crop that is added while a slow load runs is there afterwards, once', as
   ).toEqual([trips.id, made.id].toSorted())
 })
 
-test("a name that another computer gives replaces this one's own, with and without files here", async () => {
+test('a new name from another computer replaces the old one here, with and without files', async () => {
   const [bare, filled] = [onAccount('Bare'), onAccount('Filled')]
   await signIn(ada)
   await actions().loadUserCollections()
@@ -366,7 +366,7 @@ test("a name that another computer gives replaces this one's own, with and witho
   ])
 })
 
-test('a new colour leaves the name that another computer has given meanwhile', async () => {
+test('changing the colour keeps the name that another computer has given meanwhile', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -376,7 +376,7 @@ test('a new colour leaves the name that another computer has given meanwhile', a
   expect(collections()).toMatchObject([{ name: 'Theirs', color: '#2F6B80' }])
 })
 
-test('a load ends with its user', async () => {
+test('a load stops when its user signs out', async () => {
   const trips = onAccount('Trips', [row('1')])
   onAccount('Bea’s own', [], bea)
   library.append({
@@ -405,7 +405,7 @@ test('a load ends with its user', async () => {
   expect(writes).toEqual([])
 })
 
-test('own photos go to the library and catalogue pictures to the account', async () => {
+test('the user’s own photos go to the library, and catalogue pictures to the account', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -430,7 +430,7 @@ test('own photos go to the library and catalogue pictures to the account', async
   )
 })
 
-test('a conversion that is tried again makes no second file of what was made here', async () => {
+test('retrying a conversion doesn’t duplicate files that were made on this computer', async () => {
   const { id } = onAccount('Sea', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -441,7 +441,7 @@ test('a conversion that is tried again makes no second file of what was made her
   expect(request.remoteImages.map(({ image_id }) => image_id)).toEqual(['1'])
 })
 
-test('a row outlives the first of two files that stand for it', async () => {
+test('a row that belongs to two files stays until both files are removed', async () => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -457,7 +457,7 @@ test('a row outlives the first of two files that stand for it', async () => {
 })
 
 test.each([
-  ['the library is away', () => library.refuse('reconcileServerArtifacts')],
+  ['the library’s drive is disconnected', () => library.refuse('reconcileServerArtifacts')],
   [
     'its rows can’t all be read',
     () => server.fault('GET /api/user-collections/*', { body: { json: { images: [], total: 1 } }, times: 1 }),
@@ -475,7 +475,7 @@ test.each([
   expect(trips.images).toEqual([])
 })
 
-test('a crop whose row the window never heard of takes that row along', async () => {
+test('removing a crop also deletes its row on the account, even if the window doesn’t know the row', async () => {
   const trips = onAccount('Trips')
   await signIn(ada)
   await actions().loadUserCollections()
@@ -487,7 +487,7 @@ test('a crop whose row the window never heard of takes that row along', async ()
   expect([trips.images, library.filesOf(trips.id)]).toEqual([[], []])
 })
 
-test('what another device has deleted already can be deleted here too', async () => {
+test('deleting something that another device has already deleted succeeds', async () => {
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
@@ -499,7 +499,7 @@ test('what another device has deleted already can be deleted here too', async ()
   expect(collections()).toEqual([])
 })
 
-test('while the library is away, the account deletes nothing that has files there', async () => {
+test('while the library can’t be changed, nothing that has files in it is deleted on the account', async () => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
   await actions().loadUserCollections()

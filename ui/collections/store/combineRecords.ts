@@ -4,13 +4,13 @@ import type { UserCollection } from '../userCollection'
 
 type Id = string | null | undefined
 
-/** Whether a collection of the library is for whoever sits at the window now. */
+/** Whether a library collection may be shown to this user, or to a guest if `userId` is missing. */
 export function isShownTo(userId: Id, summary: CollectionSummary): boolean {
   if (summary.isSystemCollection || !summary.userId) return true
   return userId ? String(summary.userId) === String(userId) : summary.isLocalOnly
 }
 
-/** The account's list with what this computer holds of it, and what only this computer holds. */
+/** Combines the account's collections with the library's data about them, and adds those that only the library has. */
 export function combineRecords(
   accountRecords: UserCollection[],
   desktopRecords: UserCollection[],
@@ -40,8 +40,8 @@ export function combineRecords(
 const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
 /**
- * What the library still has to learn of the account's metadata; null when it knows all. Where it has none of its own,
- * the account's is shown anyway.
+ * Returns the account's metadata if the library's copy is outdated, else null. If the library has no metadata, it needs
+ * none, because the account's is shown.
  */
 export function outdatedMetadata(
   account: UserCollection,

@@ -11,7 +11,7 @@ import { rowsOf, type UserCollection } from '../userCollection'
 import { isOnAccount, readAccountRows } from './accountRecords'
 import { assertWritable } from './libraryRequests'
 
-/** Another device may have been faster. */
+/** Ignores the error that the object doesn't exist, because another device may have deleted it first. */
 async function unlessGone(removal: Promise<unknown>): Promise<void> {
   try {
     await removal
@@ -64,11 +64,11 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
   },
 )
 
-/** The account's row that goes with a file. It stays as long as another file stands for it too. */
+/** The id of the account's row that must be deleted with a file. Null if another file belongs to the same row. */
 async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
   let mirrored = new MirroredRows(rowsOf(collection))
   if (!mirrored.find(file) && toReproducibleReference(file)) {
-    // The account may have its row all the same, when the answer to it was lost.
+    // If the answer to adding it was lost, the account has a row that the window doesn't know.
     const read = await readAccountRows(collection.id, []).catch(() => null)
     mirrored = new MirroredRows(read?.images ?? [])
   }

@@ -7,8 +7,8 @@ const newest = new Map<string, { turn: number; state: CollectionState }>()
 let lastTurn = 0
 
 /**
- * What the library holds of each collection. Answers can overtake one another: a photo that has just been added must
- * not vanish because the states of all collections were asked for earlier and took longer.
+ * Reads the library's state of each collection. Answers can arrive in another order than their requests, so this always
+ * returns the newest state. Otherwise, a photo that was just added could disappear because of a slow older answer.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
   if (!hostBridge || ids.length === 0) return {}

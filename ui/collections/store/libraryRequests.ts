@@ -3,7 +3,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import type { UserCollection } from '../userCollection'
 
-/** What the library keeps of a collection beside its files. */
+/** The metadata that the library stores with a collection's files. */
 export const libraryMetadata = (
   collection: UserCollection,
 ): NonNullable<ConversionRequest['collectionMeta']> => ({
@@ -17,7 +17,7 @@ export const libraryMetadata = (
   userId: collection.userId,
 })
 
-/** Has the library keep pictures as files: photos of this computer as they are, catalogue pictures rendered. */
+/** Adds pictures to the library as files. Photos of this computer are copied, catalogue pictures are rendered. */
 export function appendToLibrary(
   collection: UserCollection,
   orientationMode: Orientation,
@@ -33,8 +33,8 @@ export function appendToLibrary(
 }
 
 /**
- * Fails where the library can't be changed, as while its drive is away. Asked before the account is told of a change
- * that the library has to follow.
+ * Throws if the library can't be changed, for example while its drive is disconnected. Call this before a change on the
+ * account that the library has to follow.
  */
 export async function assertWritable({ id, name }: UserCollection): Promise<void> {
   await hostBridge?.collections.updateMetadata({ collectionId: id, metadata: { name } })

@@ -6,7 +6,7 @@ import type { UserCollections } from './userCollections'
 import type { UserCollection } from '../userCollection'
 import { CollectionLoad } from './collectionLoad'
 
-/** After a failure the server is left alone for a while, however often screens ask. */
+/** For this time after a failure, the server isn't asked again, even if screens request a load. */
 export const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
 
 interface Turn {
@@ -15,7 +15,7 @@ interface Turn {
 }
 
 export function loadUserCollections(): UserCollections['loadUserCollections'] {
-  /** One load after another, for one sign-in: the next user doesn't wait for the last one's. */
+  /** Loads run one after another. Each sign-in has its own queue, so it doesn't wait for the previous user's loads. */
   let loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null as Turn | null }
 
   return thunk((actions, payload, { getState, getStoreState }) => {
@@ -59,7 +59,7 @@ export function loadUserCollections(): UserCollections['loadUserCollections'] {
       }
     }
 
-    // Whoever asks before a load begins shares it.
+    // All calls before a load begins share it.
     own.next ??= {
       force: false,
       result: own.queue.run(() => {

@@ -7,7 +7,7 @@ import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { assertWritable } from './libraryRequests'
-import { accountPlaceTaken, takeAccountPlace } from './accountPlaces'
+import { forgetCreationAttempt, createOnAccount } from './createOnAccount'
 import { isMissingFromAccount } from '../missingFromAccount'
 
 export interface Promotion {
@@ -15,14 +15,14 @@ export interface Promotion {
   desktopSummary: CollectionSummary
 }
 
-/** Gives a collection of this computer a place on the account, and moves its files there. */
+/** Creates a collection on the account for one of this computer, and moves the files to the new one. */
 export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollection'] = thunk(
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { signIn } = sessionStore
     await assertWritable(collection)
-    const { place: savedCollection, isNew } = await takeAccountPlace(collection, userId)
+    const { place: savedCollection, isNew } = await createOnAccount(collection, userId)
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
         sourceCollectionId: collection.id,
@@ -30,7 +30,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
         userId: savedCollection.user_id || userId,
         restoreMissing,
       })
-      accountPlaceTaken(collection.id)
+      forgetCreationAttempt(collection.id)
       return { savedCollection, desktopSummary }
     } catch (error) {
       signIn.throwIfAborted()

@@ -13,10 +13,10 @@ import { syncRecord } from './artifactSync'
 
 const thumbnailSize = 480
 
-/** Two renders of one catalogue picture are two pictures. */
+/** The key of a render. Different renders of one catalogue picture count as different pictures. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
 
-/** Whether a collection has this very render: the same picture, cut and framed in the same way. */
+/** Whether a collection already has this render: the same picture with the same crop and frame. */
 export const hasRender = (collection: UserCollection, { variantKey, remoteImageId }: Artwork): boolean =>
   Boolean(variantKey) && rendersOf(collection).has(variantOf(variantKey, remoteImageId))
 
@@ -24,8 +24,8 @@ const rendersOf = (collection: UserCollection) =>
   new Set(rowsOf(collection).map((row) => variantOf(row.variantKey, row.remoteImageId || row.image_id)))
 
 /**
- * Tells the account how this computer's renders were made, so that other devices can make them too. The pictures
- * stay in the library whatever comes of it.
+ * Sends the recipes of this computer's renders to the account, so that other devices can make them too. A failure is only
+ * logged, because the pictures are safe in the library.
  */
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }) => {
@@ -50,7 +50,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
 
-      // From now on the library knows that a row which vanishes was removed on another device.
+      // With these links, the library can later tell that a missing row was removed on another device.
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))
@@ -70,7 +70,7 @@ interface Rendered {
   reference: Artwork
 }
 
-/** A collage has no other picture than its thumbnail. */
+/** Whether other devices can show the picture. A collage needs an uploaded thumbnail for that. */
 const isShown = ({ recipe, urls }: Artwork) => !isCollageRecipe(recipe) || Boolean(urls?.full)
 
 const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | undefined, Artwork['id']]) =>

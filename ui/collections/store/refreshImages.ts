@@ -11,13 +11,13 @@ import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } fro
 import { withChangesSince } from './changesSince'
 import { outdatedMetadata } from './combineRecords'
 
-/** Reads again what the account has in each collection: another device may have changed it. */
+/** Reads the collections' pictures from the account again, because another device may have changed them. */
 export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
   async (actions, ids, { getState }) => {
     try {
       return await refresh(actions, () => getState().collections, ids ?? null)
     } catch (error) {
-      // A collection that can't be read stays as it is. Only a sign-out gets here.
+      // Only a sign-out causes an error here. Collections that can't be read simply stay unchanged.
       console.log('[UserCollections] Stopped reading collections again:', (error as Error).message)
       return 0
     }
@@ -63,7 +63,7 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Deleted, renamed or made on another device: a whole load tells the library too.
+  // If another device has created, renamed or deleted a collection, a full load also updates the library.
   if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }
@@ -78,7 +78,7 @@ async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean
   })
 }
 
-/** Most of the time nothing has changed, and then nothing is drawn again. */
+/** Returns the same record if nothing has changed, which is the usual case, so that nothing is rendered again. */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
   const present = rowsOf(now)
   const rows = withChangesSince(rowsOf(then), present, read)

@@ -7,7 +7,7 @@ import { collectionFromDesktopSummary } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 import { toUserCollection } from './accountRecords'
 
-/** What a form knows of a collection; without an id it is a new one. */
+/** A collection's data from a form. Without an id, it is a new collection. */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
   name: string
   emoji: string
@@ -23,7 +23,7 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     const { name, emoji, color, description = '' } = data
     const metadata = { name, emoji, description, color }
 
-    /** The pictures stay as they are by now: the form may have been open for long. */
+    /** Changes only the metadata, because the pictures may have changed while the form was open. */
     const edit = async (collection: UserCollection): Promise<UserCollection> => {
       if (collection.isProtected) throw new Error('This collection cannot be edited from the desktop app.')
       const keepInLibrary = async (metadata: Metadata) =>
@@ -76,8 +76,8 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 )
 
 /**
- * The account takes all fields at once. Those that the user left alone may have been changed on another computer since
- * this window read them.
+ * The account accepts only all fields together. Those that the user hasn't changed are read again first, because another
+ * computer may have changed them.
  */
 async function withOthersChanges(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])

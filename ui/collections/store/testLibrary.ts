@@ -10,7 +10,7 @@ import type {
 type Collections = { -readonly [Member in keyof Answers]: Answers[Member] }
 type Answers = NonNullable<FakeAnswers['collections']>
 
-/** A library in memory: it keeps what the window tells it, as the host's does, and answers copies. */
+/** A fake of the host's library. It keeps collections in memory and returns copies, as the real one does. */
 export function createTestLibrary() {
   const collections = new Map<string, CollectionState>()
   let lastFile = 0

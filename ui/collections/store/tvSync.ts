@@ -14,7 +14,7 @@ function find(collections: UserCollection[], id: string): UserCollection {
   return collection
 }
 
-/** A photo or a collage of this computer stays as it is: made again from its row, it would hang there twice. */
+/** Leaves out rows that belong to a photo or collage of this computer. Converting them would duplicate the picture. */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
   const rows = rowsOf(collection)
   const mirrored = new MirroredRows(rows)
@@ -52,7 +52,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       if (isMissingFromAccount(collection)) {
         throw new Error(missingFromAccountMessage(collection, 'sync it to a TV'))
       }
-      // A sync of half a collection would take the other half off the TV.
+      // If pictures of the collection are unknown, a sync would remove them from the TV.
       const isIncomplete = collection.imagesLoadFailed || collection.serverRowMissing
       if (isIncomplete && !isLocalOnlyCollection(collection)) {
         throw new Error(

@@ -36,26 +36,26 @@ export interface ImportedFile {
   name: string
   path: string
   thumbnail?: string | null
-  /** Made for the import, which deletes it at its end. */
+  /** The file is a copy that was made for the import, which deletes it at the end. */
   isCopy?: boolean
 }
 
 export interface ImportRequest {
   collectionId: string | null
   files: ImportedFile[] | null
-  /** Milliseconds: a second request for the same files is another one. */
+  /** The time in milliseconds. It distinguishes a second request for the same files. */
   at: number
 }
 
 interface UserCollectionsState {
   collections: UserCollection[]
   isLoading: boolean
-  /** For the user who is signed in now. */
+  /** Whether the collections of the present user have been loaded. */
   hasLoaded: boolean
   error: string | null
   /** Milliseconds. */
   lastLoadFailureAt: number | null
-  /** The one that the collections screen shows: photos that are added elsewhere go there. */
+  /** The collection that the collections screen shows. Imported photos go there unless another one is named. */
   activeCollectionId: string | null
   importRequest: ImportRequest | null
 }
@@ -82,7 +82,7 @@ export interface UserCollections extends UserCollectionsState {
   updateCollection: Change<UserCollection>
   removeCollection: Change<string>
   addImageToCollection: Change<{ collectionId: string; imageData: Artwork }>
-  /** In the order in which the account has taken them: the last one comes first. */
+  /** Expects the images in the order in which the account has stored them. The last one is shown first. */
   addImagesToCollection: Change<{ collectionId: string; images: Artwork[] }>
   removeImageFromCollection: Change<{ collectionId: string; imageId: Artwork['id'] }>
   setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>
@@ -95,7 +95,7 @@ export interface UserCollections extends UserCollectionsState {
   reconcileSyncedLocalArtifacts: Operation<
     {
       collection: UserCollection
-      /** Milliseconds: when reading its rows began. Null when a row may be missing from them. */
+      /** The time in milliseconds when reading the rows began. Null if a row may be missing. */
       rowsReadAt: number | null
     },
     { synced: number; removed: number }
@@ -109,7 +109,7 @@ export interface UserCollections extends UserCollectionsState {
   restoreMissingCollection: Operation<string, UserCollection | null>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
   deleteCollection: Operation<string, void>
-  /** Of these collections; of all without a list. */
+  /** Refreshes the collections with these ids, or all of them without a list. */
   refreshExternalCollectionImages: Operation<string[] | void, number>
   removeImageThunk: Operation<
     { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },
@@ -129,8 +129,8 @@ export interface UserCollections extends UserCollectionsState {
 }
 
 /**
- * Draws on plain records, not on drafts: collections hold tens of thousands of pictures, and walking through them
- * on a draft takes a hundred times as long.
+ * Makes an action that works on plain records instead of Immer's drafts. Collections can have tens of thousands of
+ * pictures, and reading them through a draft takes a hundred times as long.
  */
 const change = <Payload>(
   next: (state: UserCollectionsState, payload: Payload) => Partial<UserCollectionsState>,

@@ -13,7 +13,7 @@ interface CollectionSyncModeModalProps {
   onClose(): void
 }
 
-/** What becomes of the art that the TV has already. */
+/** Asks the user what to do with the art that is already on the TV. */
 export function CollectionSyncModeModal(props: CollectionSyncModeModalProps) {
   const { isOpen, collectionName, tvName, onSelect, onClose } = props
   const tv = tvName || 'your TV'

@@ -25,14 +25,14 @@ const icons: Record<string, typeof RefreshCw> = {
   interrupted: CirclePause,
 }
 
-/** How the last sync of a collection went, and which pictures didn't arrive. */
+/** Shows how the last sync of a collection ended, and which pictures failed. */
 export function SyncDetailsModal(props: SyncDetailsModalProps) {
   const { isOpen, status, collectionName, images, isResuming = false, onResume, onClose } = props
   const state = status?.state ?? 'idle'
   const tv = status?.tvName || 'your TV'
   const Icon = icons[state] ?? RefreshCw
   const failed = getFailedSyncImages(status, images)
-  // Each picture in the list has its own.
+  // Reasons that are already shown with a picture in the list aren't repeated.
   const reasons = syncFailureReasons(status?.lastError).filter((reason) =>
     failed.every(({ error }) => error !== reason),
   )

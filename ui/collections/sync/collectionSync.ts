@@ -1,7 +1,9 @@
 import { action, type Action } from 'easy-peasy'
 import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
 
-/** The sync of a collection to a TV that the window follows, as events or the host's list of syncs tell of it. */
+/**
+ * The sync of a collection to a TV that the window shows. The data comes from events or from the host's list of syncs.
+ */
 export interface ActiveSync extends SyncTarget, Partial<Counts> {
   tvName?: string | null
   phase?: CollectionSyncProgress['phase'] | null
@@ -12,12 +14,12 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
   finishedAt?: string | null
   /** Milliseconds. */
   updatedAt: number
-  /** The stopped run that this one goes on with. It comes back when this one hasn't begun. */
+  /** The stopped run that this one continues. It is shown again if this one can't start. */
   resumed?: ActiveSync | null
 }
 
 export interface CollectionSync {
-  /** Stays after the end until a screen clears it. */
+  /** Stays set after the end of the sync, until a screen clears it. */
   active: ActiveSync | null
   setActive: Action<CollectionSync, ActiveSync | null>
   clear: Action<CollectionSync>
@@ -50,7 +52,7 @@ const countNames = [
 
 type Counts = Record<(typeof countNames)[number], number>
 
-/** An event tells only what has changed; the rest is known from the events before it. */
+/** An event contains only what has changed. The rest is known from earlier events. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
 export function afterProgress(

@@ -1,7 +1,7 @@
 import type { ClearScope } from '../../../shared/bridge/library'
 import { hostBridge } from '../../bridge'
 
-/** Asks before anything is removed from a TV. */
+/** Asks the user before a sync removes art from a TV. */
 export async function confirmClearing(
   scope: ClearScope,
   { tvName, collectionName }: { tvName?: string | null; collectionName?: string | null },

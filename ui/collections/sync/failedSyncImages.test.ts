@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { TvSyncStatus } from '../../../shared/bridge/library'
 import { getFailedSyncImages } from './failedSyncImages'
 
-test('pictures that did not arrive are named as their collection shows them', () => {
+test('failed pictures are listed as their collection shows them', () => {
   const items = {
     sea: { itemId: 'sea', syncItemId: 'sea', status: 'uploaded' },
     lake: {

@@ -12,7 +12,7 @@ interface FailedSyncImage {
 const idsOf = ({ assetId, id, image_id, remoteImageId }: Artwork) =>
   [assetId, id, image_id, remoteImageId].filter(Boolean).map(String)
 
-/** The pictures that didn't arrive, as their collection shows them. */
+/** The pictures that a sync couldn't send, as their collection shows them. */
 export function getFailedSyncImages(
   status: Pick<TvSyncStatus, 'items'> | null | undefined,
   images: readonly Artwork[],

@@ -6,15 +6,15 @@ import type { ActiveSync } from './collectionSync'
 
 interface SyncWish extends SyncTarget {
   tvName?: string | null
-  /** Goes on with this run. */
+  /** The stopped run to continue. */
   resumed?: ActiveSync | null
   clearScope?: ClearScope
   totalItems?: number
 }
 
 /**
- * Sends a collection to a TV. The window follows it from the first moment; how it ends is told by the
- * sidebar. Answers null when the host has refused it, once its user has read why.
+ * Sends a collection to a TV. The sidebar shows the progress and the result. Returns null if the host has refused the
+ * sync; the user is told why.
  */
 export async function startSync(
   wish: SyncWish,
@@ -51,12 +51,12 @@ export async function startSync(
     })
   } catch (error) {
     console.error('Failed to sync collection:', error)
-    // The host may have told the end already, and then that is the last word on this run.
+    // If the host has already reported how the run has ended, that stays.
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
       const work = resumed ? 'resume collection sync' : 'sync collection to TV'
       toast.error(toUserMessage(error, `Failed to ${work}`))
-      // Another collection may be on its way.
+      // Shows the previous sync again, because another collection may still be syncing.
       collectionSync.setActive(resumed ?? before)
     }
     return null

@@ -32,6 +32,6 @@ test.each<[SyncRun, string | undefined]>([
   [{ state: 'interrupted', uploadedCount: 4 }, 'Sync stopped. 4 uploaded so far. Resume anytime.'],
   [{ state: 'aborted' }, "The sync couldn't start."],
   [{ state: 'syncing' }, undefined],
-])('%j is told as %s', (run, message) => {
+])('the message for %j is "%s"', (run, message) => {
   expect(syncOutcomeMessage(run)?.message).toBe(message)
 })

@@ -1,6 +1,8 @@
 import { toUserMessage } from '../../window/toUserMessage'
 
-/** What the texts below read of a sync: its stored status, a progress event or the window's own record. */
+/**
+ * The fields of a sync that the texts below need. A stored status, an event or the window's own record can have them.
+ */
 export interface SyncRun {
   tvKey?: string | null
   tvName?: string | null
@@ -32,7 +34,7 @@ export function syncStatusLabel(state: string | null | undefined, phase?: string
   }
 }
 
-/** Pictures that are done with, whatever has become of them. */
+/** The number of pictures that were uploaded, skipped or failed. */
 export const syncProcessedCount = (run: SyncRun): number =>
   numberOf(run.uploadedCount) + numberOf(run.skippedDuplicateCount) + numberOf(run.failedCount)
 
@@ -49,12 +51,12 @@ export function syncCountSummary(run: SyncRun): string {
     .join(' · ')
 }
 
-/** Why pictures didn't arrive, each reason once. The host puts those of several pictures into one text. */
+/** Why pictures failed, each reason once. The host joins the reasons of several pictures in one text. */
 export const syncFailureReasons = (lastError: string | null | undefined): string[] => [
   ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),
 ]
 
-/** What the user is told once a sync has ended; null while there is nothing to tell. */
+/** The message for the user when a sync has ended. Null if there is nothing to say. */
 export function syncOutcomeMessage(
   run: SyncRun,
 ): { type: 'success' | 'info' | 'error'; message: string } | null {

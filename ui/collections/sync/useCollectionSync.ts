@@ -11,13 +11,13 @@ import { startSync } from './startSync'
 
 const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
-/** The TV that a sync goes to, as the host names it. */
+/** The TV of a sync, with the host's key for it. */
 export interface SyncedTv {
   tvKey: HostTvKey
   tvName: string | null
 }
 
-/** How a collection stands with the TV that is connected, and the way to send it there. */
+/** The state of a collection's sync to the connected TV, and functions that start or continue it. */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
   const { state, ip, tvKey } = useConnectedTv()
@@ -29,7 +29,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const readStatus = useStoreActions((actions) => actions.userCollections.getCollectionTvSyncStatus)
 
-  /** By TV: the user may have turned to another one before the answer came. */
+  /** Stored by TV, because the user may open another TV before the answer arrives. */
   const [statuses, setStatuses] = useState<Readonly<Record<HostTvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
   const read = useCallback(async () => {
@@ -40,15 +40,15 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
 
   const own = active?.collectionId === id && (!tvKey || active.tvKey === tvKey) ? active : null
   const isSyncing = own?.state === 'syncing'
-  // Also when a run has ended: only the store knows what has become of each picture.
+  // Reads the status again when a run has ended, because only the stored status has the result of each picture.
   useEffect(() => {
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
-  /** A run from before a restart is taken up by the window. */
+  /** Shows a run from before a restart. */
   useEffect(() => {
     if (stored && tvKey && !active && following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
-    // Only when another status has been read: whoever has put the card away doesn't want it back.
+    // Runs only when another status was read, so that a card that the user has closed doesn't come back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])
 

@@ -7,23 +7,23 @@ import { userCollectionsApi } from '../userCollectionsApi'
 
 const key = 'orvella.accountPlaces'
 
-/** By the collection of this computer that waits for a place: what the account listed before the first attempt. */
+/** For each local collection that isn't on the account yet: the ids that the account had before the first attempt. */
 type Attempts = Record<string, { userId: string; listed: string[] }>
 
 const read = () => jsonStorage.get<Attempts>(key, {})
 
 /**
- * A new collection on the account for one of this computer's. The account may have made it already in an attempt whose
- * answer was lost: then it is one that wasn't there before, has the same name, and nothing in it anywhere.
+ * Creates a collection on the account for one of this computer. If the answer to an earlier attempt was lost, the account
+ * may already have it: then it is an empty one with the same name that didn't exist before. In that case it is reused.
  */
-export async function takeAccountPlace(
+export async function createOnAccount(
   { id, name, emoji, description, color }: UserCollection,
   userId: string,
 ): Promise<{ place: AccountCollection; isNew: boolean }> {
   const still = forThisSignIn()
   const list = await still(userCollectionsApi.getUserCollections())
   const attempts = read()
-  // Of several that wait, each must see what the others' attempts may have made.
+  // All waiting collections use the list from before the first attempt, because any attempt since may have succeeded.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   if (earlier) {
     const unknown = list.filter((place) => place.name === name && !earlier.listed.includes(place.id))
@@ -38,8 +38,8 @@ export async function takeAccountPlace(
   }
 }
 
-/** Its files are there: nothing of this collection is on its way any more. */
-export function accountPlaceTaken(id: string): void {
+/** Call when a collection's files have moved to the account's collection, so that the attempt is forgotten. */
+export function forgetCreationAttempt(id: string): void {
   const { [id]: _, ...others } = read()
   jsonStorage.set(key, others)
 }
