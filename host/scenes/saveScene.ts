@@ -20,7 +20,7 @@ export async function saveScene(
   page: DesktopPage | null,
   { id, name, emoji, color, items = [] }: SceneSaveRequest,
 ): Promise<Scene> {
-  const { scenes, settings, tracking, pushes } = host
+  const { scenes, settings, tracking, pushes, account } = host
   const sent = await tracking.readState().catch(() => null)
   const wished = items.filter(({ tvKey }) => tvKey)
   const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, sent)))).filter(
@@ -31,6 +31,8 @@ export async function saveScene(
   const wallId = wallOfScene(tvKeys, settings.current().walls, before?.wallId)
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared })
   if (!scene) throw new Error('Choose art for at least one TV.')
+  const user = account.getSessionUser()
+  if (user) await scenes.claim(user.id, ({ id }) => id === scene.id)
 
   pushes.toAskingPage(page, 'scenes.onChanged', {})
   if (before?.wallId && before.wallId !== scene.wallId) wallSceneChanged(host, page, before, 'removed')

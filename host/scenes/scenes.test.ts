@@ -163,8 +163,9 @@ test.each([
   const url = `${server.origin}/painting`
   const artwork: Artwork = { id: 'p', source: 'ai-art', title: 'Our garden', urls: { full: url } }
   const source = { kind: 'remote', url, recipe: null, title: null, artwork } as const
-  const { id } = (await host.scenes.create('Evening', [{ tvKey: 'left', tvName: null, source }]))!
-  await host.scenes.claim(owner, () => true)
+  host.account.setSession({ id: owner, email: null }, 'token')
+  const items = [{ tvKey: 'left', tvName: null, source }]
+  const { id } = (await ask('scenes.save', { name: 'Evening', items })) as Scene
   host.account.setSession({ id: 'ben', email: null }, 'token')
   const request = vi.spyOn(host.account, 'request').mockResolvedValue({})
 

@@ -36,7 +36,7 @@ export interface Scene {
   updatedAt: string
   shownAt: string | null
   cloudSyncedAt?: string
-  /** The user whose account stores this scene of a wall. On this computer, everybody can use it. */
+  /** The user who made the scene. No other user's account gets it, but everybody on this computer can use it. */
   owner?: string
   items: SceneItem[]
 }
