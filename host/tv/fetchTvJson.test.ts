@@ -20,17 +20,17 @@ test.each([
     outcome: 'HTTP 302',
   },
   {
-    answers: 'a page that reports a fault',
+    answers: 'an error page',
     by: (tv: ServerResponse) => tv.writeHead(500).end('<html>'),
     outcome: /^Invalid JSON response: /,
   },
   {
-    answers: 'without end',
+    answers: 'an endless body',
     by: (tv: ServerResponse) => Readable.from(endless()).pipe(tv),
     outcome: "The TV's answer is too long",
   },
   { answers: 'half a body', by: (tv: ServerResponse) => tv.write('{"a"'), outcome: 'Timeout' },
-])('a TV that answers $answers', async ({ by, outcome }) => {
+])('fetchTvJson when the TV answers: $answers', async ({ by, outcome }) => {
   const tv = createServer((_request, response) => void by(response)).listen(0, '127.0.0.1')
   await once(tv, 'listening')
   onTestFinished(() => tv.closeAllConnections())

@@ -12,7 +12,7 @@ it.each<[TvIdentity | null, string | null, string | null]>([
   [{ ip, deviceKey: 'key' }, ip, 'key'],
   [{ ip: '' }, null, null],
   [null, null, null],
-])('names %j', (tv, hostKey, deviceKey) => {
+])('the host key and the device key of %j', (tv, hostKey, deviceKey) => {
   expect([getTvIdentityKey(tv), buildTvDeviceKey(tv)]).toEqual([hostKey, deviceKey])
 })
 
@@ -23,12 +23,12 @@ it.each<[string, TvIdentity | null, TvIdentity | null, boolean]>([
   ['two addresses', { ip }, { ip: '192.168.77.9' }, false],
   ['records without an address', { ip: '' }, { ip: '' }, false],
   ['no TV', null, found, false],
-])('compares %s', (_name, left, right, same) => {
+])('isSameTv compares %s', (_name, left, right, same) => {
   expect(isSameTv(left, right)).toBe(same)
   expect(isSameTv(right, left)).toBe(same)
 })
 
-it('gives a saved TV the same key before and after a restart', () => {
+it('asSavedTv returns the saved record, or the given one if the TV isn’t saved', () => {
   const saved = { ip, deviceKey: 'uuid', name: 'Hall' } as SavedTv
   const addressless = { ip: '', deviceKey: 'far away' } as SavedTv
   expect(asSavedTv(found, [addressless, saved])).toBe(saved)

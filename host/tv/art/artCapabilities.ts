@@ -4,14 +4,14 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Newer TVs take one set of art requests, older ones another. The new ones go first. Only a refused read leads to
- * the old ones: silence says nothing, and a write is also refused for a bad value. What a TV takes is remembered,
- * so that a refused request isn't sent again at every look at the settings.
+ * Newer and older TVs accept different art requests. Orvella tries the new ones first, and the old ones only after the
+ * TV has refused to read a setting. A missing answer proves nothing, and a write may be refused just for its value. The
+ * result is remembered, so that refused requests aren't repeated each time.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
   artmodeSettings: 'new' | 'legacy' | null
-  /** Older settings that the TV refused or left unanswered. */
+  /** Settings that an older TV has refused or not answered. */
   skippedSettings: Set<string>
 }
 
@@ -31,7 +31,7 @@ export interface SlideshowFields {
 
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
-/** By the names that the newer TVs use for them, so that both answers read alike. */
+/** The requests of older TVs, with the names of newer TVs for the same settings, so that both have the same result. */
 export const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },
   { item: 'color_temperature', request: 'get_color_temperature' },
@@ -126,7 +126,7 @@ export async function getArtmodeSettings(
   return { data, legacy: true }
 }
 
-/** All at once, so that the ones a TV ignores cost one short wait together. */
+/** Reads all settings at the same time, so that several unanswered requests take only one timeout. */
 async function getLegacySettings(context: ArtCapabilityContext & { settingName?: string }) {
   const { capabilities, settingName } = context
   const wanted = LEGACY_SETTINGS.filter(

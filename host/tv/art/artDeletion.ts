@@ -3,15 +3,15 @@ import { DELETED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { answeredId } from '../link/incomingFrame'
 
 export interface Deletion {
-  /** Null when only the TV's list tells what has become of the pieces. */
+  /** Null if the TV didn't confirm the request, so that the result comes from its list. */
   answer: TvAnswer | null
   deleted: string[]
   failed: string[]
 }
 
 /**
- * Deletes pieces. Only an answer with our id confirms that. A TV tells of others' deletions under the same names, and
- * some never give an id: then its list decides, which `readList` reads anew.
+ * Deletes pieces. Only an answer with the id of the request confirms it, because TVs report deletions by other devices
+ * with the same events. Some TVs never send the id; then the list from `readList` shows what is deleted.
  */
 export async function deleteFromTv(
   requests: ArtRequests,

@@ -2,7 +2,9 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 import { isMyPhotosArtItem } from './artItems'
 import { isObject } from '../../../shared/jsonObject'
 
-/** The names under which TVs keep a piece's photo filter and its mat; the first one that is there counts. */
+/**
+ * Different TVs use different field names for a piece's photo filter and its mat. The first one that exists is used.
+ */
 export const FILTER_FIELD_CANDIDATES = [
   'filter_id',
   'photo_filter_id',
@@ -16,21 +18,21 @@ export const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId
 export const FRAME_TV_WIDTH = 3840
 export const FRAME_TV_HEIGHT = 2160
 
-/** Trimmed, without empty ones and repeats. */
+/** Returns the ids trimmed, without empty ones and duplicates. */
 export function normalizeContentIds(contentIds: unknown): string[] {
   if (!Array.isArray(contentIds)) return []
   const texts = contentIds.filter((id): id is string => typeof id === 'string').map((id) => id.trim())
   return [...new Set(texts)].filter((id) => id !== '')
 }
 
-/** The filter that a record tells of, "None" included; null when it tells of none. */
+/** The photo filter in a piece's record, or "None" if the piece has none. Null if the record doesn't say. */
 export const extractExactFilterId = (item: unknown): string | null =>
   textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
 
 export const extractMatteId = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
 
-/** TVs mat only pictures that fill their panel. */
+/** TVs can add mats only to pictures that have exactly the size of their panel. */
 export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   const [short, long] = [item.width, item.height]
     .map((side) => Number.parseInt(String(side), 10))
@@ -38,7 +40,7 @@ export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
 }
 
-/** The TV maker's store art can't be deleted. */
+/** Only the user's own photos can be deleted, but not Samsung's art. */
 export const isDeletableArtItem = isMyPhotosArtItem
 
 function textOfField(item: unknown, candidates: readonly string[], none: string): string | null {

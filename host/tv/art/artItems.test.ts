@@ -12,7 +12,7 @@ it.each([
   expect(isMyPhotosArtItem(item)).toBe(own)
 })
 
-it('lists content ids once', () => {
+it('removes empty and repeated content ids', () => {
   expect(uniqueContentIds(['b', '', 'a', null, 'b', undefined])).toEqual(['b', 'a'])
 })
 

@@ -1,6 +1,6 @@
 import type { ArtmodeStatus, TvArtItem } from '../../../shared/bridge/tv'
 
-/** The user's own photos, as opposed to the TV maker's store art. */
+/** Whether a piece is one of the user's own photos, and not Samsung's art. */
 export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): boolean {
   const contentId = item?.content_id ?? ''
   if (contentId.startsWith('SAM-')) return false
@@ -11,7 +11,7 @@ export function uniqueContentIds(ids: readonly (string | null | undefined)[]): s
   return [...new Set(ids)].filter((id): id is string => Boolean(id))
 }
 
-/** Each generation of TVs has its own name for the member that says whether art mode is on. */
+/** Whether Art Mode is on, in lower case. Each generation of TVs uses another field name for it. */
 export function normalizeArtModeStatusValue(status: ArtmodeStatus | null | undefined): string | null {
   const value = status?.value ?? status?.status ?? status?.mode ?? status?.artmode
   return typeof value === 'string' ? value.toLowerCase() : null

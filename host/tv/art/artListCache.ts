@@ -1,15 +1,17 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import { isSamePiece, pieceOf } from './samePiece'
 
-/** A TV's art list as it came. An unreadable one looks like an empty library, and mustn't be taken for one. */
+/**
+ * A TV's art list. If the TV's answer had no readable list, `items` is empty, but that doesn't mean an empty library.
+ */
 export interface ArtList {
   items: TvArtItem[]
   readable: boolean
 }
 
-/** One TV's last art list, kept true to what this computer changes meanwhile. */
+/** The last art list of one TV, updated with the changes that this computer makes. */
 export class ArtListCache {
-  /** How often others have changed the art on the TV, as far as it has told. */
+  /** How often the TV has reported changes by other devices. */
   changesByOthers = 0
   private held: (ArtList & { tvIp: string; timestamp: number; changesByOthers: number }) | null = null
 
@@ -18,7 +20,7 @@ export class ArtListCache {
     private readonly now: () => number,
   ) {}
 
-  /** However old, unless the TV has told of others' changes since. */
+  /** The last list, of any age. Null once the TV has reported a change by another device. */
   last(tvIp: string | null): ArtList | null {
     const held = this.held
     return held?.tvIp === tvIp && held?.changesByOthers === this.changesByOthers ? held : null
@@ -28,7 +30,9 @@ export class ArtListCache {
     return this.held && this.now() - this.held.timestamp < this.freshMs ? this.last(tvIp) : null
   }
 
-  /** `changesByOthers` is from the moment at which the list was asked for. */
+  /**
+   * `changesByOthers` must be the number at the time of the request, because a change may come while the list is read.
+   */
   store(tvIp: string, { items, readable }: ArtList, changesByOthers: number): void {
     this.held = { items, readable, tvIp, timestamp: this.now(), changesByOthers }
   }
@@ -45,7 +49,7 @@ export class ArtListCache {
     )
   }
 
-  /** The new piece may have the id of one that was deleted since the list was read. */
+  /** Also removes another piece with the same id, which must have been deleted since the list was read. */
   add(tvIp: string | null, added: TvArtItem): void {
     this.change(tvIp, (items) => {
       const others = items.filter(({ content_id }) => content_id !== added.content_id)

@@ -5,8 +5,8 @@ import type { SimpleTvConnection } from '../link/simpleTvConnection'
 const APPROVAL_MS = 45_000
 
 /**
- * Asks a Samsung TV that doesn't call itself a Frame whether it shows art, over a connection of its own: nothing
- * in its information says so.
+ * Finds out whether a Samsung TV that isn't a Frame has Art Mode. Its device information doesn't say so, so this
+ * connects to the TV and asks.
  */
 export async function checkArtMode(
   tv: TvRecord | null | undefined,

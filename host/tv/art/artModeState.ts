@@ -4,7 +4,7 @@ import { textOf } from '../../../shared/jsonObject'
 
 export const isArtmodeAnswer = (event: string): boolean => event.includes('artmode_status')
 
-/** The art-mode value in something that a TV says, in lower case, or null when it says none. */
+/** The Art Mode value in a TV's message, in lower case, or null if the message has none. */
 export function artmodeValueOf(answer: TvAnswer): string | null {
   const { value, status } = answer
   const event = eventOf(answer)
@@ -19,8 +19,8 @@ export function artmodeValueOf(answer: TvAnswer): string | null {
 }
 
 /**
- * Whether a TV shows art, as it last told itself. Some TVs never answer when asked, so this is the better source.
- * It counts for that TV only, also after a reconnect.
+ * Remembers whether a TV was in Art Mode by its last message, because some TVs never answer when they are asked. The
+ * value stays valid after a reconnect, but never counts for another TV.
  */
 export class ArtModeState {
   private known: { tvIp: string; value: string; updatedAt: number } | null = null

@@ -31,7 +31,7 @@ async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
 
 const idsOf = (items: { content_id: string }[]) => [...new Set(items.map((item) => item.content_id))]
 
-test('questions asked together get their own answers, in whatever order these come', async () => {
+test('simultaneous requests get their own answers, in any order', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
   tv.planNext('get_content_list', { delayMs: 60 })
@@ -59,13 +59,16 @@ test.each([
   { httpArtList: 'data', asksTheChannel: false },
   { httpArtList: 'missing', asksTheChannel: true },
   { httpArtList: 'not json', asksTheChannel: true },
-] as const)('reads the art list over HTTP: $httpArtList', async ({ httpArtList, asksTheChannel }) => {
-  const { connection, tv } = await pair({ httpArtList })
-  expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
-  expect(tv.requests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
-})
+] as const)(
+  'the art list is read over HTTP, or else over the art channel: $httpArtList',
+  async ({ httpArtList, asksTheChannel }) => {
+    const { connection, tv } = await pair({ httpArtList })
+    expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
+    expect(tv.requests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
+  },
+)
 
-test('a body without a list is an empty library to those who only look, never to those who must know', async () => {
+test('an answer without a list counts as an empty library, but with throwOnError, the art channel is asked, too', async () => {
   const { connection, tv } = await pair({ httpArtList: 'without list' })
   expect(await connection.getArtList()).toEqual([])
   expect(tv.requests('get_content_list')).toEqual([])
@@ -82,7 +85,7 @@ test('a body without a list is an empty library to those who only look, never to
   })
 })
 
-test('the list is read once for all who ask within its time, and follows our own changes', async () => {
+test('the art list is cached for some seconds, and updated with our own changes', async () => {
   const { clock, connection, tv } = await pair()
   await Promise.all([connection.getArtList(), connection.getArtList(strict)])
   const [one, two] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string]
@@ -105,7 +108,7 @@ test('the list is read once for all who ask within its time, and follows our own
   expect(tv.requests('get_content_list')).toHaveLength(2)
 })
 
-test('what a silent TV still lists after a delete has not been deleted', async () => {
+test('if a TV doesn’t confirm a deletion, its list shows which pieces are deleted', async () => {
   const { connection, tv } = await pair({}, { artList: 250 })
   const ids = tv.gallery.pieces.slice(0, 3).map((piece) => piece.contentId)
   tv.gallery.pieces[1]!.stays = 'silently'
@@ -116,13 +119,13 @@ test('what a silent TV still lists after a delete has not been deleted', async (
   expect(await connection.deleteArtList([])).toEqual({ deleted: [], failed: [] })
 })
 
-test('what a phone has sent under the id of a deleted piece stays as it is', async () => {
+test('requests for a deleted piece don’t affect a new piece with the same id', async () => {
   const { connection, tv } = await pair()
   const [kept, old] = (await connection.getArtList()) as [TvArtItem, TvArtItem]
   const id = old.content_id
   await connection.changeMatte(id, 'modern_polar', old.image_date)
   await connection.selectImage(id, null, true, old.image_date)
-  // Whoever knows the pieces by the last list doesn't make the TV send it again.
+  // The versions are those of the cached list, so it isn't read again.
   expect(tv.requests('get_content_list')).toHaveLength(1)
 
   tv.deletePiece(id)
@@ -142,7 +145,7 @@ test('what a phone has sent under the id of a deleted piece stays as it is', asy
   expect(tv.gallery.current).not.toBe(id)
 })
 
-test("somebody else's deletion does not confirm ours, and a TV without ids is believed by its list", async () => {
+test('a deletion by another device doesn’t confirm ours, and if a TV sends no ids, its list does', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
   tv.planNext('delete_image_list', { delayMs: 100, error: '-10' })
@@ -156,7 +159,7 @@ test("somebody else's deletion does not confirm ours, and a TV without ids is be
   expect(await connection.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
-test('work that began on one TV is not continued on the next', async () => {
+test('operations stop when the connection changes to another TV', async () => {
   const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
   for (const request of ['get_content_list', 'delete_image_list']) tv.planNext(request, { silent: true }, 3)
@@ -184,14 +187,14 @@ test.each([
   { answer: {}, versions: ['4.1.0.0', '4.1.0.0'], assumed: false, questions: 1 },
   { answer: { error: '-9' }, versions: ['2.03', '2.03'], assumed: true, questions: 1 },
   { answer: { silent: true }, versions: ['2.03', '2.03'], assumed: true, questions: 2 },
-])('the version of the art application: $answer', async ({ answer, versions, assumed, questions }) => {
+])('getApiVersion when the TV’s answer is $answer', async ({ answer, versions, assumed, questions }) => {
   const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
   expect([await connection.getApiVersion(), await connection.getApiVersion()]).toEqual(versions)
   expect(connection.apiVersionAssumed).toBe(assumed)
   expect(tv.requests('api_version')).toHaveLength(questions)
 })
 
-test('a piece is shown by its category only when TVs take that', async () => {
+test('a request to show a piece contains only categories that TVs accept', async () => {
   const { connection, tv } = await pair()
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
   await connection.selectImage(one, 'MY-C0008')

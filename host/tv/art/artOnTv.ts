@@ -15,7 +15,7 @@ import { SELECTED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
 import { isObject, textOf } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
-import { goneFrom, isReplaced } from './samePiece'
+import { findGonePieces, isReplaced } from './samePiece'
 import { selectableCategoryId } from './tvArtSelection'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
 import type { TvProfile } from '../tvProfile'
@@ -23,7 +23,7 @@ import type { TvProfile } from '../tvProfile'
 export interface ArtOnTvContext {
   requests: ArtRequests
   tvIp(): string | null
-  /** What the connected TV has shown to understand. */
+  /** Which requests the TV accepts, as far as it is known. */
   profile(): TvProfile
   lan: Lan
   limits: TvTimeLimits
@@ -31,11 +31,11 @@ export interface ArtOnTvContext {
 }
 
 export interface ArtListOptions {
-  /** Reads the TV even when the list is known. */
+  /** Reads the list from the TV, even if it is cached. */
   forceRefresh?: boolean
-  /** The last list will do, however old it is, unless the TV has told of others' changes since. */
+  /** Accepts a cached list of any age, unless the TV has reported changes by other devices since. */
   anyAge?: boolean
-  /** Fails when the list can't be read, where an empty one would say that the TV holds no art. */
+  /** Rejects if the list can't be read. Otherwise, the result is then an empty list, as for a TV without art. */
   throwOnError?: boolean
 }
 
@@ -44,8 +44,8 @@ const LIST_EVENTS = ['get_content_list', 'content_list']
 const REST_LIST = '/api/v2/art/list'
 
 /**
- * The art that a TV keeps. Content ids repeat from TV to TV, so each piece of work stays with the TV that it
- * began on: when the connection has moved on, it asks and stores nothing more.
+ * Reads and changes the art on a TV. TVs use the same content ids for different pieces, so an operation stops if the
+ * connection changes to another TV meanwhile.
  */
 export class ArtOnTv {
   private readonly list: ArtListCache
@@ -55,7 +55,9 @@ export class ArtOnTv {
     this.list = new ArtListCache(context.limits.artListFresh, () => context.now())
   }
 
-  /** A screen full of thumbnails asks for it at once; the TV is asked once. */
+  /**
+   * Simultaneous callers share one request, because a screen full of thumbnails needs the version many times at once.
+   */
   async getApiVersion(): Promise<string> {
     const profile = this.context.profile()
     if (profile.apiVersion) return profile.apiVersion
@@ -68,7 +70,7 @@ export class ArtOnTv {
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => textOf(answer?.version))
       .catch((error: unknown) => {
-        // A TV that refuses once refuses always; one that is silent may answer the next time.
+        // A TV that refuses this request will always refuse it. One that doesn't answer may do so the next time.
         if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
       })
     profile.apiVersionQuestion = null
@@ -100,14 +102,14 @@ export class ArtOnTv {
       )
     const ask = (fields: Record<string, unknown>) =>
       this.context.requests.ask('get_content_list', fields, LIST_EVENTS)
-    const roads = [
+    const attempts = [
       () => rest('content_id'),
       () => rest('contentId'),
       () => ask({ content_id: contentId }),
       () => ask({ content_id_list: [{ content_id: contentId }] }),
     ]
-    for (const road of roads) {
-      const payload = await road().catch(() => null)
+    for (const attempt of attempts) {
+      const payload = await attempt().catch(() => null)
       if (this.context.tvIp() !== tvIp) return null
       const details = findArtContentDetailInPayload(payload, contentId)
       if (details) return details
@@ -119,7 +121,7 @@ export class ArtOnTv {
     return this.context.requests.ask('get_current_artwork', {}, ['current_artwork', 'get_current_artwork'])
   }
 
-  /** A TV refuses to show a piece by most categories, but finds it without one. */
+  /** Leaves out most categories, because TVs refuse them, and find the piece without a category. */
   async selectImage(
     contentId: string,
     categoryId?: string | null,
@@ -133,7 +135,7 @@ export class ArtOnTv {
 
   async deleteArt(contentId: string, version?: string | null): Promise<TvAnswer | null> {
     const tvIp = this.context.tvIp()
-    if (version && goneFrom(await this.readAnew(), [contentId], { [contentId]: version }).length > 0) {
+    if (version && findGonePieces(await this.readAnew(), [contentId], { [contentId]: version }).length > 0) {
       throw pieceGoneError()
     }
     if (this.context.tvIp() !== tvIp) throw movedOn()
@@ -145,7 +147,7 @@ export class ArtOnTv {
   async deleteArtList(contentIds: readonly string[], versions?: PieceVersions): Promise<DeletedArt> {
     if (!contentIds?.length) return { deleted: [], failed: [] }
     const tvIp = this.context.tvIp()
-    const gone = versions ? goneFrom(await this.readAnew(), contentIds, versions) : []
+    const gone = versions ? findGonePieces(await this.readAnew(), contentIds, versions) : []
     if (this.context.tvIp() !== tvIp) throw movedOn()
     const there = contentIds.filter((id) => !gone.includes(id))
     const { deleted, failed } =
@@ -194,12 +196,12 @@ export class ArtOnTv {
     this.reading = null
   }
 
-  /** For a piece that this computer has just sent to the TV at this address. */
+  /** Adds a piece that this computer has just sent to the TV at this address. */
   addCachedArtListItem(item: TvArtItem, tvIp = this.context.tvIp()): void {
     if (item.content_id) this.list.add(tvIp, item)
   }
 
-  /** The TV tells that somebody else has added or deleted pieces. */
+  /** Call this when the TV reports that another device has added or deleted pieces. */
   changedByOthers(): void {
     this.list.changesByOthers++
   }
@@ -219,7 +221,10 @@ export class ArtOnTv {
     return this.getArtList({ forceRefresh: true, throwOnError: true })
   }
 
-  /** What only changes how art looks needs no list of its own: a wrong piece is no loss when none can be read. */
+  /**
+   * Throws if another piece has this id by now. For requests that only change how art is shown: if no list can be read,
+   * they are sent all the same, because a wrong piece would do no harm.
+   */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()
     for (const options of [{ anyAge: true }, { forceRefresh: true }]) {
@@ -300,7 +305,7 @@ export function findArtContentDetailInPayload(payload: unknown, contentId: strin
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
-/** TVs send a list as it is, or as JSON text. */
+/** TVs send lists as arrays or as JSON text. */
 function readList(field: unknown): unknown[] | null {
   try {
     const value: unknown = typeof field === 'string' ? JSON.parse(field) : field

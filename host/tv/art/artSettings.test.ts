@@ -27,7 +27,7 @@ async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
 
 const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
 
-test('a newer TV gets no older requests; a refusal later is passed on', async () => {
+test('a newer TV never gets the requests of older TVs, even after an error', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.planNext('get_slideshow_status', { error: '-1' })
@@ -39,7 +39,7 @@ test('a newer TV gets no older requests; a refusal later is passed on', async ()
   )
 })
 
-test('an older TV is asked in its own way, and refused requests only once', async () => {
+test('an older TV gets the requests of older TVs, and each refused one only once', async () => {
   const { connection, tv } = await pair({
     kind: 'frame-2021',
     answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
@@ -66,7 +66,7 @@ test('an older TV is asked in its own way, and refused requests only once', asyn
   ])
 })
 
-test('silence and refused writes say nothing about what a TV knows', async () => {
+test('a missing answer and a refused value don’t lead to the requests of older TVs', async () => {
   const { connection, limits, tv } = await pair(
     {
       kind: 'frame-2022',
@@ -84,7 +84,7 @@ test('silence and refused writes say nothing about what a TV knows', async () =>
   expect(asked(tv)).not.toContain('set_auto_rotation_status')
 })
 
-test('a TV without a slideshow says so once', async () => {
+test('a TV without a slideshow is asked for it only once', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022', hasSlideshow: false })
   expect(await connection.getSlideshowStatus()).toEqual({ supported: false })
   const questions = asked(tv).length
@@ -93,7 +93,7 @@ test('a TV without a slideshow says so once', async () => {
   expect(asked(tv)).toHaveLength(questions)
 })
 
-test('what was read ahead belongs to its TV, and is dropped by a change during the read', async () => {
+test('cached settings are only used for their TV, and not cached if a setting changes while they are read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
   otherTv.planNext('get_artmode_settings', { delayMs: 60 })
@@ -106,7 +106,7 @@ test('what was read ahead belongs to its TV, and is dropped by a change during t
   expect(connection.getCachedArtSettings()).toBeNull()
 })
 
-test('art mode is known from what a TV tells, for that TV only', async () => {
+test('if a TV doesn’t answer, its last message says whether it is in Art Mode', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2019' }, { answer: 200 })
   const told: string[] = []
   connection.onArtmodeStatusChanged = (value) => told.push(value)
@@ -128,7 +128,7 @@ test('art mode is known from what a TV tells, for that TV only', async () => {
   expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' })
 })
 
-test('settings reach the TV in the form that it takes', async () => {
+test('settings are sent in the format that TVs expect', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022', hangs: 'portrait' })
   await connection.setColorTemperature(-2)
   await connection.setMotionTimer(15)
@@ -148,6 +148,6 @@ test.each([
   [['OFF', 'shuffled'], { value: 'off', type: 'shuffleslideshow', category_id: 'MY-C0002' }],
   [['15', 'sequential', 'MY-C0003'], { value: '15', type: 'slideshow', category_id: 'MY-C0003' }],
   [[60, 'ShuffleSlideshow'], { value: '60', type: 'shuffleslideshow', category_id: 'MY-C0002' }],
-] as const)('a slideshow of %j', ([duration, type, category], fields) => {
+] as const)('the request for a slideshow of %j', ([duration, type, category], fields) => {
   expect(slideshowFields(duration, type, category)).toEqual(fields)
 })

@@ -33,10 +33,10 @@ export interface ArtSettingsContext {
 
 const OWN_PHOTOS = 'MY-C0002'
 
-/** A TV's slideshow and art-mode settings, with a copy of them that serves the settings screens for a while. */
+/** Reads and changes a TV's slideshow and Art Mode settings, and caches them for the settings screens. */
 export class ArtSettings {
   private cached: CachedArtSettings | null = null
-  /** Grows with each change, so that what was read before it isn't kept after it. */
+  /** Counts changes, so that settings which were read before a change aren't cached after it. */
   private changes = 0
 
   constructor(private readonly context: ArtSettingsContext) {}
@@ -83,14 +83,14 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
-  /** Sends one setting. The kept copy is out of date from then on, whatever the TV answers. */
+  /** Sends one setting, and clears the cache whatever the TV answers. */
   write(name: string, value: string | number, ...otherAnswerEvents: string[]): Promise<TvAnswer | null> {
     const answer = this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
     this.clearCachedArtSettings()
     return answer
   }
 
-  /** Reads both ahead of need. A slideshow that can't be read leaves the settings worth keeping. */
+  /** Fills the cache. If only the slideshow can't be read, the other settings are still cached. */
   async preloadArtSettings(): Promise<CachedArtSettings | null> {
     const tvIp = this.context.tvIp()
     const changes = this.changes
@@ -124,7 +124,7 @@ export class ArtSettings {
     this.changes += 1
   }
 
-  /** Several requests may follow from one question. All go to the TV that the first went to, or nowhere. */
+  /** One call may send several requests. If the connection changes to another TV in between, the next ones fail. */
   private artCapabilityContext(): ArtCapabilityContext {
     const tvIp = this.context.tvIp()
     return {
@@ -160,7 +160,9 @@ export class ArtSettings {
   }
 }
 
-/** A TV stops its slideshow by the value "off", and knows only these two orders. */
+/**
+ * The fields of a slideshow request. The value "off" stops the slideshow. TVs know only two orders: listed or shuffled.
+ */
 export function slideshowFields(
   duration: string | number,
   type?: string | null,

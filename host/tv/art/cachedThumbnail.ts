@@ -4,12 +4,12 @@ import type { TvThumbnailCache } from './tvThumbnailCache'
 export interface CachedThumbnailOptions {
   /** The date under which the TV lists the piece. */
   version?: string | null
-  /** Ask the TV again, unless what it has is a worse picture than our own preview. */
+  /** Ignores the cached thumbnail of the TV and asks it again. Orvella's own preview of the piece is still used. */
   fresh?: boolean
   source?: string
 }
 
-/** A piece's thumbnail: the kept one, else the TV's, which is kept from then on. */
+/** Returns a piece's thumbnail from the cache, else from the TV, and then caches it. */
 export async function cachedThumbnail(
   connection: Pick<SimpleTvConnection, 'getTvKey' | 'getThumbnail'>,
   cache: TvThumbnailCache,
@@ -20,7 +20,7 @@ export async function cachedThumbnail(
   const kept = fresh
     ? await cache.getOwnThumbnail(tvKey, contentId, version)
     : await cache.getThumbnail(tvKey, contentId, version)
-  // Another TV has another piece under this id.
+  // The connection may be to another TV by now, which has another piece with this id.
   if (kept || connection.getTvKey() !== tvKey) return kept
   const thumbnail = await connection.getThumbnail(contentId, { source })
   if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)

@@ -1,6 +1,6 @@
 import { isObject, parseObject, textOf, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
 
-/** A picture that a TV sends as one binary frame on its art channel: a length, a JSON header, the bytes. */
+/** A picture in one binary message on the art channel: the length of a JSON header, the header, and the picture. */
 export interface InlineThumbnail {
   transport: 'websocket-inline-binary'
   prefixSize: 2 | 4
@@ -8,7 +8,7 @@ export interface InlineThumbnail {
   header: JsonObject
   innerData: JsonObject | null
   requestId: string | null
-  /** All that follows the header; the picture may be shorter. */
+  /** The number of bytes after the header. The picture may be shorter. */
   binaryLength: number
   imageBuffer: Buffer
   mimeType: ImageMimeType

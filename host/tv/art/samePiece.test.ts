@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { goneFrom, isSamePiece, type Piece } from './samePiece'
+import { findGonePieces, isSamePiece, type Piece } from './samePiece'
 
 const noon = '2026:12:03 12:00:00'
 const later = '2026:12:03 12:00:01'
@@ -14,11 +14,14 @@ test.each<[Piece, Piece, boolean]>([
   expect([isSamePiece(left, right), isSamePiece(right, left)]).toEqual([isSame, isSame])
 })
 
-test('only pieces that are named with their dates can be gone', () => {
+test('findGonePieces returns only ids with a version', () => {
   const listed = [
     { content_id: 'same', image_date: noon },
     { content_id: 'other', image_date: later },
   ]
   const versions = { same: noon, other: noon, missing: noon }
-  expect(goneFrom(listed, ['same', 'other', 'missing', 'unnamed'], versions)).toEqual(['other', 'missing'])
+  expect(findGonePieces(listed, ['same', 'other', 'missing', 'unnamed'], versions)).toEqual([
+    'other',
+    'missing',
+  ])
 })

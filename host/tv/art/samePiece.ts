@@ -1,15 +1,15 @@
 import type { PieceVersions, TvArtItem } from '../../../shared/bridge/tv'
 
-/** A piece on a TV by its full name. */
+/** Identifies a piece on a TV. */
 export interface Piece {
   contentId: string | null
-  /** The date under which the TV lists it, where that is known. */
+  /** The piece's date in the TV's list, if it is known. */
   version?: string | null
 }
 
 /**
- * TVs give a deleted piece's id to the next picture, whoever sends it. So equal ids mean the same piece unless both
- * dates are known and differ as text.
+ * Compares ids and dates, because TVs give the id of a deleted piece to the next picture. If one of the dates is
+ * unknown, only the ids count.
  */
 export const isSamePiece = (left: Piece, right: Piece): boolean =>
   left.contentId === right.contentId && !(left.version && right.version && left.version !== right.version)
@@ -22,14 +22,14 @@ export const pieceOf = ({ content_id, image_date }: TvArtItem): Piece => ({
 export const versionsOf = (artList: readonly TvArtItem[]): PieceVersions =>
   Object.fromEntries(artList.map(({ content_id, image_date }) => [content_id, image_date]))
 
-/** Whether the TV lists another piece under this one's id. */
+/** Whether the list has another piece with the same id. */
 export const isReplaced = (piece: Piece, artList: readonly TvArtItem[]): boolean => {
   const listed = artList.find(({ content_id }) => content_id === piece.contentId)
   return listed !== undefined && !isSamePiece(pieceOf(listed), piece)
 }
 
-/** Of the pieces that are named with their dates, those that a list lacks: their ids are free or others' by now. */
-export function goneFrom(
+/** Returns the ids whose piece is no longer in the list. Ids without a version are never returned. */
+export function findGonePieces(
   artList: readonly TvArtItem[],
   contentIds: readonly string[],
   versions: PieceVersions = {},

@@ -1,11 +1,10 @@
-/**
- * How cached thumbnails are named. TVs give a deleted piece's id to the next one, so a name also says which piece
- * is meant: by the date under which the TV lists it, or, for a preview of our own, by the date that we sent.
- */
+// The names of cached thumbnails. TVs give the id of a deleted piece to the next one, so a name also has a date: the
+// piece's date in the TV's list or, for a preview that Orvella has made, the date that was sent along with the picture.
+
 export const NO_VERSION = 'nodate'
 export const OWN_MARKER = '__own__'
 
-/** A TV that keeps a date of its own is off by seconds; a later piece with the same id by more. */
+/** How far a TV's own date for a piece may be from the date that was sent along. Beyond this, it is another piece. */
 export const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
 
 export const fileSafe = (text: string): string => text.replace(/[^\w-]/g, '_')
@@ -19,14 +18,14 @@ export const ownPreviewFile = (contentId: string, sentDate: string): string =>
 export const belongsTo = (file: string, contentId: string): boolean =>
   file.startsWith(`${fileSafe(contentId)}__`)
 
-/** The piece and its version, or null for a file that is no thumbnail from a TV. */
+/** The piece and version in a file name, or null if the file isn't a thumbnail from a TV. */
 export function readThumbnailFile(file: string): { contentId: string; version: string } | null {
   if (file.includes(OWN_MARKER)) return null
   const [, contentId, version] = /^(.*?)__(.*)\.jpg$/is.exec(file) ?? []
   return contentId === undefined || version === undefined ? null : { contentId, version }
 }
 
-/** The preview that we sent as the piece which the TV lists under this date. */
+/** Finds Orvella's own preview of a piece. `version` is the piece's date in the TV's list. */
 export function matchOwnPreview(
   files: readonly string[],
   contentId: string,
@@ -48,7 +47,9 @@ export function matchOwnPreview(
 
 const IMAGE_DATE = /^(\d{4})\D(\d\d)\D(\d\d)\D(\d\d)\D(\d\d)\D(\d\d)$/
 
-/** A date as TVs write it, 2026:12:03 20:51:44, also in its file-safe form. Pieces that came with the TV have none. */
+/**
+ * Reads a date in the format of TVs, such as 2026:12:03 20:51:44, also as it is in file names. Null for other texts.
+ */
 export function parseImageDate(text: unknown): number | null {
   if (typeof text !== 'string' || !IMAGE_DATE.test(text)) return null
   const time = Date.parse(text.replace(IMAGE_DATE, '$1-$2-$3T$4:$5:$6Z'))

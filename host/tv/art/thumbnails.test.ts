@@ -21,7 +21,7 @@ test.each([
   { kind: 'frame-2022', thumbnailFault: 'too many bytes' },
   { kind: 'frame-2022', thumbnailFault: 'byte by byte' },
   { kind: 'frame-2024' },
-] as const)('many thumbnails at once, each its own piece: %j', async (options) => {
+] as const)('simultaneous requests return the thumbnails of the right pieces: %j', async (options) => {
   const { connection, tv } = await pair(options)
   const pieces = tv.gallery.pieces
   const thumbnails = await Promise.all(pieces.map((piece) => connection.getThumbnail(piece.contentId)))
@@ -37,14 +37,14 @@ test.each([
   { answers: { get_thumbnail_list: { error: '-1' } } },
   { answers: { get_thumbnail_list: { fields: { conn_info: '{"port":"abc"}' } } } },
   { answers: { get_thumbnail_list: { fields: { conn_info: 'null' } } } },
-] as const)('no thumbnail is no error: %j', async (options) => {
+] as const)('getThumbnail returns null if the TV gives no thumbnail: %j', async (options) => {
   const { connection } = await pair({ kind: 'frame-2022', ...options })
   expect(await connection.getThumbnail('MY_F0001')).toBeNull()
   connection.disconnect()
   expect(await connection.getThumbnail('MY_F0001')).toBeNull()
 })
 
-test('a picture from a side socket may come in any pieces', () => {
+test('a picture from a side socket is read correctly however its bytes are split', () => {
   const header = Buffer.from('{"fileLength":"5"}')
   const bytes = Buffer.from([0, 0, 0, header.length, ...header, 1, 2, 3, 4, 5, 6, 7])
   for (let cut = 1; cut < bytes.length; cut++) {

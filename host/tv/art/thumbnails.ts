@@ -23,7 +23,7 @@ export interface ThumbnailsContext {
   limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
 }
 
-/** Who asks, and what is known of the piece: for the diagnostics only. */
+/** The reason for the request and facts about the piece. Only for diagnostics. */
 export interface ThumbnailOptions {
   source?: string
   categoryId?: string | null
@@ -34,8 +34,8 @@ export interface ThumbnailOptions {
 type RecordStep = (phase: string, details?: JsonObject) => void
 
 /**
- * The previews that a TV keeps of its pieces. Nothing depends on them, so whatever fails ends in null. A TV either
- * sends the picture on its art channel or names a side socket where it waits.
+ * Loads thumbnails from a TV. All errors end in null, because nothing depends on a thumbnail. Some TVs send the picture
+ * on the art channel, others return the address of a side socket.
  */
 export class Thumbnails {
   constructor(private readonly context: ThumbnailsContext) {}
@@ -98,7 +98,7 @@ export class Thumbnails {
     }
   }
 
-  /** Many of these wait on one socket at once; each settles on its own id only. */
+  /** Accepts only an answer with this request's id, because many requests wait on one socket at the same time. */
   private ask(socket: ArtSocket, request: object, requestId: string, record: RecordStep) {
     return new Promise<InlineThumbnail | TvAnswer | null>((resolve) => {
       const settle = (answer: InlineThumbnail | TvAnswer | null) => {
@@ -147,7 +147,7 @@ export class Thumbnails {
   }
 }
 
-/** From version 4.0.0.0 on, TVs take a list of pieces; "4.0" is too short to say so. */
+/** Whether a TV expects a list of pieces, as from version 4.0.0.0 on. The short version "4.0" counts as older. */
 const takesList = (apiVersion: string) => Number.parseInt(apiVersion.replaceAll('.', ''), 10) >= 4000
 
 export function thumbnailRequest(contentId: string, requestId: string, apiVersion: string) {

@@ -21,7 +21,7 @@ async function start(options: TvOptions = {}) {
   }
 }
 
-test('mats change on the pieces that take one, and the piece on screen is shown again once', async () => {
+test('a mat is set on all pieces that support it, and the piece on screen is shown again once', async () => {
   const { library, tv } = await start()
   const [shown, second, third] = tv.gallery.pieces
   const small = tv.gallery.pieces[7]!
@@ -42,7 +42,7 @@ test('mats change on the pieces that take one, and the piece on screen is shown 
   expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
 })
 
-test('a filter that the list doesn’t tell is asked for only on request', async () => {
+test('a filter that isn’t in the list is read from the TV only with resolveFilterDetails', async () => {
   const { library, tv } = await start()
   const piece = tv.gallery.pieces[0]!
   const ids = [piece.contentId, tv.gallery.pieces[3]!.contentId, 'SAM-S0006', 'MY_F9999']
@@ -64,13 +64,13 @@ test('a filter that the list doesn’t tell is asked for only on request', async
   expect(tv.requests('get_content_list').length).toBeGreaterThan(before)
 })
 
-test('without a connection there is nothing to ask, and without pieces no need to', async () => {
+test('without a connection, only a call without pieces succeeds', async () => {
   const library = new TvArtLibraryService(() => null)
   expect(await library.getArtItemSettings([])).toEqual({ items: [] })
   await expect(library.applyFilterBulk(['MY_F0001'])).rejects.toThrow('TV connection is not available')
 })
 
-test('rules of single pieces', () => {
+test('ids, photo filters and support for mats are read correctly', () => {
   expect(normalizeContentIds([' MY_A ', 'MY_A', '', 7])).toEqual(['MY_A'])
   expect(
     [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(

@@ -27,14 +27,16 @@ export type FilterState =
   | { status: 'error'; filterId: null; error: string }
 
 export interface FilterOptions {
-  /** Asks the TV for what its list doesn't tell. */
+  /** Asks the TV for the filter of each piece whose filter isn't in the list. */
   resolveFilterDetails?: boolean
 }
 
 const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connected TV.'
 const NO_MATTES = 'This art item does not support mattes.'
 
-/** Mats and photo filters of many pieces on the connected TV, changed one after another so that it keeps up. */
+/**
+ * Mats and photo filters of several pieces on the connected TV. Changes go one after another, so that the TV keeps up.
+ */
 export class TvArtLibraryService {
   constructor(private readonly getTvConnection: () => ArtLibraryConnection | null) {}
 
@@ -71,7 +73,7 @@ export class TvArtLibraryService {
     })
   }
 
-  /** Any piece may take a filter, so the list isn't asked. */
+  /** Doesn't read the art list, because every piece can have a filter. */
   async applyFilterBulk(
     contentIds: unknown,
     filterId = 'None',
@@ -132,7 +134,7 @@ export class TvArtLibraryService {
 }
 
 interface BulkChange {
-  /** Reads the art list, when a piece has to be on it and to take a mat. */
+  /** Reads the art list. Only for changes that need a listed piece with support for mats. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
   change(contentId: string): Promise<unknown>
@@ -148,7 +150,7 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // Of a piece that has taken another one's place, the change itself tells.
+    // If another piece has this id by now, the change itself fails with the right message.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
     const takesMats = isOther || (item && supportsMattesForArtItem(item))
     const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)
@@ -167,7 +169,7 @@ async function changeEach(
   return result
 }
 
-/** A TV draws a changed mat or filter when the piece is shown again. */
+/** Shows the piece on screen again if it was changed. Before that, the TV doesn't draw a new mat or filter. */
 async function refreshCurrentArtIfAffected(
   connection: ArtLibraryConnection,
   currentArt: TvAnswer | null,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { uniqueTvArt } from './tvArtSelection'
 
-test('one entry a piece, by preference one that the TV shows it by, in the order of the list', () => {
+test('each piece is kept once, if possible with a category that can be used to show it', () => {
   const favourite = { content_id: 'A', category_id: 'MY-C0008' }
   const own = { content_id: 'A', category_id: 'MY-C0002' }
   const other = { contentId: 'B', categoryId: 'MY-C0002' }

@@ -2,15 +2,15 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 
 const SELECTABLE_CATEGORIES = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
-/** The category when a TV shows pieces by it, else null. */
+/** Returns the category if TVs accept it in a request to show a piece, else null. */
 export const selectableCategoryId = (categoryId: unknown): string | null =>
   SELECTABLE_CATEGORIES.find((selectable) => selectable === categoryId) ?? null
 
 type ListedArt = Partial<TvArtItem> & { contentId?: string; categoryId?: string | null }
 
 /**
- * A TV lists one piece under each category that holds it. This keeps one entry a piece, by preference one that
- * the TV shows it by, in the order in which the pieces first appear.
+ * Removes duplicates from a TV's list, which has an entry for each category of a piece. An entry whose category can be
+ * used to show the piece is preferred.
  */
 export function uniqueTvArt<T extends ListedArt>(artList: readonly T[] | null | undefined): T[] {
   const kept = new Map<string, T>()

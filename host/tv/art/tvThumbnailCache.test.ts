@@ -31,7 +31,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a piece that took over an id finds no picture of the earlier one, and replaces it', async () => {
+test('a new piece with the id of a deleted one doesn’t get its thumbnail, and replaces it', async () => {
   await cache.saveThumbnail(TV, 'MY_F0003', picture('old', 'png'), DATE)
   expect(await cache.getThumbnail(TV, 'MY_F0003', DATE)).toBe(picture('old'))
   expect(await cache.getThumbnail(TV, 'MY_F0003', '2026:12:04 08:00:00')).toBeNull()
@@ -42,7 +42,7 @@ test('a piece that took over an id finds no picture of the earlier one, and repl
   expect(await cache.getThumbnail(TV, 'MY_F0003', null)).toBe(picture('new'))
 })
 
-test('what is listed for a TV can be read back, also with its file-safe date', async () => {
+test('each thumbnail in the list can be read with the listed version', async () => {
   for (const id of ['SAM-F2', 'MY_F10', 'MY_F1']) await cache.saveThumbnail(TV, id, picture(id), DATE)
   await cache.saveOwnThumbnail(TV, 'MY_F1', Buffer.from('own'), DATE)
   const version = '2026_12_03_20_51_44'
@@ -54,7 +54,7 @@ test('what is listed for a TV can be read back, also with its file-safe date', a
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('a preview of our own takes the place of the strip that the TV made of the same piece', async () => {
+test('Orvella’s own preview replaces the TV’s thumbnail of the same piece, but not of a later one', async () => {
   await cache.saveOwnThumbnail(TV, 'MY_F0003', Buffer.from('own'), DATE)
   for (const [listed, shown] of [
     ['2026:12:03 20:52:30', 'own'],
@@ -65,7 +65,7 @@ test('a preview of our own takes the place of the strip that the TV made of the 
   }
 })
 
-test('deleting takes every version of one piece, and nothing of a piece with a longer id', async () => {
+test('deleting removes all thumbnails of a piece, and none of a piece whose id begins the same', async () => {
   await cache.saveThumbnail(TV, 'MY_F0001', picture('a'), DATE)
   await cache.saveOwnThumbnail(TV, 'MY_F0001', Buffer.from('own'), DATE)
   await cache.saveThumbnail(TV, 'MY_F00011', picture('b'), DATE)
@@ -79,7 +79,7 @@ test('deleting takes every version of one piece, and nothing of a piece with a l
   expect(console.error).not.toHaveBeenCalled()
 })
 
-test('pictures that earlier versions left without their TV or date go at the start', async () => {
+test('thumbnails of earlier Orvella versions, without TV or date, are deleted at the start', async () => {
   const folder = join(root, 'tv')
   await mkdir(folder, { recursive: true })
   for (const file of ['MY_F1.JPG', 'notes.txt', 'tv/MY_F1.jpg', 'tv/MY_F1__nodate.jpg', 'tv/notes.txt']) {
@@ -90,7 +90,7 @@ test('pictures that earlier versions left without their TV or date go at the sta
   expect(await readdir(folder)).toEqual(['MY_F1__nodate.jpg', 'notes.txt'])
 })
 
-test('a disk that is full costs the thumbnail and leaves no part of it', async () => {
+test('if the disk is full, the thumbnail isn’t saved, and no partial file remains', async () => {
   vi.mocked(writeFile).mockRejectedValueOnce(new Error('No space left'))
   expect(await cache.saveThumbnail(TV, 'MY_F1', picture('a'), DATE)).toBeNull()
   expect(console.error).toHaveBeenCalledWith(
@@ -100,7 +100,7 @@ test('a disk that is full costs the thumbnail and leaves no part of it', async (
   expect(await cache.getCacheStats()).toEqual({ sizeBytes: 0, count: 0 })
 })
 
-test('a TV with many thumbnails costs one folder listing', async () => {
+test('reading many thumbnails of a TV lists its folder only once', async () => {
   const ids = Array.from({ length: 60 }, (_, i) => `MY_F${i}`)
   await Promise.all(ids.map((id) => cache.saveThumbnail(TV, id, picture(id), DATE)))
   cache = new TvThumbnailCache(userData)

@@ -19,23 +19,25 @@ type TvKey = HostTvKey | null | undefined
 type ContentId = string | null | undefined
 
 /**
- * The thumbnails of the art on each TV, as files, so that a library shows at once and also while its TV is off.
- * Two TVs use the same ids for different pieces, so each TV has a folder. Of portrait art, a TV hands out only a
- * landscape strip; there, a preview of what we sent ourselves takes the strip's place.
+ * Saves the thumbnails of each TV as files, so that its art appears at once, and also while the TV is off. Each TV has
+ * its own folder, because TVs use the same ids for different pieces.
  *
- * Nothing here fails: a thumbnail that can't be read or kept is one to fetch again.
+ * For portrait art, TVs return only a landscape strip as the thumbnail. If Orvella has sent the picture, it uses its
+ * own preview instead.
+ *
+ * Errors are only logged, because a missing thumbnail can be loaded from the TV again.
  */
 export class TvThumbnailCache {
   private readonly root: string
-  /** Changes come one after another, and only once the leftovers of earlier versions are gone. */
+  /** Runs changes one after another. The first one deletes files of earlier Orvella versions. */
   private readonly changes = new SerialQueue()
   private readonly ready: Promise<void>
-  /** The files of each TV's folder by the first part of their names, read once: nobody else writes there. */
+  /** By folder, the files of each piece. A folder is read only once, because nothing else writes there. */
   private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
 
   constructor(userData: string) {
     this.root = join(userData, 'tv_thumbnails')
-    this.ready = this.changes.run(() => this.removeUnattributed())
+    this.ready = this.changes.run(() => this.removeFilesOfEarlierVersions())
   }
 
   async saveThumbnail(
@@ -63,7 +65,9 @@ export class TvThumbnailCache {
     return own ?? this.read(join(this.folderOf(tvKey), thumbnailFile(contentId, version)))
   }
 
-  /** For art that we sent ourselves, under the date that went with it. */
+  /**
+   * Saves Orvella's own preview of a picture. `sentDate` is the date that was sent to the TV along with the picture.
+   */
   async saveOwnThumbnail(
     tvKey: TvKey,
     contentId: ContentId,
@@ -97,7 +101,7 @@ export class TvThumbnailCache {
     }
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** Call this when the router has exchanged the addresses of two TVs. */
   async exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
     const [ofLeft, ofRight] = [this.folderOf(left), this.folderOf(right)]
     const between = `${ofLeft}-moving`
@@ -128,7 +132,7 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Between two changes, so that no half-written file counts. */
+  /** Waits for running changes, so that no half-written file is counted. */
   async getCacheStats(): Promise<{ sizeBytes: number; count: number }> {
     try {
       return await this.changes.run(async () => {
@@ -226,8 +230,8 @@ export class TvThumbnailCache {
     )
   }
 
-  /** Earlier versions kept thumbnails without their TV, or without the piece's date. */
-  private async removeUnattributed(): Promise<void> {
+  /** Deletes thumbnails whose path doesn't contain the TV or the piece's date, as earlier versions saved them. */
+  private async removeFilesOfEarlierVersions(): Promise<void> {
     try {
       mkdirSync(this.root, { recursive: true })
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))

@@ -15,13 +15,13 @@ export const FALLBACK_SUBNET: CandidateSubnet = {
   reason: 'No viable private IPv4 interface detected; using default fallback subnet.',
 }
 
-/** Tunnels, containers and virtual machines: no TV hangs there. */
+/** Interfaces of tunnels, containers and virtual machines, where no TV can be. */
 const VIRTUAL = /^(awdl|bridge|docker|gif|llw|lo|stf|utun|vboxnet|vmnet)/i
 const PRIVATE = /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/
-/** Cable and radio, as systems name them. The likeliest comes first. */
+/** How the names of wired and wireless interfaces begin. Interfaces earlier in this list are searched first. */
 const LIKELY = ['en', 'eth', 'wlan', 'wifi']
 
-/** The home networks that this computer is on, each once. */
+/** The private networks that this computer is connected to, without duplicates. */
 export function getCandidateSubnets(interfaces: readonly LanInterface[]): CandidateSubnet[] {
   const bySubnet = new Map<string, CandidateSubnet>()
   const viable = interfaces.filter(

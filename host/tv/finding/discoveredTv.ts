@@ -5,8 +5,11 @@ import { extractModelYear } from '../deviceInformation'
 import { readFromTv } from '../fetchTvJson'
 import { isObject, parseObject, textOf, type JsonObject } from '../../../shared/jsonObject'
 
-/** Fails with the status first: whatever stands on these ports may answer with a page. */
-export async function fetchDeviceInfo(
+/**
+ * Reads what a device tells about itself. Other devices may answer with a web page and an error status, so that is
+ * checked first.
+ */
+export async function fetchInfoFromPort(
   lan: Lan,
   ip: string,
   port: number,
@@ -28,8 +31,8 @@ export const typeOf = (info: JsonObject): string | null => textOf(deviceOf(info)
 const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true || support === 'true'
 
 /**
- * Whether a TV can show art, or may: from 2025 on, other TVs than Frames have an art mode too, and nothing in
- * their information says which. Who gives the address by hand knows the TV.
+ * Whether a TV has Art Mode, or may have it: from 2025 on, some other Samsung TVs have it, too, but don't say so here.
+ * With `manual`, any Samsung TV counts, because the user has entered its address.
  */
 export function isArtCapableTv(info: JsonObject, manual = false): boolean {
   const device = deviceOf(info)
@@ -39,7 +42,7 @@ export function isArtCapableTv(info: JsonObject, manual = false): boolean {
   return isSamsung && (manual || extractModelYear(device.model) >= 25)
 }
 
-/** The names may come from elsewhere when the TV tells none. */
+/** `otherwise` has the name and id for a TV that doesn't tell its own. */
 export function describeTv(
   ip: string,
   port: number,

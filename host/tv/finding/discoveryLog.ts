@@ -12,7 +12,7 @@ export interface DiscoveryLogOptions {
   now?: () => number
 }
 
-/** Every step of a search for TVs, as lines of JSON: why a TV isn't found can't be seen afterwards. */
+/** Writes each step of a search to a log file, as lines of JSON, to find out later why a TV wasn't found. */
 export class DiscoveryLog {
   private readonly folder: string
   private readonly now: () => number
@@ -24,7 +24,7 @@ export class DiscoveryLog {
     this.now = options.now ?? Date.now
   }
 
-  /** Settles when the record is on disk. Never fails. */
+  /** Resolves when the record is written. Never rejects. */
   async logDiscovery(
     message: string,
     data: object | null = null,
@@ -38,7 +38,7 @@ export class DiscoveryLog {
     await this.writes.run(() => this.write(timestamp.slice(0, 10)))
   }
 
-  /** A scan leaves hundreds of records in one moment; they go out together. */
+  /** Writes all waiting records together, because a scan creates hundreds at once. */
   private async write(day: string): Promise<void> {
     const lines = this.unwritten
     if (!lines) return

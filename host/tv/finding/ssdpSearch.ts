@@ -5,11 +5,11 @@ const GROUP = { host: '239.255.255.250', port: 1900 }
 export interface SsdpResponse {
   ip: string
   statusCode: number
-  /** By their names in lower case. */
+  /** The names are in lower case. */
   headers: Record<string, string | undefined>
 }
 
-/** Asks the home networks who is there of one kind, and hears the answers until it is stopped. */
+/** Searches the home networks for devices of one type, and reports their answers until it is stopped. */
 export class SsdpSearch {
   private readonly sockets: LanUdpSocket[] = []
 
@@ -19,7 +19,9 @@ export class SsdpSearch {
     private readonly responded: (response: SsdpResponse) => void,
   ) {}
 
-  /** Takes the computer's address in each network: by itself, a system asks only one of them. */
+  /**
+   * Needs the computer's address in each network. Without them, the system would send the search to only one network.
+   */
   async start(localAddresses: (string | undefined)[]): Promise<void> {
     const { host, port } = GROUP
     const search = [
@@ -30,7 +32,7 @@ export class SsdpSearch {
       `ST: ${this.searchTarget}`,
       '\r\n',
     ].join('\r\n')
-    // A network that can't be asked is still scanned.
+    // Errors are ignored, because the scan that follows also finds the TVs.
     await Promise.allSettled(
       localAddresses.map(async (localAddress) => {
         const socket = await this.lan.openUdp({ broadcast: false, localAddress })

@@ -48,7 +48,7 @@ function discoveryIn(lan: Lan, script: Partial<Script> = {}, limits = usualLimit
   return { service, desktop, found, progress, records }
 }
 
-test('a search announces each TV with art once, tells how far it is, and answers them all', async () => {
+test('a search reports each TV with Art Mode once, reports its progress, and returns all TVs', async () => {
   home = await startHome({
     tvs: [
       { kind: 'frame-2024', device: { name: 'Tom &amp; Ann&#39;s' } },
@@ -90,9 +90,9 @@ test('a search announces each TV with art once, tells how far it is, and answers
   })
 })
 
-test('a TV that tells no name goes by what its answer to the search says', async () => {
+test('a TV that tells no name gets the one in its SSDP answer', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
-  // The scan looks elsewhere.
+  // Without interfaces, the scan searches another network, so the TV is found only by SSDP.
   const lan = { ...home.lan, interfaces: () => [] }
   const { service, found } = discoveryIn(lan, {}, { ...usualLimits, ssdp: 300 })
   await service.discoverTVs()
@@ -105,7 +105,7 @@ test('a TV that tells no name goes by what its answer to the search says', async
   })
 })
 
-test('by its address, any Samsung TV is found and nothing else', async () => {
+test('discoverByIP finds any Samsung TV, and no other device', async () => {
   home = await startHome({
     tvs: [{ kind: 'samsung-2024' }, { kind: 'other-maker', plainOnSecurePort: true }],
   })
@@ -122,7 +122,7 @@ test('by its address, any Samsung TV is found and nothing else', async () => {
 })
 
 test.each(['192.168.77.21/x', '192.168.77.21:80', 'a@192.168.77.21', '', '192.168.77.99'])(
-  'at "%s" there is nothing, and nobody is asked',
+  'discoverByIP returns null for "%s", and sends nothing to a TV',
   async (ip) => {
     home = await startHome()
     expect(await discoveryIn(home.lan).service.discoverByIP(ip)).toBeNull()
@@ -133,26 +133,29 @@ test.each(['192.168.77.21/x', '192.168.77.21:80', 'a@192.168.77.21', '', '192.16
 test.each([
   { answer: { error: 302 }, deviceInformation: 5000, told: 'HTTP 302' },
   { answer: { silent: true }, deviceInformation: 50, told: 'Timeout' },
-])('an answer that is none is told as "$told"', async ({ answer, deviceInformation, told }) => {
-  home = await startHome()
-  home.tvs[0]!.planNext('device information', answer)
-  const { service, records } = discoveryIn(home.lan, {}, { ...usualLimits, deviceInformation })
-  await service.discoverByIP('192.168.77.21')
-  expect(records().at(-1)?.data).toMatchObject({ attempts: [{ error: told }, {}] })
-})
+])(
+  'the log says why a TV was not found at its address: $told',
+  async ({ answer, deviceInformation, told }) => {
+    home = await startHome()
+    home.tvs[0]!.planNext('device information', answer)
+    const { service, records } = discoveryIn(home.lan, {}, { ...usualLimits, deviceInformation })
+    await service.discoverByIP('192.168.77.21')
+    expect(records().at(-1)?.data).toMatchObject({ attempts: [{ error: told }, {}] })
+  },
+)
 
 test.each([
-  ['nothing', null, false, false],
+  ['an answer without a device', null, false, false],
   ['a Frame', { FrameTVSupport: true }, true, true],
   ['a 2024 TV', { type: 'Samsung SmartTV', FrameTVSupport: 'false', model: '24_X' }, false, true],
   ['a 2025 TV', { OS: 'Tizen', model: '25_X' }, true, true],
-  ['one without a year', { OS: 'TIZEN', model: 'X_26' }, false, true],
-  ['another maker', { type: 'SmartTV', OS: 'Linux', model: '26_X' }, false, false],
-])('%s shows art', (_what, device, searched, manual) => {
+  ['a TV without a model year', { OS: 'TIZEN', model: 'X_26' }, false, true],
+  ['a TV of another maker', { type: 'SmartTV', OS: 'Linux', model: '26_X' }, false, false],
+])('isArtCapableTv for %s', (_what, device, searched, manual) => {
   expect([isArtCapableTv({ device }), isArtCapableTv({ device }, true)]).toEqual([searched, manual])
 })
 
-test('a silent network takes two time-outs, and the host goes on with its work meanwhile', async () => {
+test('a search in a silent network takes only two timeouts, and doesn’t block the host', async () => {
   const sockets = new Set<Socket>()
   const server = createServer((socket) => void sockets.add(socket.on('error', () => {})))
   server.listen(0, '127.0.0.1')
@@ -174,7 +177,7 @@ test('a silent network takes two time-outs, and the host goes on with its work m
     { ssdp: 10, deviceInformation: 50 },
   )
   const startedAt = performance.now()
-  // In time of the processor, of which a busy machine gives a test less than it counts.
+  // Measured in processor time, because other programs would add to the elapsed time on a busy machine.
   let [longest, lastTurn] = [0, process.cpuUsage()]
   const turns = setInterval(() => {
     const { user, system } = process.cpuUsage(lastTurn)
@@ -182,7 +185,7 @@ test('a silent network takes two time-outs, and the host goes on with its work m
   }, 1)
   expect(await service.discoverTVs()).toEqual([])
   clearInterval(turns)
-  // One host after another would take 25 seconds.
+  // Asking one host after another would take 25 seconds.
   expect(performance.now() - startedAt).toBeLessThan(12_000)
   expect(longest).toBeLessThan(500)
   expect(progress.at(-1)).toEqual({ scanned: 254, total: 254, found: 0 })

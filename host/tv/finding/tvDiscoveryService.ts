@@ -5,14 +5,14 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
-import { describeTv, fetchDeviceInfo, isArtCapableTv, typeOf } from './discoveredTv'
+import { describeTv, fetchInfoFromPort, isArtCapableTv, typeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
 import { TvSearch, type DiscoveryTimeLimits } from './tvSearch'
 
 export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {
   desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
   lan: Lan
-  /** Both go to the window that looks for TVs. */
+  /** Called for each TV as soon as a search finds it. */
   found(tv: DiscoveredTv): void
   progress(progress: ScanProgress): void
   limits?: DiscoveryTimeLimits
@@ -20,7 +20,7 @@ export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrum
 
 const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
 
-/** Finds the TVs at home that can show art, all of them or the one at an address. */
+/** Finds the TVs with Art Mode in the home networks, or the TV at one address. */
 export class TvDiscoveryService {
   private readonly limits: DiscoveryTimeLimits
   private readonly log: DiscoveryLog['logDiscovery']
@@ -33,14 +33,14 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
-  /** Tells the window of each TV as soon as it is found. Hosts that don't answer are no failure. */
+  /** Searches the home networks. Reports each TV to the window as soon as it is found, and returns all of them. */
   async discoverTVs(): Promise<DiscoveredTv[]> {
     const { lan, desktop, found, progress } = this.options
     const search: TvSearch = new TvSearch({
       lan,
       log: this.log,
       limits: this.limits,
-      // A window that looks again follows the new search only.
+      // When a new search begins, the earlier one no longer reports to the window.
       found: (tv) => search === this.latest && found(tv),
       progress: (scanned) => search === this.latest && progress(scanned),
     })
@@ -68,13 +68,13 @@ export class TvDiscoveryService {
     return []
   }
 
-  /** For a TV that its owner knows the address of. */
+  /** Looks for a TV at an address that the user has entered. */
   async discoverByIP(ip: string): Promise<DiscoveredTv | null> {
     await this.log('Starting manual TV discovery by IP', { ip })
     const attempts: { port: number; stage: string; error: string }[] = []
     for (const port of [8001, 8002]) {
       try {
-        const info = await fetchDeviceInfo(this.options.lan, ip, port, this.limits.deviceInformation)
+        const info = await fetchInfoFromPort(this.options.lan, ip, port, this.limits.deviceInformation)
         if (isArtCapableTv(info, true)) {
           const tv = describeTv(ip, port, info)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
@@ -99,7 +99,10 @@ export class TvDiscoveryService {
     return this.isPackaged && this.options.desktop.platform === 'darwin'
   }
 
-  /** macOS asks its user for the local network once. When it never did, this tells that we tried. */
+  /**
+   * Logs the first access to the local network. It shows if macOS should have asked the user for permission, but
+   * didn't.
+   */
   private async recordMacLocalNetworkAttempt(): Promise<void> {
     const marker = join(this.options.desktop.paths.userData, 'local-network-attempted')
     if (!(await pathExists(marker))) {

@@ -3,15 +3,15 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
-import { describeTv, fetchDeviceInfo, isArtCapableTv, typeOf } from './discoveredTv'
+import { describeTv, fetchInfoFromPort, isArtCapableTv, typeOf } from './discoveredTv'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
 
 export interface DiscoveryTimeLimits {
-  /** How long TVs have to answer a search. */
+  /** How long TVs have to answer an SSDP request. */
   ssdp: number
-  /** One question for the device information, its answer included. */
+  /** How long a device has to send its device information. */
   deviceInformation: number
 }
 
@@ -44,11 +44,11 @@ const HOSTS_PER_SUBNET = 254
 const noHosts: ScanCounts = { scannedHosts: 0, connectedHosts: 0, frameTvCount: 0, nonFrameCount: 0 }
 
 /**
- * One search through the home networks: first everyone is asked at once, then each address by itself, since many
- * networks lose the question to everyone.
+ * One search through the home networks. It first sends an SSDP request to all devices at once. Many networks lose such
+ * requests, so it then asks each address separately.
  */
 export class TvSearch {
-  /** In the order in which they were found. */
+  /** By address, in the order in which they were found. */
   private readonly foundDevices = new Map<string, DiscoveredTv>()
   private readonly ssdp = { responseCount: 0, samsungResponseCount: 0, addedCount: 0 }
 
@@ -62,7 +62,7 @@ export class TvSearch {
     return { tvs: [...this.foundDevices.values()], ssdp: this.ssdp, scan }
   }
 
-  // Asking everyone
+  // SSDP
 
   private async ssdpDiscovery(candidates: CandidateSubnet[]): Promise<void> {
     const { lan, log, limits } = this.context
@@ -99,7 +99,7 @@ export class TvSearch {
     }
   }
 
-  // Asking each address
+  // Scanning all addresses
 
   private async scanLocalNetworks(subnets: CandidateSubnet[]): Promise<SearchResult['scan']> {
     const { log, progress } = this.context
@@ -150,9 +150,9 @@ export class TvSearch {
     return this.storeFoundDevice('port_scan', describeTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
-  // Both
+  // Used by both
 
-  /** The first port that answers decides. */
+  /** Returns the answer of the first port that gives a valid one. */
   private async ask(
     ip: string,
     ports: number[],
@@ -161,7 +161,7 @@ export class TvSearch {
     const { lan, limits, log } = this.context
     for (const port of ports) {
       try {
-        return { info: await fetchDeviceInfo(lan, ip, port, limits.deviceInformation), port }
+        return { info: await fetchInfoFromPort(lan, ip, port, limits.deviceInformation), port }
       } catch (error) {
         await log(failure, { ip, port, error: messageOf(error) }, 'debug')
       }
@@ -169,7 +169,7 @@ export class TvSearch {
     return null
   }
 
-  /** A TV answers a search several times, and the scan too. It is announced once. */
+  /** Reports a TV only once, though it may answer the SSDP request several times, and the scan, too. */
   private storeFoundDevice(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
     const { ip, name, modelName, port } = tv
     if (this.foundDevices.has(ip)) return false

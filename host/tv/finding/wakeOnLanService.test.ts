@@ -32,11 +32,11 @@ test.each([
   ['Linux', '192.168.77.21  ether  a4:30:7a:0b:1c:2d  C  eth0', 'a4:30:7a:0b:1c:2d'],
   ['an unfinished entry', '? (192.168.77.21) at (incomplete) on en0 ifscope [ethernet]', null],
   ['another address', 'fe80:0:0:0:a4:30:7a:b on eth0', null],
-])('the ARP table of %s', (_system, output, mac) => {
+])('the MAC address in an ARP table: %s', (_system, output, mac) => {
   expect(normalizeMac(macIn(output))).toBe(mac)
 })
 
-test('MACs are kept for each address, and written only when they are new', async () => {
+test('MAC addresses are stored for each TV, and written only when they are new', async () => {
   const arp = vi.fn(async (ip: string) => `${ip} ether a4:30:7a:0b:1c:${ip.slice(-2)} C eth0`)
   const waker = new WakeOnLanService(lanWith({ arp }), storage)
   const write = vi.spyOn(storage, 'atomicWrite')
@@ -49,7 +49,7 @@ test('MACs are kept for each address, and written only when they are new', async
 })
 
 test.each([[['a list']], [{ [IP]: 'no address' }], [{ [IP]: 7 }]])(
-  'a stored %j holds no MAC, and no packet goes out',
+  'no wake-up packet is sent if the stored addresses are %j',
   async (stored) => {
     await storage.atomicWrite('tv_mac_by_ip', stored)
     const openUdp = vi.fn<Lan['openUdp']>()
@@ -59,7 +59,7 @@ test.each([[['a list']], [{ [IP]: 'no address' }], [{ [IP]: 7 }]])(
   },
 )
 
-test('a packet goes to every network of the computer and then to the TV', async () => {
+test('the wake-up packet goes to every network of the computer and then to the TV', async () => {
   const sent: LanAddress[] = []
   const closed = new Promise<void>((resolve) => {
     const socket = {

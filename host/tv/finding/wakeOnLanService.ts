@@ -8,8 +8,8 @@ const WAKE_PORT = 9
 const ARP_TIMEOUT_MS = 4000
 
 /**
- * Wakes sleeping TVs. Nobody types in a MAC address: it is read from the computer's ARP table while the TV is
- * connected. Where the system refuses that, or broadcasts, TVs aren't woken, and that is all.
+ * Wakes sleeping TVs. That needs their MAC addresses, which are read from the computer's ARP table while a TV is
+ * connected. If the system doesn't allow this, or no broadcasts, TVs aren't woken, but nothing else fails.
  */
 export class WakeOnLanService {
   constructor(
@@ -30,7 +30,7 @@ export class WakeOnLanService {
     return canonical
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** Call this when the router has exchanged the addresses of two TVs. */
   async exchangeAddresses(left: string, right: string): Promise<void> {
     await this.storage.atomicWrite(STORAGE_KEY, withExchanged(this.known(), left, right))
   }
@@ -44,7 +44,7 @@ export class WakeOnLanService {
     }
   }
 
-  /** Answers whether the TV can be woken, before a packet has left. */
+  /** Sends the wake-up packet in the background. Returns false if the TV's MAC address is unknown. */
   wake({ ip }: { ip: string }): boolean {
     const mac = this.getMac(ip)
     if (!mac) return false
@@ -64,7 +64,9 @@ export class WakeOnLanService {
   }
 }
 
-/** Six pairs of digits, whichever way a system writes them. macOS leaves out leading zeros. */
+/**
+ * Converts a MAC address to the form a4:30:7a:0b:1c:2d. Systems write it differently, and macOS omits leading zeros.
+ */
 export function normalizeMac(value: unknown): string | null {
   if (typeof value !== 'string') return null
   const octets = value.split(/[:-]/)
@@ -77,13 +79,13 @@ export function normalizeMac(value: unknown): string | null {
 export const macIn = (arpOutput: string): string | null =>
   /(?<![\da-f:-])[\da-f]{1,2}([:-][\da-f]{1,2}){5}(?![\da-f:-])/i.exec(arpOutput)?.[0] ?? null
 
-/** Six times 255, then the address sixteen times. */
+/** A wake-up packet is six bytes of 255, followed by the MAC address sixteen times. */
 export function magicPacket(mac: string): Buffer {
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
 }
 
-/** The TV itself comes last, for networks that let no broadcast through. */
+/** The addresses that get the wake-up packet. The TV's own is included for networks that block broadcasts. */
 export function wakeAddresses(interfaces: LanInterface[], tvIp: string): string[] {
   const broadcasts = interfaces
     .filter(({ internal, netmask }) => !internal && netmask)
