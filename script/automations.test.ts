@@ -85,6 +85,10 @@ it('what is made in three steps hangs another picture at its time, also while th
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(3))
   await eventually(() => expect(hallway.gallery.current).toBe(hallway.gallery.pieces.at(-1)!.contentId))
   expect(salon.gallery.pieces).toHaveLength(2)
+  // Until a run has ended, its automation doesn't begin another one.
+  await eventually(async () =>
+    expect(await host.scheduler.getSchedules()).toMatchObject([{ lastRunStatus: 'success' }]),
+  )
 
   // A phone has changed the collection since.
   const [sea] = orvella.account.person(guest.email).collections

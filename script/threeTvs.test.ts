@@ -87,7 +87,8 @@ it('while a sync and an automation send to two TVs, what is sent to the third on
   home.tvs[0]!.behaviour.confirmAfterMs = 0
   await eventually(async () => expect(await ask('collections.getActiveTvSyncs')).toEqual([]))
   expect(sentTo(0)).toHaveLength(12)
-  expect(sentTo(2)).toHaveLength(await endAutomation())
+  const runs = await endAutomation()
+  expect(sentTo(2)).toHaveLength(runs)
   for (const piece of sentTo(1)) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
 })
