@@ -136,7 +136,7 @@ export interface PromotionRequest {
 
 export interface ReconcileRequest {
   collectionId: string
-  /** If the asset id is missing, the file is found by its hash. */
+  /** Without an asset id, the file is found by its hash, or by its catalogue picture and variant. */
   syncedArtifacts?: ({ assetId?: string | null } & Omit<ServerSync, 'state'>)[]
   removedAssetIds?: string[]
   orderedAssetIds?: string[]

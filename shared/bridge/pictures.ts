@@ -21,6 +21,6 @@ export type {
 
 /** The size in which the picture is displayed, after its own rotation was applied. */
 export interface PictureSize extends Size {
-  /** True if browsers show this file differently than the host does. The page then shows the host's copy instead. */
+  /** True if browsers may show this file wrongly or not at all. The page must then show the host's copy instead. */
   needsCopy?: boolean
 }

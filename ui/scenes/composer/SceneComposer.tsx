@@ -64,7 +64,7 @@ interface Adjusting {
 }
 
 const noLook = { emoji: null as string | null, color: null as string | null }
-/** The most scenes in the menu. The system limits the number of entries, which include a first one and a separator. */
+/** The host limits menus to 20 entries. Two of them are the first entry and the separator. */
 const MOST_SCENES_IN_MENU = 18
 const LONGEST_LABEL = 80
 

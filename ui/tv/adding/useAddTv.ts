@@ -25,7 +25,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const address = typedAddress.trim()
   const savedAt = (ip: string) => savedTvs.find((tv) => tv.ip === ip)
 
-  /** Frame TVs have Art Mode. Any other TV is asked whether it has it. */
+  /** Frame TVs have Art Mode. A TV that reports to be no Frame is asked whether it has it. */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
