@@ -3,10 +3,10 @@ import { toProxiedUrl } from '../window/imageUrls'
 
 interface Origin {
   source?: string | null
-  /** Said by the account server of a picture that only its proxy gets. */
+  /** The account server sets this if the picture can only be loaded through its proxy. */
   needsProxy?: boolean
 }
 
-/** The address from which a page gets a picture: some museums give theirs only to the account server's proxy. */
+/** The address from which the page can load a picture. Some museums' pictures only load through the server's proxy. */
 export const loadableUrl = (url: string | null, { source, needsProxy }: Origin): string | null =>
   needsProxy || source === 'smithsonian' || isArticImageUrl(url) ? toProxiedUrl(url) : url

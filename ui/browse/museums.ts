@@ -1,7 +1,7 @@
 /** A museum or library that shows its works on the photo service. */
 export interface Museum {
   name: string
-  /** Its account there, and its name everywhere in the window. */
+  /** The museum's account on the photo service. The window uses it as the museum's id. */
   username: string
   readonly cover: string
   photo: string
@@ -24,7 +24,9 @@ const list: [name: string, username: string, coverId: string, letters: string, c
 export const museumCoverUrl = (photoId: string) =>
   `${window.hostValues?.photoService ?? 'https://images.unsplash.com'}/${photoId}?w=800&q=80&fm=jpg&fit=crop&ar=16:9`
 
-/** Stands for a museum's own mark, which belongs to the museum. */
+/**
+ * Draws a simple logo with the museum's initials. The real logos may not be used, because they belong to the museums.
+ */
 function medal(letters: string, colour: string): string {
   const size = [0, 40, 32, 24][letters.length]
   const drawing =

@@ -1,11 +1,11 @@
 import type { Artwork } from '../../shared/artwork'
 import { toDisplayImageUrl } from '../window/imageUrls'
 
-/** Pictures of the photo service load from wherever it keeps them, so theirs alone stay as they are. */
+/** The address that the page can load. Only addresses of the photo service can always be used unchanged. */
 const addressFor = ({ source }: Artwork, url: string | null | undefined) =>
   source === 'unsplash' ? url || null : toDisplayImageUrl(url)
 
-/** The wall of a chart shows its pictures large. */
+/** The picture for a tile of the popular chart. The regular size is preferred, because these tiles are large. */
 export const popularImageUrl = (item: Artwork): string | null =>
   addressFor(
     item,

@@ -16,27 +16,27 @@ import { useStoreState } from '../window/store/appStore'
 import type { Modifiers } from './grid/ArtGrid'
 import { useGridZoom } from './grid/useGridZoom'
 import { PreviewModal } from './preview/PreviewModal'
-import { useManyPictures } from './useManyPictures'
+import { useBatchActions } from './useBatchActions'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 interface ArtActionOptions {
-  /** False where it doesn't matter which of the user's collections have a picture. */
+  /** False to hide which of the user's collections have a picture. */
   showCollectionStatus?: boolean
-  /** Pictures that were added to a collection stay selected. */
+  /** Keeps pictures selected after they were added to a collection. */
   keepsSelection?: boolean
-  /** False where several pictures go to a TV without being collected first. */
+  /** False if several pictures can be sent to a TV without choosing a collection for them first. */
   asksForCollection?: boolean
-  /** False where a single picture isn't spread across several openings. */
+  /** False if a single picture can't be made into a polyptych (spread across several openings). */
   makesPolyptychs?: boolean
-  /** Of one of the user's own collections. */
+  /** Set if the screen shows one of the user's own collections. */
   own?: OwnCollection
 }
 
 interface OwnCollection {
   id: string
-  /** Its pictures are files of this computer: there is nothing to download or to collect. */
+  /** The collection's pictures are files on this computer, so they can't be downloaded or added to another one. */
   isLocal: boolean
-  /** Takes pictures out of it. */
+  /** Removes pictures from the collection. */
   remove(images: Artwork[]): Promise<void>
 }
 
@@ -64,10 +64,10 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const selection = useImageSelection<Artwork>()
   const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
-  const many = useManyPictures({
+  const many = useBatchActions({
     asksForCollection,
     makesPolyptychs,
-    // What was selected while they were on their way stays so.
+    // Deselects only the finished pictures, because the user may have selected others meanwhile.
     onDone: (done) => handleDragSelect([], done.map(idOf), done),
   })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
@@ -115,7 +115,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     [send, downloadMany, sendMany, combine],
   )
 
-  /** What has left the collection is no longer selected. */
+  /** Removes pictures from the collection and deselects them. */
   const remove = async (list: Artwork[]) => {
     await own?.remove(list)
     handleDragSelect([], list.map(idOf), [])

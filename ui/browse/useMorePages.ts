@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 
 const checkEveryMs = 500
 
-/** Asks for more whenever the end of the screen is near, and while it isn't even full. */
+/** Loads more pages when the user scrolls near the end, and while the list doesn't fill the screen. */
 export function useMorePages(loadMore: () => unknown, isOff = false): void {
   const latest = useRef(loadMore)
   useEffect(() => void (latest.current = loadMore))

@@ -11,7 +11,7 @@ import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { openTestWindow } from '../window/testWindow'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
-/** What the two dialogs on the road were given last. */
+/** The latest props of the two dialogs, which are replaced by fakes. */
 let chooser: ImageStagingProps
 let editor: CropAdjustModalProps
 vi.mock('../send/importing/ImageStaging', () => ({
@@ -56,13 +56,13 @@ function adjust(image: Artwork, id: string) {
   expect(editor).toMatchObject({ isOpen: true, image, saveToCollection: true })
 }
 
-test('a picture on its way keeps its own collection, and closes no dialog of another', async () => {
+test('a picture that is still being saved keeps its collection, and doesn’t close the dialog of the next one', async () => {
   const { callsTo } = open()
   adjust(sea, 'Shore')
   const seaOnItsWay = editor
   act(() => editor.onClose())
   adjust(hills, 'Land')
-  // A TV that answers late brings another picture, which waits.
+  // Another picture is to be sent meanwhile. It has to wait until this dialog is finished.
   act(() => road.send(sea, hall))
   expect(chooser.isOpen).toBe(false)
 
@@ -80,7 +80,7 @@ test('a picture on its way keeps its own collection, and closes no dialog of ano
   ])
 })
 
-test('a picture that was made again in the same way is in its collection once', async () => {
+test('saving the same render twice adds it to the collection only once', async () => {
   const { callsTo } = open()
   for (const variantKey of ['cropped', 'matted']) {
     adjust(sea, 'Shore')

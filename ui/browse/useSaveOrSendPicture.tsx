@@ -15,21 +15,21 @@ interface Picked {
   image: Artwork
   /** Null for a download. */
   tv: WindowTv | null
-  /** Tells it from the next one, whose dialog begins anew. */
+  /** Distinguishes this picture from the next one, so that the dialog starts again. */
   at: number
-  /** What the chooser has answered. */
+  /** The user's choice in the first dialog. */
   decision?: StagingChoice & { isAutomatic: boolean }
 }
 
 interface OnePictureOptions {
-  /** Sends keep nothing on this computer: the pictures are in a collection already. */
+  /** Sent pictures aren't saved on this computer, because they are in a collection already. */
   sendsOnly?: boolean
   preferredCollectionId?: string
 }
 
-/** The road of one picture: where it shall go, how it shall look, and then there. */
+/** Saves or sends one picture: first the user chooses a collection, then the framing. Returns the dialogs for that. */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
-  /** A TV may take a while to be chosen. Whoever has begun with another picture by then finishes that one first. */
+  /** A queue: another picture can be added while the dialogs of the first one are still open. */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
   const sendAsItIs = useSendAsItIs()
   const { addImagesBulkThunk: addImages, loadUserCollections: load } = useStoreActions(
@@ -49,7 +49,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     if (decided) setWaiting((list) => list.map((one) => (one === picked ? decided : one)))
   }
 
-  /** The picture may arrive long after its dialog was closed, while another one is being adjusted. */
+  /** Called when the picture is ready. That can be long after its dialog was closed, while another picture is open. */
   const complete = (savedPath: string | null, artwork: Artwork | null) => {
     close()
     if (savedPath && collection && image) {
@@ -61,7 +61,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     const isThere = () =>
       getState().userCollections.collections.some((one) => one.id === id && hasRender(one, saved))
     try {
-      // Whoever sends a picture to a second TV wants it in the collection once. Another device may have removed it.
+      // A picture that is sent to a second TV is added only once. Reloads first, as another device may have removed it.
       if (isThere()) await load()
       if (!isThere()) await addImages({ collectionId: id, imagesArray: [saved] })
       toast.success(`Saved to ${name}`)
@@ -80,7 +80,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     download: useCallback((image: Artwork) => add(image, null), [add]),
     send: useCallback(
       (image: Artwork, tv: WindowTv) => {
-        // A file of the library has been framed already.
+        // A library file has already been framed, so no dialog is needed.
         if (sendsOnly && image.isLocal) void sendAsItIs({ image, tv })
         else add(image, tv)
       },

@@ -76,7 +76,7 @@ export function findServerRowForArtifact(
   return findMirroredServerRow(artifact, rowsOf(collection ?? {}))
 }
 
-/** Lives on this computer alone: a guest's collection, or a plain folder of the library. */
+/** Whether a collection exists only on this computer: a guest's collection, or a plain folder of the library. */
 export function isLocalOnlyCollection(
   collection: Partial<Pick<UserCollection, 'isLocalOnly' | 'type' | 'userId'>> | null | undefined,
 ): boolean {

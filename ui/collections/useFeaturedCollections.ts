@@ -26,7 +26,7 @@ export function useFeaturedCollections() {
     error: null,
   }))
   const show = useCallback((news: Partial<Held>) => setHeld((before) => ({ ...before, ...news })), [])
-  // Answers come in any order, and only the newest request may fill the screen.
+  // Answers can arrive in any order, and only that of the latest request may be shown.
   const newest = useRef({ list: 0, images: 0, imagesOf: '' })
 
   const refresh = useCallback(async (): Promise<void> => {

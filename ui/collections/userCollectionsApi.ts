@@ -143,7 +143,7 @@ export class UserCollectionsApi {
     })
   }
 
-  /** A refusal has a code, for which the caller has the words. */
+  /** A refusal has an error code, which the caller turns into a message. */
   async publishCollection(id: string): Promise<CollectionAnswer> {
     return (await apiClient.post<CollectionAnswer>(apiPath`/api/user-collections/${id}/publish`)).body
   }

@@ -1,6 +1,6 @@
 import styles from './ArtistCards.module.css'
 
-/** Keeps the place of artists that are being asked for. */
+/** Placeholders for the cards of artists that are still loading. */
 export function ArtistCardSkeleton({ count = 6 }: { count?: number }) {
   return (
     <div aria-hidden className={styles.cards}>

@@ -19,7 +19,9 @@ import { withAuthor } from '../withAuthor'
 import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
-/** One artist's page. Another artist gets a new one, so that nothing of the last can come to stand there. */
+/**
+ * The page of one artist. Each artist gets a new component, so that no late answer for another one can appear in it.
+ */
 export function ArtistDetailScreen() {
   const { slug = '' } = useParams()
   const { state } = useLocation()
@@ -36,7 +38,7 @@ export function ArtistDetailScreen() {
 
 interface ArtistPageProps {
   slug: string
-  /** By the list or the search that led here. */
+  /** The artist's record, if the link to this page contained it. */
   given: Artist | null
   onRetry(): void
 }

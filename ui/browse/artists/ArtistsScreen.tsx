@@ -12,7 +12,7 @@ import { artistLifespan, artistRoute, type Artist } from './artist'
 import { ArtistCardSkeleton } from './ArtistCardSkeleton'
 import styles from './ArtistCards.module.css'
 
-/** Everybody whose work there is to hang. */
+/** The list of all artists in the catalogue. */
 export function ArtistsScreen() {
   const { artists, loading, error, load } = useArtists()
   const go = useGo()

@@ -55,9 +55,9 @@ test.each([
   [{ birth_year: '1964' }, '1964–Present'],
   [{ death_year: 1700 }, ''],
   [null, ''],
-])('%j lived %s', (metadata, life) => expect(artistLifespan(metadata)).toBe(life))
+])('the lifespan of %j is "%s"', (metadata, life) => expect(artistLifespan(metadata)).toBe(life))
 
-test('a card leads to its artist, who is not asked for again', async () => {
+test('a card opens its artist’s page, without loading the artist again', async () => {
   const { place } = open('/artists')
   const card = await screen.findByRole('button', { name: /Clémence Aubrier/ })
   await userEvent.click(card)
@@ -87,11 +87,11 @@ test("a slow answer never puts one artist's pictures under another's name", asyn
     await new Promise((resolve) => setTimeout(resolve, 50))
   })
   screen.getByRole('heading', { name: 'Wenna Hartigal' })
-  // Her only picture is no collage yet.
+  // This artist has only one picture, which isn't enough for a collage.
   expect(collageButton().disabled).toBe(true)
 })
 
-test('who has no pictures, and what could not be loaded', async () => {
+test('a failed load and an artist without pictures have their own messages', async () => {
   server.fault('GET /api/artists', { status: 500, times: 1 })
   open('/artists')
   await screen.findByText('Failed to load artists')

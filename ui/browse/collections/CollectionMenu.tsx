@@ -16,7 +16,7 @@ import type { CollectionData } from '../../collections/store/saveCollection'
 import { rowsOf, type UserCollection } from '../../collections/userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 
-/** What can be done with a collection as a whole, beside hanging it. */
+/** The menu with actions for a whole collection, such as renaming, sharing and deleting it. */
 export function CollectionMenu({ collection }: { collection: UserCollection }) {
   const { id, name, isPublic, isProtected, isLocalOnly, shareDisabled, moderationStatus } = collection
   const isMissing = isMissingFromAccount(collection)

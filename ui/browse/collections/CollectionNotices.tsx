@@ -11,7 +11,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 import styles from './UserCollectionScreen.module.css'
 
-/** What is wrong with a collection, and how to mend it. */
+/** Shows problems of a collection, with buttons to solve them. */
 export function CollectionNotices({ collection }: { collection: UserCollection }) {
   return (
     <>

@@ -11,7 +11,7 @@ import { CuratedList } from './CuratedList'
 import { MuseumScreen } from './MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
-/** What a link to "/collections" says; without any of it, the place is the list. */
+/** The state that a link to "/collections" can contain. Without it, the screen shows the list. */
 export interface CollectionsPlace {
   selectedCollection?: FeaturedCollection
   /** A museum's user name on the photo service. */
@@ -19,7 +19,7 @@ export interface CollectionsPlace {
   viewUserCollection?: string
 }
 
-/** The collections that there are for everybody, and each of the user's own. */
+/** Shows the list of public collections, or one collection: a public one, a museum's or the user's own. */
 export function CollectionsScreen() {
   const { key, state } = useLocation()
   const { selectedCollection, openMuseum, viewUserCollection } = (state ?? {}) as CollectionsPlace
@@ -42,7 +42,7 @@ export const curatedIdOf = ({ collection_id, slug, id }: FeaturedCollection): st
 
 const refreshEveryMs = 60_000
 
-/** Another device may have changed the user's collections meanwhile. */
+/** Refreshes the user's collections when the window gets the focus, because another device may have changed them. */
 function useRefreshOnFocus(): void {
   const isOn = useStoreState((state) => state.auth.hasResolvedSession && canUseCollections(state))
   const refresh = useStoreActions((actions) => actions.userCollections.refreshExternalCollectionImages)

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test("a collection that couldn't be read doesn't pass for an empty one", async () => {
+test("a collection that couldn't be loaded isn't shown as empty", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(featuredCollectionsApi, 'getFeaturedCollections').mockResolvedValue([])
   const read = vi

@@ -13,7 +13,7 @@ import { emojiOf } from './curatedSections'
 import { collectionTileUrl } from './displayedArt'
 import { NewCollageButton } from './NewCollageButton'
 
-/** The pictures of a collection that there is for everybody. */
+/** The pictures of a public collection. */
 export function CuratedCollection({ collection: given }: { collection: FeaturedCollection }) {
   const {
     collections,

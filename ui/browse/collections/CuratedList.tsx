@@ -12,7 +12,7 @@ import type { CollectionsPlace } from './CollectionsScreen'
 import { curatedSections, emojiOf, getCollectionImageCount } from './curatedSections'
 import styles from './CuratedList.module.css'
 
-/** Collections for everybody, and the museums of the photo service. */
+/** The public collections, and the museums on the photo service. */
 export function CuratedList() {
   const { collections, loading, error, refresh } = useFeaturedCollections()
   const go = useGo()

@@ -13,7 +13,7 @@ import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi
 import { collectionTileUrl } from './displayedArt'
 import styles from './MuseumScreen.module.css'
 
-/** A museum's works on the photo service, page by page. */
+/** A museum's works on the photo service. They are loaded page by page. */
 export function MuseumScreen({ museum }: { museum: Museum }) {
   const { profile, images, isLoading, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
@@ -65,7 +65,7 @@ function Facts({ profile, username }: { profile: Photographer; username: string 
   )
 }
 
-/** After a page that didn't come. */
+/** The pause after a page that couldn't be loaded. */
 const restMs = 10_000
 
 function useMuseum(username: string) {
@@ -95,7 +95,7 @@ function useMuseum(username: string) {
       await loadPage()
     } catch (error) {
       console.error('Error loading more museum images:', error)
-      // The end of the page is still in sight, and a service that is down isn't asked without end.
+      // The end of the list is still visible, so without this pause the next request would follow at once.
       await new Promise((resolve) => setTimeout(resolve, restMs))
     }
     setLoading(false)

@@ -9,16 +9,16 @@ import { useGo } from '../../window/place'
 interface NewCollageButtonProps {
   images: readonly Artwork[]
   selected: readonly Artwork[]
-  /** What the pictures are, in the tooltip. */
+  /** Describes the pictures in the tooltip. */
   contents?: string
-  /** False where one selected picture is the first of a collage like any other. */
+  /** False if a single selected picture starts an ordinary collage instead of a polyptych. */
   makesPolyptychs?: boolean
   onOpen(): void
 }
 
 const isPhoto = ({ recipe }: Artwork) => !isCollageRecipe(recipe)
 
-/** Lays a collection's pictures into one mat, beginning with the selected ones. */
+/** A button that opens the collage editor with a collection's pictures, the selected ones first. */
 export function NewCollageButton({
   images,
   selected,

@@ -41,7 +41,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** The screen while this TV is the connected one. */
+/** Opens the screen with the given TV as the connected one. */
 function open(connected: WindowTv | null, bridge: FakeAnswers = {}) {
   let tv = connected
   return openTestWindow(
@@ -105,13 +105,16 @@ test.each<[string, () => unknown]>([
       fireEvent.click(await screen.findByRole('menuitem', { name: 'Send to…' }))
     },
   ],
-])('a photo that is sent from its %s goes to the chosen TV, in the shape of that TV', async (_, send) => {
-  const { callsTo } = open(salon, { contextMenu: { show: () => 'send-to' } })
-  await send()
-  await press(/^Hallway/)
-  await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
-  expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}]])
-})
+])(
+  'a photo that is sent from its %s goes to the chosen TV, cropped to that TV’s orientation',
+  async (_, send) => {
+    const { callsTo } = open(salon, { contextMenu: { show: () => 'send-to' } })
+    await send()
+    await press(/^Hallway/)
+    await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1))
+    expect(callsTo('image.upload')).toMatchObject([['/tmp/2160x3840.jpg', { name: 'Hallway' }, {}]])
+  },
+)
 
 test('a sync asks for a TV when none is connected, and goes to the one that was chosen', async () => {
   const { callsTo, fire } = open(null, {
@@ -120,7 +123,7 @@ test('a sync asks for a TV when none is connected, and goes to the one that was 
   await press('Sync Full Collection')
   await press(/^Hallway/)
   await screen.findByText('Sync to Hallway')
-  // Somebody turns to another TV while the dialog is open.
+  // Another TV becomes the connected one while the dialog is open.
   act(() => fire('tvConnection.onConnectionChange', { state: 'authorized', tv: salon, tvKey: salon.ip }))
   await press(/^Add to TV/)
   await waitFor(() => expect(callsTo('collections.applyCollectionToConnectedTv')).toHaveLength(1))

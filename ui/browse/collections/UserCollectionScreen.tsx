@@ -29,7 +29,7 @@ import { collectionTileUrl } from './displayedArt'
 import { NewCollageButton } from './NewCollageButton'
 import styles from './UserCollectionScreen.module.css'
 
-/** One of the user's own collections: its pictures, and the way to hang them all. */
+/** One of the user's own collections: its pictures, and buttons to sync them all to a TV. */
 export function UserCollectionScreen({ collection }: { collection: UserCollection }) {
   const { id, name, emoji, isPublic, isLocalOnly } = collection
   const images = getCollectionDisplayImages(collection)
@@ -44,7 +44,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
   const { selection } = art
 
-  // Photos that are added elsewhere in the window go here.
+  // Photos that are imported from other parts of the window are added to this collection.
   useEffect(() => {
     setActiveCollectionId(isPublic ? null : id)
     return () => void setActiveCollectionId(null)
@@ -124,7 +124,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   )
 }
 
-/** Takes pictures out one after another. Those that couldn't be removed stay in sight. */
+/** Removes pictures one after another. Those that can't be removed stay visible. */
 function useRemoval(collectionId: string) {
   const removeImage = useStoreActions((actions) => actions.userCollections.removeImageThunk)
   const latest = useRef(removeImage)
@@ -156,7 +156,7 @@ interface SyncButtonsProps {
   isDisabled: boolean
 }
 
-/** Apart from the pictures, which stand still while a sync tells how far it is. */
+/** A separate component, so that the progress of a sync doesn't render the pictures again. */
 function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsProps) {
   const { connected, status, stored, isSyncing, start, resume } = useCollectionSync(collection, images.length)
   const [dialog, setDialog] = useState<'tv' | 'details' | SyncedTv | null>(null)

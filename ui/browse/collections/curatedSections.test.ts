@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { curatedSections } from './curatedSections'
 
-it('types that read the same share a section', () => {
+it('types with the same title share a section', () => {
   const collections = [
     { name: 'Spring', type: 'season', position: 2 },
     { name: 'Loose' },

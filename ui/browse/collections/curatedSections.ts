@@ -21,7 +21,7 @@ const sections: Record<string, Section> = {
 const sectionOf = (type: string): Section =>
   Object.hasOwn(sections, type) ? sections[type]! : { order: 999, title: type, icon: '📚' }
 
-/** By type, each in the order that the server gives its collections. Types that read the same share a section. */
+/** Groups collections by type, in the server's order. Types with the same title share a section. */
 export function curatedSections(
   collections: readonly FeaturedCollection[],
 ): (Section & { collections: FeaturedCollection[] })[] {
@@ -68,7 +68,7 @@ const countFields = [
   'count',
 ]
 
-/** How many pictures a record says that it has, under whichever name; null when it doesn't say. */
+/** Reads the number of pictures from a record, which can have it under several names. Null if it has none. */
 export function getCollectionImageCount(record: object): number | null {
   const fields = record as Record<string, unknown>
   const count = countFields.map((name) => fields[name]).find(Number.isFinite)

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 
-/** What a tile of a collection shows. */
+/** The address of the picture that a tile of a collection shows. */
 export const collectionTileUrl = ({ thumb_url, urls, thumbnail }: Artwork): string | null =>
   toDisplayImageUrl(thumb_url || urls?.thumb || urls?.regular || thumbnail)

@@ -21,7 +21,7 @@ import styles from './CommunityCollection.module.css'
 
 const noImages: CommunityDetail['images'] = []
 
-/** A collection that somebody has published, to look at, to hang and to take over. */
+/** The page of a collection that another user has published. Its pictures can be sent, and the collection copied. */
 export function CommunityCollection({ id }: { id: string }) {
   const detail = useCommunityDetail(id)
   const images = detail?.images ?? noImages
@@ -57,7 +57,7 @@ export function CommunityCollection({ id }: { id: string }) {
   )
 }
 
-/** Null until it is there. Where there is none, the way leads back to the list. */
+/** Loads a published collection. Null until then. If loading fails, the list is shown again. */
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
   const removeCard = useStoreActions((actions) => actions.community.removeItem)
@@ -71,7 +71,7 @@ function useCommunityDetail(id: string): CommunityDetail | null {
         if (!isOpen) return
         console.error('Failed to load community collection:', error)
         toast.error("Couldn't load that collection")
-        // Its owner has withdrawn it.
+        // The owner has withdrawn the collection, so its card is removed from the list.
         if (error instanceof RequestFailure && error.status === 404) removeCard(id)
         go('/community', { replace: true })
       },

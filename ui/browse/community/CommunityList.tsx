@@ -28,7 +28,7 @@ interface CommunityListProps {
   onChange(changes: Partial<CommunityView>): void
 }
 
-/** Everybody's collections: the ones that are loved now, those that the makers like, or those with a name. */
+/** The list of published collections: trending ones, staff picks, or those that match a search. */
 export function CommunityList({ view, onChange }: CommunityListProps) {
   const { tab, text, term } = view
   const isSearching = term !== ''
@@ -128,7 +128,7 @@ function Card({ collection }: { collection: CommunityCard }) {
   )
 }
 
-/** Loads the shown list where need be, and answers how to ask for more of it. */
+/** Loads the shown list if necessary, and returns a function that loads more of it. */
 function useLoading({ tab, term }: CommunityView, list: List) {
   const loadList = useStoreActions((actions) => actions.community.loadList)
   const load = ({ reset = false } = {}) => loadList({ sort: tab, search: term || undefined, reset })
@@ -138,7 +138,7 @@ function useLoading({ tab, term }: CommunityView, list: List) {
     // eslint-disable-next-line react-hooks/exhaustive-deps -- a search is made once, not at each change of its list
   }, [term, tab])
 
-  // Something was published or withdrawn meanwhile. A list that failed waits for the user.
+  // True after a collection was published or withdrawn. A list that failed isn't reloaded without the user.
   const isOutOfDate = list.loadedAt === null && !list.isLoading && !list.error
   useEffect(() => {
     const isWanted = list.loadedAt === null || list.items.length === 0

@@ -5,7 +5,7 @@ import { CommunityCollection } from './CommunityCollection'
 import { CommunityList } from './CommunityList'
 import { firstView } from './communityView'
 
-/** What others have published. Whoever comes back from a collection finds the list as it was. */
+/** The published collections. The list keeps its tab and search while one of its collections is open. */
 export function CommunityScreen() {
   const { collectionId } = useParams()
   const [view, setView] = useState(firstView)

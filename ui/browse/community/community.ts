@@ -16,13 +16,13 @@ export interface CommunityList {
   offset: number
   total: number | null
   hasMore: boolean
-  /** Milliseconds; null before the first answer and once the list is out of date. */
+  /** Time in milliseconds. Null before the first answer, and when the list is outdated. */
   loadedAt: number | null
 }
 
 interface ListRequest {
   sort?: string
-  /** Begins the list anew, as one that is out of date does by itself. */
+  /** Loads the list from the start. An outdated list is always loaded from the start. */
   reset?: boolean
   search?: string
 }
@@ -35,9 +35,9 @@ export interface Community {
   patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
   removeItem: Action<Community, CommunityCard['id']>
   invalidateLists: Action<Community>
-  /** Answers the list's cards, with the next page if there is one. */
+  /** Loads the next page, if there is one, and returns all cards of the list. */
   loadList: Operation<ListRequest, CommunityCard[]>
-  /** Puts a copy among the user's own collections. */
+  /** Saves a copy in the user's own collections. */
   saveCommunityCollection: Operation<string, CollectionAnswer>
 }
 
@@ -54,7 +54,7 @@ const emptyList = (): CommunityList => ({
 })
 
 export function community(): Community {
-  /** How often each list has begun anew. Answers to what was asked before that come too late. */
+  /** How often each list was loaded from the start. Answers to requests from before that are ignored. */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined
   const isListName = (name: string | undefined): name is CommunityListName =>
@@ -74,7 +74,7 @@ export function community(): Community {
     removeItem: action(({ lists }, id) => {
       for (const list of Object.values(lists)) {
         const items = list.items.filter((card) => card.id !== id)
-        // The server's list is shorter, too: the next page would begin one card too late.
+        // The server's list is shorter now too, so the next page starts one card earlier.
         if (items.length < list.items.length) list.offset = Math.max(0, list.offset - 1)
         list.items = items
       }
@@ -82,7 +82,7 @@ export function community(): Community {
     invalidateLists: action(({ lists }) => {
       for (const list of Object.values(lists))
         Object.assign(list, { loadedAt: null, hasMore: true, offset: 0 })
-      // A page that is still on its way was put together before.
+      // Ignores the answer to a running request, because it may be outdated already.
       for (const name of ['staff', 'trending'] as const) {
         turns[name]++
         lists[name].isLoading = false
@@ -96,7 +96,7 @@ export function community(): Community {
       const { offset: next, isLoading, hasMore, loadedAt } = list()
       if (!reset && (isLoading || !hasMore)) return list().items
 
-      // The next page of a list that is out of date would leave holes.
+      // An outdated list is loaded from the start, because its next page could leave a gap.
       const isAnew = reset || loadedAt === null
       const turn = isAnew ? ++turns[name] : turns[name]
       const offset = isAnew ? 0 : next
@@ -130,7 +130,7 @@ export function community(): Community {
       const { staff, trending, search } = getState().lists
       const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
       if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })
-      // With many collections this takes long, and the copy is safe already.
+      // Not awaited: the copy is already saved, and loading many collections takes long.
       void getStoreActions()
         .userCollections.loadUserCollections()
         .catch((error: unknown) => console.warn('Could not load the collections:', error))

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { normalizeCommunityCard, normalizeCommunityDetail } from './communityRecords'
 
-test('a card shows what a sparse row leaves out', () => {
+test('a card has default values for fields that the server leaves out', () => {
   const card = normalizeCommunityCard({
     id: 4,
     cover_thumbs: ['a', '', 7, 'b', 'c', 'd', 'e'],
@@ -13,7 +13,7 @@ test('a card shows what a sparse row leaves out', () => {
   expect(normalizeCommunityCard().communityUrl).toBeNull()
 })
 
-test("a collection's page takes from its card what the answer lacks", () => {
+test("missing figures of a collection's page are taken from its card", () => {
   const detail = normalizeCommunityDetail({
     collection: { id: 4, view_count: 9, save_count: 3 },
     stats: { save_count: 5 },

@@ -2,7 +2,7 @@ import type { Artwork, ArtworkUrls } from '../../../shared/artwork'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/libraryRecords'
 
-/** Where a shared collection has its page. */
+/** The website with the pages of shared collections. */
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
 
 type Id = string | number
@@ -31,7 +31,7 @@ export interface CommunityDetail {
   communityUrl: string | null
 }
 
-/** A collection as the account server lists it for everybody. */
+/** A published collection in the form in which the account server lists it. */
 export interface CommunityRow {
   id?: Id | null
   name?: string | null

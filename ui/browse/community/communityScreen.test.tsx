@@ -54,7 +54,7 @@ const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: /by na
 const published = () =>
   server.state.people.flatMap(({ collections }) => collections.filter(({ publishedAt }) => publishedAt))
 
-test('quick letters make one search; a failed one shows no old card, and the list is as it was afterwards', async () => {
+test('fast typing causes one search; a failed one shows no old cards, and clearing it shows the old list', async () => {
   open()
   await waitFor(() => expect(cards()).toHaveLength(20))
   await userEvent.type(field(), ' kitchen ', { delay: 5 })
@@ -80,7 +80,7 @@ test('quick letters make one search; a failed one shows no old card, and the lis
   expect(lists()).toHaveLength(asked)
 })
 
-test('an empty list is asked for once', async () => {
+test('an empty list is requested only once', async () => {
   server.fault('GET /api/community', { body: { json: { collections: [] } } })
   open()
   await screen.findByText('Nothing trending yet.')
@@ -90,7 +90,7 @@ test('an empty list is asked for once', async () => {
   expect(lists()).toHaveLength(2)
 })
 
-test('what is published or withdrawn meanwhile changes the list, which still reaches its last card', async () => {
+test('the list is updated after a collection was published or withdrawn, and still loads its last card', async () => {
   const { store } = open()
   await waitFor(() => expect(cards()).toHaveLength(20))
   const [first] = store.getState().community.lists.trending.items
@@ -101,7 +101,7 @@ test('what is published or withdrawn meanwhile changes the list, which still rea
   server.fault('GET /api/community', { until, times: 1 })
   act(() => store.getActions().community.invalidateLists())
   await waitFor(() => expect(lists()).toHaveLength(2))
-  // The old cards stay until the new ones are there.
+  // The old cards stay visible until the new ones have loaded.
   expect(cards()).toHaveLength(20)
   answer()
   await waitFor(() => expect(cards()[0]!.textContent).toContain(published().at(-1)!.name))
@@ -109,7 +109,7 @@ test('what is published or withdrawn meanwhile changes the list, which still rea
   expect(cards()).toHaveLength(published().length)
 })
 
-test('a save that ends late marks its own collection only', async () => {
+test('a slow save only marks its own collection as saved, not the one that is open by then', async () => {
   await authService.login(ada.email, ada.password)
   const [one, other] = published()
   const { store } = open(`/community/${one!.id}`)
@@ -118,7 +118,7 @@ test('a save that ends late marks its own collection only', async () => {
   let answer = () => {}
   const until = new Promise<void>((resolve) => (answer = resolve))
   server.fault(`POST /api/community/${one!.id}/save`, { until, carriedOut: true })
-  // Nobody waits for the sidebar's collections.
+  // Saving must not wait until the user's collections have been reloaded.
   server.fault('GET /api/user-collections', { silent: 'at once' })
   const told = vi.spyOn(toast, 'success')
   await userEvent.click(screen.getByRole('button', { name: 'Save Collection' }))
@@ -133,7 +133,7 @@ test('a save that ends late marks its own collection only', async () => {
   await screen.findByRole('button', { name: 'Saved' })
 })
 
-test('what was withdrawn leads back to the list without it, and guests to the sign-in', async () => {
+test('opening a withdrawn collection returns to the list without it; saving as a guest opens the sign-in', async () => {
   const told = vi.spyOn(toast, 'error')
   const { place, store } = open()
   await waitFor(() => expect(cards()).toHaveLength(20))

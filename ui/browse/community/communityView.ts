@@ -2,9 +2,9 @@ export type CommunityTab = 'trending' | 'staff'
 
 export interface CommunityView {
   tab: CommunityTab
-  /** What stands in the search field. */
+  /** The text in the search field. */
   text: string
-  /** What is searched for: the text, once nobody types any more. */
+  /** The search term: the text, once the user has stopped typing. */
   term: string
 }
 

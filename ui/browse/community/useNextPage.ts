@@ -2,12 +2,12 @@ import { useEffect, useRef, type RefObject } from 'react'
 
 interface NextPage {
   load(): void
-  /** Another one after each page that has arrived: the mark may still be in sight then. */
+  /** Must change with each loaded page, so that the next one is loaded too if `mark` is still visible. */
   page: string
   hasFailed: boolean
 }
 
-/** Asks for the next page when the mark below the last one comes near. */
+/** Loads the next page when `mark`, the element below the list, is nearly visible. */
 export function useNextPage(mark: RefObject<HTMLElement | null>, { load, page, hasFailed }: NextPage): void {
   const latest = useRef(load)
   useEffect(() => void (latest.current = load))
@@ -21,7 +21,7 @@ export function useNextPage(mark: RefObject<HTMLElement | null>, { load, page, h
       { root: main, rootMargin: '240px' },
     )
     const observe = () => observer.observe(element)
-    // A server that is down isn't asked without end: the user's next move tries again.
+    // After a failure, only the user's next scrolling tries again, so that the server isn't asked endlessly.
     if (hasFailed) main.addEventListener('scroll', observe, { once: true })
     else observe()
     return () => {

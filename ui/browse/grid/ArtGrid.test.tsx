@@ -29,7 +29,7 @@ const picture = (id: number, more: Artwork = {}): Artwork => ({
 })
 const tile = (id: number) => screen.getByRole('button', { name: `Picture ${id}` }).parentElement!
 
-test('a right click speaks of all that are selected, or selects the picture under it', async () => {
+test('the menu of a right click is for all selected pictures; on another picture, it selects that one', async () => {
   const menus: ContextMenuItem[][] = []
   const selected = new Set<unknown>([1, 2, 3])
   const onSelect = vi.fn()
@@ -59,7 +59,7 @@ test('a right click speaks of all that are selected, or selects the picture unde
   await waitFor(() => expect(menus[1]).toEqual([{ id: 'add-to-collection', label: 'Add to Collection…' }]))
 })
 
-test('a picture tells which collections and TVs have it, and new results wear no marks of earlier ones', async () => {
+test('a picture shows which collections and TVs have it, and new results don’t show the marks of earlier ones', async () => {
   const asked: { images: Artwork[]; answer(names: string[]): void }[] = []
   const getStatuses = (images: Artwork[] = []) =>
     new Promise<ArtworkPresence[]>((resolve) => {
@@ -89,7 +89,7 @@ test('a picture tells which collections and TVs have it, and new results wear no
   expect(first.getByRole('img', { name: '2 more collections' }).textContent).toBe('+2')
   expect(within(tile(2)).queryByRole('button', { name: /^Open/ })).toBeNull()
 
-  // The later question counts, whichever is answered first.
+  // Only the answer to the latest request counts, even if it arrives first.
   await act(() => fire('tvTracking.onChange', { updatedAt: 1 }))
   await act(async () => asked[1]!.answer(['', 'Hallway']))
   await act(async () => asked[0]!.answer(['Attic', 'Attic']))
@@ -105,7 +105,7 @@ test('a picture tells which collections and TVs have it, and new results wear no
   expect(place()).toEqual({ path: '/collections', state: { viewUserCollection: 'c1' } })
 })
 
-test('pictures with the same id change their order with the others', () => {
+test('pictures with the same id are sorted correctly', () => {
   const [lake, sea, hill] = [picture(1), picture(1, { source: 'aic', title: 'Sea' }), picture(2)]
   let show = (_images: Artwork[]) => {}
   function Screen() {
@@ -118,7 +118,7 @@ test('pictures with the same id change their order with the others', () => {
   expect(screen.getAllByRole('button').map((button) => button.ariaLabel)).toEqual(['Picture 2', 'Sea'])
 })
 
-test('a picture whose record is wrong about its size gets its own shape, once it has loaded', async () => {
+test('a picture whose record has the wrong size gets its real shape when it has loaded', async () => {
   const images = [picture(1), picture(2), picture(2, { title: 'Twin' })]
   const sizes = [
     [400, 310],
@@ -145,8 +145,8 @@ test('a picture whose record is wrong about its size gets its own shape, once it
 const recipe = { recipeVersion: 1, orientationMode: 'landscape' } as const
 test.each<[string, Artwork, string]>([
   ['in its large size', {}, '/large.jpg'],
-  ['in its mat, which only the thumbnail has', { recipe }, '/thumb.jpg'],
-  ['as the file that was made of it', { recipe, isLocal: true }, '/large.jpg'],
+  ['in its mat, which only the thumbnail shows', { recipe }, '/thumb.jpg'],
+  ['from its rendered file', { recipe, isLocal: true }, '/large.jpg'],
 ])('a large tile shows a picture %s', (_, more, address) => {
   const image = picture(1, { ...more, urls: { thumb: '/thumb.jpg', regular: '/large.jpg' } })
   const nothing = { selected: false, note: null, badges: [], tvs: [], isDownloaded: false, actions: {} }

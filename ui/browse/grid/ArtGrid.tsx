@@ -26,14 +26,14 @@ import styles from './ArtGrid.module.css'
 type ForOne = (image: Artwork) => void
 type ForMany = (images: Artwork[]) => void
 
-/** What a click says besides which picture it means. */
+/** The modifier keys of a click on a picture. */
 export interface Modifiers {
   shiftKey: boolean
   metaKey: boolean
   ctrlKey: boolean
 }
 
-/** An action without a callback is offered nowhere, neither on a tile nor in the menu. */
+/** An action is only offered, on tiles and in the menu, if its callback is given. */
 export interface ArtGridProps {
   images: readonly Artwork[]
   /** The address of a tile's picture; a thumbnail will do. */
@@ -55,21 +55,21 @@ export interface ArtGridProps {
   onRemove?: ForOne
   onBatchRemove?: ForMany
   removeLabel?: string
-  /** Ids that a drag has reached, and those that it has left again. */
+  /** Called during a drag, with the ids of pictures that it has reached and of those that it has left again. */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
-  /** Marks what the user has already. */
+  /** Marks pictures that the user already has in a collection. */
   showCollectionStatus?: boolean
-  /** For choosing only: small tiles, no menu, and no selecting by a drag. */
+  /** For choosing pictures in a dialog: small tiles, no menu, and no selection by dragging. */
   pickOnly?: boolean
   /** A short text on a tile. */
   getNote?(image: Artwork): string | null | undefined
 }
 
-/** Wider tiles get the picture in its regular size. */
+/** Tiles wider than this get the picture in its regular size instead of the thumbnail. */
 const widestThumbnail = 400
 
-/** Works of two museums can have the same id. */
+/** Makes the ids unique, because works of two museums can have the same id. */
 function uniqueKeys(ids: readonly string[]): string[] {
   const counts = new Map<string, number>()
   return ids.map((id) => {
@@ -79,10 +79,10 @@ function uniqueKeys(ids: readonly string[]): string[] {
   })
 }
 
-/** Without an end, what lies freely in a grid reaches to its edge. */
+/** The CSS grid lines of a column. The end is needed, because an absolutely positioned item would reach to the edge. */
 const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 
-/** A list of artworks as pictures in columns. Only those in or near sight exist. */
+/** Shows artworks as pictures in columns. Only those in or near the visible area are rendered. */
 export function ArtGrid(props: ArtGridProps) {
   const { images, getImageUrl, isSelected, getNote, onResetSelection, pickOnly = false } = props
   const container = useRef<HTMLDivElement>(null)
@@ -95,7 +95,7 @@ export function ArtGrid(props: ArtGridProps) {
   const keys = useMemo(() => uniqueKeys(ids), [ids])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
-  // Two fingers can bring more into sight than a screen on either side, before anything is drawn anew.
+  // A pinch can shrink the grid a lot before it is rendered again, so enough pictures around the view must exist.
   const screensAround = Math.max(1, maxColumns / columns - 1)
   const { places, holdAt } = usePicturesInSight(container, scroller, layout, keys, screensAround)
 
@@ -123,7 +123,7 @@ export function ArtGrid(props: ArtGridProps) {
     keepsAfterScroll: true,
     touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
     earlier() {
-      // Clicks may have taken some of them out of the selection since.
+      // The user may have deselected some of the dragged pictures by clicks since.
       images.forEach((image, place) => {
         if (isSelected?.(image) === false) band.current.delete(ids[place]!)
       })

@@ -34,7 +34,7 @@ interface ArtTileProps {
   actions: TileActions
 }
 
-/** One artwork of the grid, drawn anew only when something of it has changed. */
+/** One artwork of the grid. It is only rendered again when something about it has changed. */
 export const ArtTile = memo(function ArtTile({
   image,
   id,
@@ -50,7 +50,7 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
-  // Of a picture that was framed on another computer, only the thumbnail shows how.
+  // If a picture was framed on another computer, only its thumbnail shows the frame.
   const hasLarge = isLarge && (!recipe || image.isLocal)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
@@ -86,7 +86,7 @@ export const ArtTile = memo(function ArtTile({
   )
 }, haveSameInputs)
 
-/** Marks are looked up anew each time; what counts is what they say. */
+/** Compares marks by their content, because they are new objects at each rendering. */
 function haveSameInputs(before: ArtTileProps, after: ArtTileProps): boolean {
   const { badges, tvs, ...rest } = after
   return (

@@ -11,9 +11,9 @@ const mostShown = 3
 export interface StatusBadges {
   badges?: readonly CollectionBadge[]
   tvTargets?: readonly TvPresence[]
-  /** Saved to this computer, if there is nothing more to tell. */
+  /** Shows that the picture is saved on this computer, if there is nothing else to show. */
   showDownloadedFallback?: boolean
-  /** The account doesn't have it. */
+  /** Shows that the picture exists only on this computer, and not on the account. */
   showDesktopOnly?: boolean
 }
 
@@ -22,7 +22,7 @@ interface CollectionStatusBadgesProps extends StatusBadges {
   onTvBadgeClick?(tvs: readonly TvPresence[]): void
 }
 
-/** Where a picture is already: in which collections, on which TVs, on this computer. */
+/** Shows where a picture already is: in which collections, on which TVs, on this computer. */
 export function CollectionStatusBadges({
   badges = [],
   tvTargets = [],

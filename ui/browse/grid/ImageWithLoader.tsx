@@ -16,14 +16,14 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   /** A smaller copy, shown until `src` has arrived. */
   preview?: string | null
   alt?: string
-  /** Said after `alt`: an artist's pictures would all sound the same. */
+  /** Read out after `alt`, which is the same for all pictures of an artist. */
   title?: string | null
-  /** By which a drag and the zoom know the tile. */
+  /** The id by which dragging and zooming find the tile. */
   imageId?: string
   /** Width by height. */
   aspect?: number
   selected?: boolean
-  /** In the words of the server, such as "4K". */
+  /** The server's text for the quality, such as "4K". */
   quality?: string | null
   downloadCount?: number | null
   isNew?: boolean
@@ -43,7 +43,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   onContextMenu?(event: MouseEvent): void
 }
 
-/** One picture of a grid, with its marks and with what can be done with it. */
+/** One picture of a grid, with its marks and actions. */
 export function ImageWithLoader(props: ImageWithLoaderProps) {
   const { src, preview, alt = '', title, imageId, aspect, selected = false, onClick, onContextMenu } = props
   return (
@@ -65,7 +65,7 @@ export function ImageWithLoader(props: ImageWithLoaderProps) {
   )
 }
 
-/** What kind of picture it is. */
+/** Marks that describe the picture, such as its quality. */
 function Marks({
   quality,
   note,
@@ -116,7 +116,7 @@ function Marks({
 
 const qualityStyle = (quality: string) => ({ '4k': styles.best, hd: styles.good })[quality.toLowerCase()]
 
-/** Where it is already, and while the pointer or the focus is here, what can be done with it. */
+/** Shows where the picture already is. While the pointer or the focus is on the tile, it also shows the actions. */
 function Foot({
   collectionBadges,
   tvTargets,

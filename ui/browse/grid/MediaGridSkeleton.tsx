@@ -3,10 +3,10 @@ import { layOutColumns, leftOf } from './columnLayout'
 import { useGridColumns } from './useGridColumns'
 import styles from './MediaGridSkeleton.module.css'
 
-/** As pictures hang side by side: none of them looks like the next. */
+/** Different shapes, width by height, so that the placeholders look like a grid of real pictures. */
 const shapes = [1.5, 0.8, 1.33, 1.78, 1, 0.75, 1.4]
 
-/** Keeps the place of pictures that are being looked for. */
+/** Placeholders for the pictures of a grid that are still loading. */
 export function MediaGridSkeleton({ count = 12 }: { count?: number }) {
   const container = useRef<HTMLDivElement>(null)
   const { width, columns } = useGridColumns(container)

@@ -1,5 +1,5 @@
 import { MonitorCheck, Tv } from 'lucide-react'
 
-/** Beside "Send to…" a TV; on a picture that hangs there already, one with a mark. */
+/** A TV for "Send to…", and a TV with a check mark for pictures that are already on one. */
 export const TvScreenIcon = ({ variant = 'send' }: { variant?: 'send' | 'tracked' }) =>
   variant === 'tracked' ? <MonitorCheck aria-hidden /> : <Tv aria-hidden />

@@ -1,29 +1,31 @@
 import type { Box } from '../../parts/grid/geometry'
 import { ART_GRID_GAP } from './gridColumns'
 
-/** Where every picture of the grid lies, drawn or not, in pixels from the grid's top left corner. */
+/**
+ * The positions of all pictures in the grid, also of those that aren't rendered, in pixels from its top left corner.
+ */
 export interface ColumnLayout {
   width: number
   tileWidth: number
   /** The column of each picture. */
   columnOf: readonly number[]
-  /** The pictures of each column from its top, as places in the list. */
+  /** The pictures of each column from top to bottom, as indexes in the list. */
   stacks: readonly number[][]
   tops: Float64Array
   bottoms: Float64Array
   height: number
 }
 
-/** In widths of a picture, so that a wider window leaves every picture in its column. */
+/** Relative to a picture's width, so that every picture stays in its column when the window gets wider. */
 const gap = 0.1
 
-/** How much longer than the shortest one a column may be and still get a picture. */
+/** How much longer than the shortest column another one may be and still get the next picture. */
 const mostAhead = 1
 
 /**
- * The columns of pictures of these shapes, width by height. The order reads across the columns: each gets a picture in
- * its turn. Only a column that is ahead by a square picture leaves its turn to the shortest, or pictures that follow
- * each other would soon hang screens apart. Those that stand already keep their columns.
+ * Chooses a column for each picture, given the shapes (width by height). The columns take turns, so that the list reads
+ * from left to right. A column that is too far ahead leaves its turn to the shortest one: otherwise, neighbours in the
+ * list would end up screens apart. `standing` contains the columns of pictures that already have one.
  */
 export function dealIntoColumns(
   columns: number,
@@ -66,7 +68,7 @@ export function layOutColumns(
 export const leftOf = ({ columnOf, tileWidth }: ColumnLayout, place: number): number =>
   columnOf[place]! * (tileWidth + ART_GRID_GAP)
 
-/** The picture that lies some steps below another one in its column, or above it. */
+/** The picture that is some steps below another one in the same column, or above it if `steps` is negative. */
 export function stepDown(
   { columnOf, stacks }: ColumnLayout,
   place: number,
@@ -76,7 +78,7 @@ export function stepDown(
   return stack[stack.indexOf(place) + steps]
 }
 
-/** The pictures that an area touches, as places in the list, in its order. */
+/** The pictures that an area touches, as indexes in the list, in the list's order. */
 export function picturesTouching(layout: ColumnLayout, { left, top, right, bottom }: Box): number[] {
   const { stacks, tileWidth, tops, bottoms } = layout
   const places: number[] = []
@@ -95,7 +97,7 @@ export function picturesTouching(layout: ColumnLayout, { left, top, right, botto
 export const picturesWithin = (layout: ColumnLayout, top: number, bottom: number): number[] =>
   picturesTouching(layout, { left: -Infinity, right: Infinity, top, bottom })
 
-/** Where in a column the pictures begin that end at a height or below it. */
+/** Finds the first picture in a column whose bottom is at `top` or below it. */
 function firstReaching(bottoms: Float64Array, stack: readonly number[], top: number): number {
   let low = 0
   let high = stack.length

@@ -2,14 +2,14 @@ import { normalizeColumns, type ReportedLayout } from './gridColumns'
 
 const storageKey = 'artGrid.columns'
 
-/** The thumbnail size that all art grids of the window share. It outlives a restart. */
+/** The number of columns that all art grids of the window share. It is kept after a restart. */
 class GridColumnStore {
   private columns = readStored()
   private layout: ReportedLayout = { autoColumns: null, gridWidth: null }
   private readonly subscribers = new Set<() => void>()
   private readonly beforeChange = new Set<() => void>()
 
-  /** None until somebody has chosen a size. */
+  /** Null until the user has chosen a size. */
   getColumns = (): number | null => this.columns
   getAutoColumns = (): number | null => this.layout.autoColumns
   getGridWidth = (): number | null => this.layout.gridWidth
@@ -21,7 +21,7 @@ class GridColumnStore {
     return () => void this.subscribers.delete(listener)
   }
 
-  /** For what must be measured while the old columns still stand. */
+  /** Calls back just before the columns change, while the old layout can still be measured. */
   onBeforeChange = (callback: () => void): (() => void) => {
     this.beforeChange.add(callback)
     return () => void this.beforeChange.delete(callback)
@@ -41,7 +41,7 @@ class GridColumnStore {
     try {
       localStorage.setItem(storageKey, String(columns))
     } catch {
-      // The choice then lasts as long as the window.
+      // If it can't be stored, the choice is only kept until the window closes.
     }
     this.tell()
   }

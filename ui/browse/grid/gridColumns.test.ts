@@ -10,11 +10,11 @@ test.each([
   [1, 1200, 2],
   [1, 700, 1],
   [8, 250, 1],
-])('somebody who chose %s columns gets, %i px wide, %i', (chosen, gridWidth, columns) => {
+])('with %s chosen columns, a grid of %i px has %i', (chosen, gridWidth, columns) => {
   expect(effectiveColumns(chosen, { autoColumns: autoColumnsFor(gridWidth), gridWidth })).toBe(columns)
 })
 
-test('before any grid has told its width, everything can be chosen', () => {
+test('before any grid has reported its width, all sizes can be chosen', () => {
   expect(effectiveColumns(null, { autoColumns: null, gridWidth: null })).toBeNull()
   expect(mostColumns({ autoColumns: null, gridWidth: null })).toBe(8)
 })
@@ -26,12 +26,12 @@ test.each([
   ['3.6', 4],
   [99, 8],
   [-1, 1],
-])('%j columns are read as %s', (stored, columns) => {
+])('the stored value %j is read as %s columns', (stored, columns) => {
   expect(normalizeColumns(stored)).toBe(columns)
 })
 
-test('the order reads across the columns, and a drag touches pictures, not the gaps between them', () => {
-  // Three columns of 200, with 32 between them.
+test('the list reads from left to right, and a drag selects pictures only if it touches them', () => {
+  // Three columns, each 200 px wide, with gaps of 32 px.
   const layout = layOutColumns(664, 3, [2, 1, 1, 1, 1, 1, 1])
   const touch = (left: number, top: number, right: number, bottom: number) =>
     picturesTouching(layout, { left, top, right, bottom })
@@ -42,8 +42,8 @@ test('the order reads across the columns, and a drag touches pictures, not the g
   expect(layout.height).toBe(100 + 32 + 200 + 32 + 200)
 })
 
-test('pictures that follow each other hang near each other, and stay in their columns when more come', () => {
-  // Whoever takes turns only has all tall pictures in the first column.
+test('neighbours in the list are near each other in the grid, and keep their columns when pictures are added', () => {
+  // Here, strictly taking turns would put all tall pictures into the first column.
   const shapes = Array.from({ length: 300 }, (_, place) => (place % 3 === 0 ? 0.7 : 1.5))
   const { tops, columnOf, tileWidth } = layOutColumns(1064, 3, shapes)
   const steps = Array.from(tops.slice(1), (top, place) => Math.abs(top - tops[place]!))

@@ -1,11 +1,11 @@
-/** How many columns an art grid has: what fits its width, and what somebody has chosen. */
+/** The rules for the number of columns of an art grid: it depends on the width and on the user's choice. */
 export const ART_GRID_GAP = 32
 
 const leastTileWidth = 200
 const most = 8
 
 export interface ReportedLayout {
-  /** What the last grid took by itself. */
+  /** The number of columns that the last grid would have without the user's choice. */
   autoColumns: number | null
   gridWidth: number | null
 }
@@ -27,7 +27,7 @@ export function mostColumns({ autoColumns, gridWidth }: ReportedLayout): number 
   return Math.min(most, Math.max(fitting, autoColumns ?? 1))
 }
 
-/** The stored choice stays as it is, for when the window is wider again. */
+/** Limits the chosen number to what fits. The stored choice isn't changed, so it applies again in a wider window. */
 export function effectiveColumns(chosen: number | null, layout: ReportedLayout): number | null {
   if (chosen === null) return layout.autoColumns
   return Math.min(mostColumns(layout), Math.max(leastColumns(layout), chosen))

@@ -18,7 +18,7 @@ const columns = () =>
     .locator('[data-zoom-grid]')
     .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
-/** Where the picture is, and how the grid is drawn. */
+/** The position of the picture, and the grid's CSS transform. */
 const look = () =>
   page.evaluate((selector) => {
     const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()
@@ -35,7 +35,7 @@ const settled = () =>
     return !grid.style.transform && grid.getAnimations({ subtree: true }).length === 0
   })
 
-/** As a trackpad sends it: a wheel with the control key. */
+/** Sends a pinch as a trackpad does: as a wheel event with the control key. */
 const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number }) =>
   page.evaluate(
     ([target, deltaY, clientX, clientY]) => {
@@ -53,7 +53,7 @@ const pinch = (target: string, deltaY: number, { x, y }: { x: number; y: number 
     [target, deltaY, x, y] as const,
   )
 
-test('a pinch settles on whole columns and keeps the picture under the fingers', async () => {
+test('a pinch ends with a whole number of columns, and the picture under the fingers keeps its place', async () => {
   await showTile('tile-90')
   const before = await look()
   expect(await columns()).toBe(5)
@@ -74,9 +74,9 @@ test('a small pinch changes nothing', async () => {
 
 const scrolledTo = () => page.evaluate(() => document.querySelector('.main-content')!.scrollTop)
 
-test('other columns leave in sight what was in its middle, deep in a long list', async () => {
+test('after a change of columns, the picture in the middle stays visible, even deep in a long list', async () => {
   await showTile('tile-1000')
-  /** How far each picture is from the middle of the window. */
+  /** The distance of each picture from the middle of the window. */
   const distances = () =>
     page.evaluate(() => {
       const x = innerWidth / 2
@@ -97,7 +97,7 @@ test('other columns leave in sight what was in its middle, deep in a long list',
   }
 })
 
-test('a pinch from two columns to many shows pictures everywhere, before anything is drawn anew', async () => {
+test('a pinch from two columns to many leaves no empty area while it lasts', async () => {
   await showTile('tile-200')
   while ((await columns()) > 2) {
     await page.getByLabel('Larger thumbnails').evaluate((button: HTMLElement) => button.click())
@@ -117,7 +117,7 @@ test('a pinch from two columns to many shows pictures everywhere, before anythin
   expect(await columns()).toBe(5)
 })
 
-test('a drag over three screens selects all that it touches, and keeps what it leaves behind', async () => {
+test('a drag over three screens selects all pictures that it touches, also those that are scrolled away', async () => {
   await showTile('tile-40')
   const { left, top, right } = await page.locator('[data-id="tile-40"]').evaluate((element) => {
     const { left, top, right } = element.getBoundingClientRect()
@@ -147,12 +147,12 @@ test('a drag over three screens selects all that it touches, and keeps what it l
   expect(await isSelected('tile-41')).toBe('false')
 })
 
-test('a drag with Shift goes on from the last one, and clears nothing', async () => {
+test('a drag with Shift adds to the selection', async () => {
   await showTile('tile-90')
   const one = page.locator('[data-id="tile-90"]')
   const other = page.locator('[data-id="tile-91"]')
   const selected = async () => {
-    // Nothing tells when a cleared selection has been drawn.
+    // Waits a fixed time, because no event shows that a cleared selection has been rendered.
     await page.waitForTimeout(100)
     return [await one.getAttribute('aria-pressed'), await other.getAttribute('aria-pressed')]
   }
@@ -183,7 +183,7 @@ test('a drag with Shift goes on from the last one, and clears nothing', async ()
   expect(await selected()).toEqual(['true', 'true'])
 })
 
-test('the Tab key follows the list across the columns, by way of what can be done with a picture', async () => {
+test('the Tab key follows the order of the list, and visits the actions of each picture', async () => {
   await showTile('tile-0')
   await page.locator('[data-id="tile-0"]').focus()
   const next = async (key: string) => {
@@ -199,7 +199,7 @@ test('the Tab key follows the list across the columns, by way of what can be don
   expect(await next('ArrowLeft')).toBe('tile-4998')
 })
 
-test('a pinch over a dialog leaves the grid alone', async () => {
+test('a pinch over a dialog doesn’t zoom the grid', async () => {
   await showTile('tile-90')
   await page
     .locator('[data-zoom-item]', { has: page.locator(tile) })

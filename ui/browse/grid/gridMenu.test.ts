@@ -38,8 +38,13 @@ test.each<[string, Artwork[], object, string[]]>([
   ['a collage', [collage(null)], { onEditCollage: 1, onBatchCreateCollage: 1 }, ['Edit Collage…']],
   ['a polyptych', [collage({})], { onEditCollage: 1 }, ['Edit Polyptych…']],
   ['a file, without any action', [{ localPath: '/a.jpg' }], {}, ['Show in Folder']],
-  ['a painting that can only go', [{}], { onRemove: 1, removeLabel: 'Delete Painting' }, ['Delete Painting']],
-  ['several where only one can be sent', [{}, {}], { onSendToTV: 1 }, []],
+  [
+    'a painting that can only be deleted',
+    [{}],
+    { onRemove: 1, removeLabel: 'Delete Painting' },
+    ['Delete Painting'],
+  ],
+  ['several pictures, if only single ones can be sent', [{}, {}], { onSendToTV: 1 }, []],
 ])('the menu of %s', (_, targets, offered, labels) => {
   const items = gridMenuItems(targets, { id: 'send-to', label: 'Send to…' }, offered)
   expect(items.map((item) => ('label' in item ? item.label : '-'))).toEqual(labels)

@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 
 type Given = unknown
 
-/** What a grid's owner has an answer to. */
+/** The actions for which a grid has callbacks. Only these are in the menu. */
 interface Offered {
   onPreview?: Given
   onDownload?: Given
@@ -22,7 +22,7 @@ interface Offered {
 
 type Entry = [id: string, label: string, isOffered: Given]
 
-/** The menu of one picture, or of all that are selected. */
+/** The context menu for one picture, or for all selected ones. */
 export function gridMenuItems(
   targets: readonly Artwork[],
   sendItem: { id: string; label: string },

@@ -5,8 +5,8 @@ const most = 3000
 const saveAfterMs = 1000
 
 /**
- * The shapes of pictures whose records don't tell their size, or a wrong one, width by height. The hash of a picture's
- * address is its key. They are kept, so that a collection stands still when it is opened again, also after a restart.
+ * The shapes (width by height) of pictures whose records have no size or a wrong one. The key is a hash of the picture's
+ * address. They are stored, so that nothing moves when a collection is opened again, also after a restart.
  */
 class PictureShapes {
   private readonly shapes = new Map(
@@ -19,7 +19,10 @@ class PictureShapes {
     return typeof shape === 'number' && shape > 0 ? shape : undefined
   }
 
-  /** Answers whether that is news. A picture and its thumbnail differ by a pixel or so. */
+  /**
+   * Stores a shape and returns whether it is new. Small differences are ignored: thumbnails are rounded to whole
+   * pixels.
+   */
   note(key: string, shape: number): boolean {
     const isKnown = Math.abs((this.get(key) ?? 0) - shape) < shape / 100
     if (!(shape > 0) || isKnown) return false

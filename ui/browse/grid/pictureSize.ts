@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Size } from '../../../shared/bridge/pictures'
 
-/** Names under which sources send a picture's size. */
+/** The different fields in which sources send a picture's size. */
 type Sized = Artwork & {
   image_width?: unknown
   image_height?: unknown
@@ -12,7 +12,10 @@ type Sized = Artwork & {
   metadata?: { width?: unknown; height?: unknown } | null
 }
 
-/** The picture's size in pixels, where its record tells it: its place then has the right shape from the start. */
+/**
+ * The picture's size in pixels from its record, or null. With it, the tile has the right shape before the picture
+ * loads.
+ */
 export function sizeOf(image: Artwork): Size | null {
   const sized: Sized = image
   const width = Number(

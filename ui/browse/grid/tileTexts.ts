@@ -1,9 +1,9 @@
 import { toCount } from '../../window/counts'
 
-/** From here on a tile tells how often its picture was downloaded. */
+/** A tile only shows the number of downloads if there are at least this many. */
 export const LEAST_SHOWN_DOWNLOADS = 20
 
-/** Short, and never more than it was. */
+/** Shortens a number, for example to "1.2k". Always rounds down. */
 export function formatDownloadCount(value: unknown): string {
   const count = toCount(value)
   if (count < 1000) return String(count)

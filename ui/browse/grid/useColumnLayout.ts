@@ -8,8 +8,8 @@ interface Dealt {
 }
 
 /**
- * Lays out a list of pictures. One that hangs already stays in its column when more pictures follow, and when its own
- * shape or that of another becomes known.
+ * Lays out a list of pictures in columns. A picture keeps its column when more pictures are added to the list, and when
+ * the real shape of a picture becomes known.
  */
 export function useColumnLayout(
   width: number,
@@ -26,7 +26,7 @@ export function useColumnLayout(
   return useMemo(() => layOutColumns(width, columns, shapes, columnOf), [width, columns, shapes, columnOf])
 }
 
-/** How many pictures two lists have in common from their beginning. */
+/** The number of pictures that are the same at the start of both lists. */
 function countSame(before: readonly string[], after: readonly string[]): number {
   const other = before.findIndex((id, place) => id !== after[place])
   return other < 0 ? before.length : other

@@ -5,8 +5,8 @@ import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
 
 /**
- * How wide a grid of art is, and how many columns it has. The store of the thumbnail size hears of its width. A grid
- * with small tiles has a size of its own.
+ * Returns the width of an art grid and its number of columns, and reports the width to `gridColumnStore`. A grid with
+ * small tiles ignores the number of columns that the user has chosen.
  */
 export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmallTiles = false) {
   const [width, setWidth] = useState(0)
@@ -22,7 +22,7 @@ export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmal
       setWidth(width)
     }
     measure()
-    // At once, or the pictures would be painted in their old size in between.
+    // Rendered synchronously, because otherwise the pictures would be painted in their old size for a moment.
     const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(element)
     return () => observer.disconnect()

@@ -7,7 +7,10 @@ import { gridMenuItems } from './gridMenu'
 
 const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
 
-/** Answers a right click on a picture: with the menu of all that are selected, if it is one of them. */
+/**
+ * Opens the context menu after a right click on a picture. If the picture is selected, the menu is for all selected
+ * ones.
+ */
 export function useGridMenu(props: ArtGridProps) {
   const { getSendContextMenuItem, handleSendContextSelection } = useSendTo()
 

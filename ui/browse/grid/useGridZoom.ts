@@ -2,7 +2,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
 
-/** For the `GridZoom` beside an `ArtGrid`, which takes the result as it is. */
+/** Returns the props for the `GridZoom` control of an `ArtGrid`. */
 export function useGridZoom() {
   const { getColumns, getLayout, subscribe, setColumns } = gridColumnStore
   const chosen = useSyncExternalStore(subscribe, getColumns)

@@ -8,12 +8,12 @@ interface View {
   height: number
 }
 
-/** A picture that keeps its place in the view when the grid is laid out anew. */
+/** A picture that keeps its place in the visible area when the layout of the grid changes. */
 interface Anchor {
   id: string
-  /** The height of the picture that stays where it is, from 0 (its top) to 1. */
+  /** The point of the picture that keeps its place, from 0 (top) to 1 (bottom). */
   part: number
-  /** Where that is, in pixels from the top of the view. */
+  /** The position of this point, in pixels from the top of the view. */
   y: number
 }
 
@@ -21,14 +21,14 @@ interface Seen {
   layout: ColumnLayout
   ids: readonly string[]
   view: View
-  /** Set by a pinch, which ends with a new number of columns. */
+  /** Set by a pinch, until the grid has its new number of columns. */
   pinched: Anchor | null
   drawn: { top: number; bottom: number }
 }
 
 /**
- * The places of the pictures to draw: those in sight, and as much around them as `screens` tells. When the grid is
- * laid out anew, what was in sight stays there. Finds out what scrolls the grid.
+ * Returns the indexes of the pictures to render: the visible ones, and `screens` screens above and below them. When the
+ * layout changes, this scrolls so that the same pictures stay visible. It also finds the element that scrolls the grid.
  */
 export function usePicturesInSight(
   container: RefObject<HTMLElement | null>,
@@ -54,7 +54,7 @@ export function usePicturesInSight(
     Object.assign(seen, { layout, ids, drawn, pinched: null })
     const area = scroller.current
     if (!hasMoved || !area || !container.current) return
-    // From the grid's place now: a shorter grid may have moved the view already.
+    // Measured again, because the browser may have scrolled by itself when the grid became shorter.
     const distance = container.current.getBoundingClientRect().top - area.getBoundingClientRect().top
     area.scrollTop += distance + top
     seen.view.top = top
@@ -72,7 +72,7 @@ export function usePicturesInSight(
       const { drawn } = seen
       const hasGrown = view.height !== seen.view.height
       seen.view = view
-      // Half of what is drawn around the view is still there when the rest is drawn.
+      // Renders again when less than half a screen is left above or below the visible area.
       const reserve = view.height / 2
       const isShort = drawn.top > 0 && view.top - reserve < drawn.top
       const end = seen.layout.height
@@ -90,7 +90,7 @@ export function usePicturesInSight(
     }
   }, [container, scroller, seen])
 
-  /** Keeps the picture at a point of the window there while the columns change. */
+  /** Keeps the picture that is at this point of the window in its place while the columns change. */
   const holdAt = useCallback(
     (point: Point | null) => {
       const box = container.current?.getBoundingClientRect()
@@ -105,7 +105,7 @@ export function usePicturesInSight(
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
   const { view, pinched } = seen
   const isZoomed = layout.tileWidth !== seen.layout.tileWidth
-  // At its beginning a grid stays there.
+  // A grid that is scrolled to its top stays there.
   const anchor = pinched ?? (view.top <= 0 ? null : isZoomed ? middleOfSight(seen) : firstInSight(seen))
   if (!anchor) return view.top
   const place = ids.indexOf(anchor.id)

@@ -4,13 +4,15 @@ import { hashString } from '../../../shared/frameMatting/recipe'
 import { pictureShapes } from './pictureShapes'
 import { sizeOf } from './pictureSize'
 
-/** Until a picture of unknown size has come. */
+/** The shape of a tile until a picture of unknown size has loaded. */
 const placeholder = 16 / 9
 
-/** Pictures that come within this time move the others only once. */
+/** The shapes of all pictures that load within this time are applied together, so that the grid moves only once. */
 const gatherMs = 100
 
-/** A record that is wrong by more than this would cut off a part of its picture. */
+/**
+ * The largest error of a recorded shape that is tolerated. With a larger one, too much of the picture would be cut off.
+ */
 const mostOff = 0.1
 
 const recordedShapeOf = (image: Artwork) => {
@@ -19,8 +21,8 @@ const recordedShapeOf = (image: Artwork) => {
 }
 
 /**
- * The pictures' shapes, width by height. A picture whose record doesn't tell its size, or a wrong one, gets its own
- * shape when it has loaded, together with all others that come at the same moment.
+ * Returns the pictures' shapes, width by height. If a picture's record has no size or a wrong one, its real shape is used
+ * once it has loaded, together with those of other pictures that load at the same time.
  */
 export function useShapes(
   images: readonly Artwork[],
@@ -57,7 +59,7 @@ export function useShapes(
   return { shapes, onLoad }
 }
 
-/** A long list is laid out anew with each page that joins it, so the key of a record is computed only once. */
+/** Caches the key of each record, because the whole list is laid out again with each page that is added. */
 function usePictureKeys(getImageUrl: (image: Artwork) => string | null | undefined) {
   const urlOf = useRef(getImageUrl)
   urlOf.current = getImageUrl

@@ -2,15 +2,15 @@ import { useState, type FocusEvent, type KeyboardEvent, type RefObject } from 'r
 import { flushSync } from 'react-dom'
 import { stepDown, type ColumnLayout } from './columnLayout'
 
-/** The place in the list of the picture that an element belongs to; -1 for none. */
+/** The list index of the picture to which an element belongs, or -1. */
 export function placeOf(target: EventTarget): number {
   const tile = target instanceof Element && target.closest<HTMLElement>('[data-place]')
   return tile ? Number(tile.dataset.place) : -1
 }
 
 /**
- * The Tab key goes from picture to picture, by way of their actions; the arrow keys are shorter. The picture with the
- * focus exists even when it has been scrolled away.
+ * Keyboard control of the grid. The Tab key visits each picture and its actions, the arrow keys only the pictures. The
+ * picture with the focus stays rendered even when it is scrolled out of view.
  */
 export function useTileFocus(
   grid: RefObject<HTMLElement | null>,

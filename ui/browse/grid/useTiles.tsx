@@ -17,7 +17,7 @@ import { useTvTracking } from './useTvTracking'
 const nowhere: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []
 
-/** What the tiles of a grid tell besides their pictures, and what they answer to. */
+/** Returns the marks and the actions for the tiles of a grid. */
 export function useTiles(props: ArtGridProps) {
   const { showCollectionStatus = true, pickOnly, onSendToTV } = props
   const index = useStoreState((state) => membershipOf(state.userCollections.collections))

@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 
 const signatures = new WeakMap<Artwork, string>()
 
-/** By what tracking knows a picture again. */
+/** A text by which the tracking of art on TVs recognises a picture. */
 export function trackingSignature(image: Artwork): string {
   const known = signatures.get(image)
   if (known !== undefined) return known
@@ -32,14 +32,14 @@ export function trackingSignature(image: Artwork): string {
 
 const knownFacts = new WeakMap<Artwork, Artwork>()
 
-/** Each page that joins a long list asks about all of it again. */
+/** Caches the facts about a picture, because each page that is added to a list asks about the whole list again. */
 function factsOf(image: Artwork): Artwork {
   const facts = knownFacts.get(image) ?? trackingFactsOf(image)
   knownFacts.set(image, facts)
   return facts
 }
 
-/** True for a list that was only built anew. */
+/** Whether both lists have the same pictures, even if the records are new objects. */
 const areSamePictures = (before: readonly Artwork[], after: readonly Artwork[]): boolean =>
   before === after ||
   (before.length === after.length &&
@@ -53,7 +53,7 @@ type Answer = ReadonlyMap<string, readonly TvPresence[]>
 const nothing: Answer = new Map()
 const nowhere: readonly TvPresence[] = []
 
-/** Tells of each picture which TVs have it now. */
+/** Returns a function that says which TVs have a picture. */
 export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
   const [answer, setAnswer] = useState(nothing)
   const latest = useRef<readonly Artwork[]>([])
@@ -94,6 +94,6 @@ export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => r
     }
   }, [refresh, requests])
 
-  // By the pictures asked about: others that stand in their places by now don't wear their marks.
+  // Found by signature and not by position, because the list may have changed since the request.
   return useCallback((image) => answer.get(trackingSignature(image)) ?? nowhere, [answer])
 }

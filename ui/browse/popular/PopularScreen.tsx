@@ -27,7 +27,7 @@ import { newShuffleSeed, seededShuffle } from './seededShuffle'
 import { usePopularChart } from './usePopularChart'
 import styles from './PopularScreen.module.css'
 
-/** What other owners hang on their walls. */
+/** The pictures that other users save most often. */
 export function PopularScreen() {
   const [range, setRange] = useState<PopularRange>('all')
   const [seed, setSeed] = useState<number | null>(null)
@@ -43,7 +43,7 @@ export function PopularScreen() {
     orientation: orientation === 'portrait' ? 'portrait' : 'landscape',
   })
 
-  // Shuffled as a whole, so that what remains under a filter keeps its order.
+  // The whole chart is shuffled before it is filtered, so that a filter doesn't change the order.
   const ordered = useMemo(
     () => (seed === null ? chart.images : seededShuffle(chart.images, seed)),
     [chart.images, seed],
@@ -56,7 +56,7 @@ export function PopularScreen() {
   const { selectedImages, handleDragSelect, resetSelection } = art.selection
   useMainScrollReset(range, seed, chart.loading, chart.images.length)
 
-  // Nobody sends a picture that they no longer see.
+  // Deselects pictures that a filter hides, so that the user can't send them by mistake.
   useLayoutEffect(() => {
     const selected = Object.keys(selectedImages)
     if (selected.length === 0) return

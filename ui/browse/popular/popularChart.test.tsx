@@ -36,7 +36,7 @@ const openChart = (range: PopularRange) =>
 const asked = () => server.requests.filter(({ path }) => path.startsWith('/api/downloads/popular'))
 const answer = (...ids: string[]) => ({ body: { json: ids.map((id) => ({ image_id: id })) } })
 
-test('a slow range stays away from the one that the user went on to, and each is asked for once', async () => {
+test('a slow chart isn’t shown after the user has chosen another one, and each is requested only once', async () => {
   let answerWeek = () => {}
   const until = new Promise<void>((resolve) => (answerWeek = resolve))
   server.fault(route, { ...answer('of the week'), until, times: 1 })
@@ -56,7 +56,7 @@ test('a slow range stays away from the one that the user went on to, and each is
   expect(asked()).toHaveLength(2)
 })
 
-test('a server without charts gives its plain list; one that fails can be asked again', async () => {
+test('if the server has no charts, its plain list is used; after an error, the chart can be requested again', async () => {
   server.fault(route, { status: 404, times: 1 })
   const { result, rerender } = openChart('year')
   await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
@@ -72,7 +72,7 @@ test('a server without charts gives its plain list; one that fails can be asked 
   expect(result.current.images.length).toBeGreaterThan(1)
 })
 
-test('an empty chart is asked for again', async () => {
+test('an empty chart is requested again at the next visit', async () => {
   server.fault(route, { ...answer(), times: 1 })
   const { result, rerender } = openChart('week')
   await waitFor(() => expect(result.current.loading).toBe(false))
@@ -82,7 +82,7 @@ test('an empty chart is asked for again', async () => {
   await waitFor(() => expect(result.current.images.length).toBeGreaterThan(1))
 })
 
-test('filters leave out what the user has or does not want, and outlive a start', () => {
+test('filters hide pictures that the user has or doesn’t want, and are kept after a restart', () => {
   const chart: Artwork[] = [
     { id: 'saved', source: 'met', quality: '4K' },
     { id: 'kept', source: 'met', quality: '4K', is_new: true },
@@ -114,7 +114,7 @@ test('filters leave out what the user has or does not want, and outlive a start'
   expect([true, false].map((isSignedIn) => countActivePopularFilters(filters, isSignedIn))).toEqual([2, 1])
 })
 
-test('a seed has one order', () => {
+test('the same seed always gives the same order', () => {
   const list = Array.from({ length: 8 }, (_, place) => place)
   expect(seededShuffle(list, 1)).toEqual(seededShuffle(list, 1 + 2 ** 32))
   expect(seededShuffle(list, 1)).not.toEqual(seededShuffle(list, 2))
@@ -125,10 +125,10 @@ const photo = 'https://images.unsplash.com/r'
 const museum = 'https://museum.example/r'
 test.each<[string, Artwork, unknown]>([
   ['the larger copy', { regular_url: photo, thumb_url: 'https://images.unsplash.com/t' }, photo],
-  ['what there is', { urls: { thumb: photo } }, photo],
+  ['the thumbnail if there is nothing larger', { urls: { thumb: photo } }, photo],
   ["the photo service's art as it is", { source: 'unsplash', regular_url: museum }, museum],
   [
-    'a museum by way of the account server',
+    'a museum’s picture through the account server',
     { source: 'met', regular_url: museum },
     expect.stringContaining('/api/image-proxy?url=https%3A%2F%2Fmuseum.example'),
   ],

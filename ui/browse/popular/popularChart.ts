@@ -15,10 +15,10 @@ export const popularRanges: ReadonlyArray<Tab<PopularRange>> = [
   { value: 'all', label: 'All time' },
 ]
 
-/** What people save most, the first one first. */
+/** Loads the pictures that users save most often, most popular first. */
 export async function loadPopularChart(range: PopularRange, orientation: Orientation): Promise<Artwork[]> {
   const answer = await popularArtApi.getChart({ range, orientation }).catch((error: unknown) => {
-    // Servers without charts still have a plain list.
+    // A server without charts has at least a plain list of popular art.
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })

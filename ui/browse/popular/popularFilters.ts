@@ -7,14 +7,14 @@ export interface PopularListFilters {
   hideDownloaded: boolean
   fourKOnly: boolean
   newOnly: boolean
-  /** Only somebody who is signed in has collections. */
+  /** Only has an effect while the user is signed in. */
   hideInCollections: boolean
 }
 
-/** What the user has already. */
+/** The pictures that the user already has. */
 interface Possessions {
   downloaded: ReadonlySet<string>
-  /** None while signed out. */
+  /** Null while the user is signed out. */
   collected: CollectionMembershipIndex | null
 }
 

@@ -11,7 +11,7 @@ export function seededShuffle<T>(list: readonly T[], seed: number): T[] {
   return shuffled
 }
 
-/** Fractions from 0 up to, but not including, 1. */
+/** A random generator for numbers from 0 up to, but not including, 1. */
 function mulberry32(seed: number): () => number {
   let state = seed >>> 0
   return () => {

@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { loadPopularChart, type PopularRange } from './popularChart'
 
-/** As long as the window lives, a chart is asked for once. */
+/** Keeps each chart until the window closes, so that it is requested only once. */
 export const popularChartCache = new Map<string, Artwork[]>()
 
 const noImages: Artwork[] = []
@@ -14,7 +14,7 @@ interface Load {
   error: string | null
 }
 
-/** The chart of a range, in the same frame if it was seen before. */
+/** The chart for a time range. A cached chart is returned at the first rendering. */
 export function usePopularChart({ range, orientation }: { range: PopularRange; orientation: Orientation }) {
   const key = `${range}:${orientation}`
   const [last, setLast] = useState<Load | null>(null)
@@ -23,7 +23,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
   const load = useCallback(
     async (isForced = false) => {
       const own = ++turn.current
-      // A slow chart may come when the user has gone on to another: it is kept, but no longer shown.
+      // If the user has chosen another chart meanwhile, a late one is cached but not shown.
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }

@@ -25,7 +25,7 @@ interface PreviewModalProps {
   onAddToCollection?(image: Artwork): void
 }
 
-/** One artwork large, with what is known about it. */
+/** Shows an artwork in a large size, with the known facts about it. */
 export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModalProps) {
   const title = (image && shownTitleOf(image)) ?? 'Image Preview'
   return (
@@ -95,7 +95,7 @@ function Actions({
 
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
-  // A picture without a title has its author's name there.
+  // Without a title, the dialog already has the author's name as its heading.
   const isTitle = artist === shownTitleOf(image)
   const created = createdOf(image)
   const source = sourceNameOf(image)

@@ -5,7 +5,7 @@ import { toProxiedUrl } from '../../window/imageUrls'
 import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
 import { previewUrlOf } from './previewUrl'
 
-test('details are read whatever form a museum sends them in', () => {
+test('details are read from lists, numbers and strings', () => {
   const metadata = { medium: ['oil ', '', 'gold'], dimensions: 120, style: ' ', period: {} } as never
   expect(detailsOf({ id: 5, metadata })).toEqual([
     ['Medium', 'oil, gold'],
@@ -21,7 +21,7 @@ test.each([
   ['MET', 'The Met'],
   ['ai-art', 'AI Art'],
   [' ', null],
-])('the source %j reads %s', (source, name) => {
+])('the source %j is shown as %s', (source, name) => {
   expect(sourceNameOf({ source })).toBe(name)
 })
 

@@ -31,7 +31,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
   ['Accession', 'accession_number'],
 ]
 
-/** What museums tell of a picture, in the order of their labels on the wall. */
+/** The facts that a museum has sent about a picture, in the order of a museum's wall label. */
 export function detailsOf(image: Artwork): [label: string, text: string][] {
   const metadata = metadataOf(image)
   const id = metadata.source_object_id || image.image_id || image.remoteImageId || image.id

@@ -5,10 +5,10 @@ import { loadableUrl } from '../loadableUrl'
 
 type Shown = Artwork & { needsProxy?: boolean }
 
-/** The address of a picture that is shown large. */
+/** The address from which to load the large picture of a preview. */
 export const previewUrlOf = (image: Shown): string | null => reachable(largeUrlOf(image), image)
 
-/** What can be shown until the large picture has come. */
+/** The address of the thumbnail, which is shown until the large picture has loaded. */
 export const thumbnailUrlOf = (image: Shown): string | null =>
   reachable(image.urls?.thumb ?? flatUrlsOf(image).thumb ?? null, image)
 

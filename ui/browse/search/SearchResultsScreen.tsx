@@ -16,7 +16,7 @@ import { searchResultImageUrl } from './searchResultImageUrl'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
 
-/** What the art sources have found, one source at a time. */
+/** The results of a search in the art sources. Shows one source at a time. */
 export function SearchResultsScreen() {
   const { key, state } = useLocation()
   const art = useArtSourceSearch()
@@ -27,7 +27,7 @@ export function SearchResultsScreen() {
   useMainScrollReset(key, source)
   useMorePages(art.endReached, !searched || loading)
 
-  // Each entry of the history is searched once, however often the page draws itself.
+  // Each history entry is searched only once, even if the effect runs again.
   const handled = useRef<string | null>(null)
   useEffect(() => {
     if (handled.current === key) return
@@ -85,7 +85,7 @@ type NothingFoundProps = Pick<
   'search' | 'source' | 'loading' | 'isOpen' | 'hasFailed' | 'haveAllFailed' | 'found'
 >
 
-/** Where pictures would be: why there are none, or none yet. */
+/** Shown instead of pictures. Says why there are none. */
 function NothingFound(props: NothingFoundProps) {
   const { search, source, loading, isOpen, hasFailed, haveAllFailed, found } = props
   if (!search) {

@@ -3,11 +3,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtSearch } from './artSearch'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
-import { standingOf } from './useArtSourceSearch'
+import { searchStatusOf } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>
 
-/** Every source answers when the test says so. */
+/** A search with fake sources, which answer when the test calls `answer`. */
 function openSearch() {
   const asked: { source: ArtSource; query: string; from: number; answer: Answer }[] = []
   for (const source of searchedTogether) {
@@ -26,7 +26,7 @@ function openSearch() {
   const search = new ArtSearch()
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
-  const standing = () => standingOf(search.state)
+  const standing = () => searchStatusOf(search.state)
   const ids = () => search.state.sources[search.state.source].images.map(({ id }) => id)
   return { search, asked, latest, standing, ids }
 }
@@ -40,7 +40,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the first answer is shown while the others are still silent', async () => {
+test('the first answer is shown while the other sources are still searching', async () => {
   const { search, latest, standing, ids } = openSearch()
   search.choose('cleveland')
   void search.search('sea')
@@ -56,7 +56,7 @@ test('the first answer is shown while the others are still silent', async () => 
   expect(standing().loading).toBe(false)
 })
 
-test('nothing of an earlier search hangs among the pictures of the next one', async () => {
+test('results of an earlier search are never mixed with those of the next one', async () => {
   const { search, latest, standing, ids } = openSearch()
   void search.search('monet')
   await latest('wikimedia')(2)
@@ -72,7 +72,7 @@ test('nothing of an earlier search hangs among the pictures of the next one', as
   expect(ids()).toEqual([])
 })
 
-test('a source that fails rests for ten seconds, then the same page is asked for again', async () => {
+test('after a failure, a source isn’t asked for ten seconds, and then for the same page again', async () => {
   const { search, asked, latest, standing, ids } = openSearch()
   const pages = () => asked.filter(({ source }) => source === 'wikimedia').map(({ from }) => from)
   void search.search('sea')

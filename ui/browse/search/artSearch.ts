@@ -4,12 +4,12 @@ import { artSources, searchedTogether, type ArtSource } from './artSources'
 
 interface SourceState {
   images: readonly Artwork[]
-  /** Where the next page begins; null after the last one. */
+  /** The start of the next page. Null after the last page. */
   next: number | null
   isAsking: boolean
-  /** The page that was asked for last didn't come. */
+  /** The last request for a page has failed. */
   hasFailed: boolean
-  /** What `images` shows was found by an earlier search. */
+  /** The `images` are still those of an earlier search. */
   isStale: boolean
 }
 
@@ -32,12 +32,12 @@ const empty = (source: ArtSource): SourceState => ({
 const forAll = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
-/** A source that fails is left alone for a while. */
+/** How long a source isn't asked after a failure. */
 export const restMs = 10_000
 
 /**
- * One search over the art sources. Each answers in its own time and hides no other; a new search drops what the
- * last one still waits for.
+ * Searches all art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the running
+ * requests of the previous one.
  */
 export class ArtSearch {
   state: ArtSearchState = { query: '', source: 'wikimedia', sources: forAll(empty) }
@@ -52,7 +52,7 @@ export class ArtSearch {
     this.listeners.add(listener)
     return () => {
       this.listeners.delete(listener)
-      // A screen may leave and come back within one moment.
+      // Delayed, because React can unmount a screen and mount it again at once.
       this.ending = window.setTimeout(() => this.listeners.size === 0 && this.giveUp())
     }
   }
@@ -61,7 +61,7 @@ export class ArtSearch {
 
   choose = (source: ArtSource) => this.change({ source })
 
-  /** Over all sources, or over one. */
+  /** Searches all sources, or only one. */
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
     this.giveUp()
     this.asked = only ? [only] : searchedTogether
@@ -78,7 +78,7 @@ export class ArtSearch {
     this.change({ query: '', sources: forAll(empty) })
   }
 
-  /** The next page of the chosen source, or once more the one that didn't come. */
+  /** Loads the next page of the chosen source, or the last one again if it has failed. */
   next = async (): Promise<void> => {
     const { query, source, sources } = this.state
     const { isAsking, next } = sources[source]
@@ -111,7 +111,9 @@ export class ArtSearch {
     }
   }
 
-  /** A first page comes by itself after the rest, the others when somebody gets there. */
+  /**
+   * Pauses a source after a failure. A first page is then requested again; later pages when the user scrolls to them.
+   */
   private rest(source: ArtSource, isFirst: boolean): void {
     const timer = window.setTimeout(() => {
       this.resting.delete(source)
@@ -120,7 +122,7 @@ export class ArtSearch {
     this.resting.set(source, timer)
   }
 
-  /** Once anything new has been found, nothing of the earlier search stays beside it. */
+  /** Removes the results of the earlier search from all sources, once the new search has found something. */
   private dropStale(): void {
     if (!allSources.some((source) => this.state.sources[source].isStale)) return
     const sources = forAll((source) => {

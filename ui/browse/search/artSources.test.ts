@@ -9,7 +9,7 @@ const without = { id: 99, urls: { thumb: 't' } }
 
 test.each<[string, ArtSource, number, unknown, found: number, next: number | null]>([
   [
-    'goes on where Wikimedia says',
+    'continues at the offset that Wikimedia names',
     'wikimedia',
     0,
     { images: items(3), continueWikimedia: { gsroffset: '70' } },
@@ -17,16 +17,23 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
     70,
   ],
   [
-    'goes on by a page without a number',
+    'continues after a page’s length if the offset is missing',
     'wikimedia',
     0,
     { images: [], continueWikimedia: { gsroffset: null } },
     0,
     35,
   ],
-  ['ends without a continuation, however many came', 'wikimedia', 35, { images: items(50) }, 50, null],
   [
-    'is never sent back',
+    'ends if Wikimedia names no continuation, even after a full page',
+    'wikimedia',
+    35,
+    { images: items(50) },
+    50,
+    null,
+  ],
+  [
+    'ends if the offset isn’t larger than the last one',
     'wikimedia',
     70,
     { images: items(1), continueWikimedia: { gsroffset: 70 } },
@@ -34,16 +41,23 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
     null,
   ],
   [
-    'leaves out what Unsplash marks with null',
+    'leaves out pictures whose full size is null on Unsplash',
     'unsplash',
     1,
     [...items(2), ...items(1, { full: null }), without],
     3,
     2,
   ],
-  ['ends with a page that has nothing usable', 'unsplash', 4, { images: items(20, { full: null }) }, 0, null],
   [
-    'needs the full size of a museum, and counts what it can use',
+    'ends with a page that has no usable picture',
+    'unsplash',
+    4,
+    { images: items(20, { full: null }) },
+    0,
+    null,
+  ],
+  [
+    'leaves out a museum’s pictures without a full size, and doesn’t count them',
     'met',
     40,
     { images: [...items(18), without, without] },
@@ -51,7 +65,7 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
     null,
   ],
   ['counts known pictures of a museum too', 'artic', 40, { images: items(20) }, 20, 60],
-  ['ends without a list', 'cleveland', 0, { ok: true }, 0, null],
+  ['ends if the answer has no list', 'cleveland', 0, { ok: true }, 0, null],
 ])('%s', (_, source, from, answer, found, next) => {
   const page = artSources[source].read(answer, from)
   expect([page.images.length, page.next]).toEqual([found, next])

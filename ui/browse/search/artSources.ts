@@ -16,16 +16,16 @@ export type ArtSource = 'wikimedia' | 'unsplash' | 'artic' | 'cleveland' | 'smit
 
 interface FoundPage {
   images: Artwork[]
-  /** Where the next page begins; null after the last one. */
+  /** The start of the next page. Null after the last page. */
   next: number | null
 }
 
-/** How one source is asked, page by page. */
+/** How to search one source page by page. */
 interface SourceRules {
   name: string
-  /** Where there is little room. */
+  /** Used if there is little space. */
   shortName: string
-  /** Where its first page begins. */
+  /** The start of the first page. */
   first: number
   ask(query: string, from: number, until: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage
@@ -42,7 +42,7 @@ const museum = (source: ArtSource, api: MuseumSearchApi, name: string, shortName
   },
 })
 
-/** In the order of their tabs. */
+/** All art sources, in the order of their tabs. */
 export const artSources: Record<ArtSource, SourceRules> = {
   wikimedia: {
     name: 'Wikimedia Commons',
@@ -70,10 +70,10 @@ export const artSources: Record<ArtSource, SourceRules> = {
   met: museum('met', metSearchApi, 'The Met'),
 }
 
-/** The Met is left out: it is only asked by name. */
+/** The sources of an ordinary search. The Met is only searched if the user chooses it. */
 export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
 
-/** These sources say null where a picture can't be had in full. */
+/** False if the full size is null, by which these sources mark pictures that they don't offer in full size. */
 const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
 
 const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
@@ -81,7 +81,7 @@ const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
     withSizedUrls({ ...item, source: item.source || source }),
   )
 
-/** Without an offset the server goes on in steps of this size. */
+/** The number of results by which the next page moves on if the server sends no offset. */
 const wikimediaStep = 35
 
 function nextWikimediaRow(more: unknown, from: number): number | null {
@@ -89,6 +89,6 @@ function nextWikimediaRow(more: unknown, from: number): number | null {
   const offset = fieldOf(more, 'gsroffset')
   const row = typeof offset === 'string' || typeof offset === 'number' ? parseFloat(String(offset)) : NaN
   if (!Number.isFinite(row)) return from + wikimediaStep
-  // A server that sends us back would be asked without end.
+  // An offset that isn't larger than the last one would cause endless requests.
   return row > from ? row : null
 }

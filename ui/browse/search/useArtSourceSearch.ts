@@ -2,14 +2,14 @@ import { useState, useSyncExternalStore } from 'react'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
-/** The search of one screen, which begins and ends with it. */
+/** The search of a screen. It stops when the screen closes. */
 export function useArtSourceSearch() {
   const [search] = useState(() => new ArtSearch())
   const state = useSyncExternalStore(search.subscribe, search.read)
   return {
     source: state.source,
     search: state.query,
-    ...standingOf(state),
+    ...searchStatusOf(state),
     getImageState: (source: ArtSource) => state.sources[source].images,
     setSource: search.choose,
     fetchImages: search.search,
@@ -18,23 +18,23 @@ export function useArtSourceSearch() {
   }
 }
 
-/** What the screen says of a search while its sources answer, each in its own time. */
-export function standingOf({ query, source, sources }: ArtSearchState) {
+/** The status of a search for its screen, while some sources have answered and others haven't. */
+export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first
   const { isAsking, hasFailed, isStale } = sources[source]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)
   return {
-    /** The first source has answered, or none can. */
+    /** At least one source has answered, or all have failed. */
     searched: query !== '' && (searchedTogether.some(hasAnswered) || haveAllFailed),
-    /** The chosen source is being asked, and not for the second time. */
+    /** The chosen source is being searched, and this isn't a retry. */
     loading: isAsking && !hasFailed,
-    /** What is shown was found by the search before this one. */
+    /** The shown pictures are still those of the previous search. */
     isStale,
-    /** Somebody may still find something. */
+    /** At least one source is still searching. */
     isOpen: searchedTogether.some((one) => sources[one].isAsking && !sources[one].hasFailed),
     hasFailed,
     haveAllFailed,
-    /** The sources that have found something. */
+    /** The sources that have found pictures. */
     found: searchedTogether.filter((one) => sources[one].images.length > 0),
   }
 }

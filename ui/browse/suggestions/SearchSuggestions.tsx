@@ -18,7 +18,7 @@ interface SearchSuggestionsProps {
 
 export const suggestionId = (id: string, index: number) => `${id}-${index}`
 
-/** The list below the search box. The box keeps the focus and moves through it with its arrow keys. */
+/** The list below the search box. The focus stays in the box, whose arrow keys move through the list. */
 export function SearchSuggestions({
   id = 'search-suggestions',
   isVisible,

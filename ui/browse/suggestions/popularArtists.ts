@@ -12,7 +12,7 @@ import vanGogh from './painters/vanGogh.svg'
 import vermeer from './painters/vermeer.svg'
 import type { Suggestion } from './suggestions'
 
-/** The pictures are our own, each in its painter's manner. */
+/** The pictures were made for Orvella, each in the style of its painter. */
 const popularArtists: [name: string, lifespan: string, image: string][] = [
   ['Vincent van Gogh', '1853–1890', vanGogh],
   ['Claude Monet', '1840–1926', monet],
@@ -28,7 +28,7 @@ const popularArtists: [name: string, lifespan: string, image: string][] = [
   ['Piet Mondrian', '1872–1944', mondrian],
 ]
 
-/** What the search box offers before anything is typed. */
+/** The suggestions of the search box before the user types anything. */
 export const POPULAR_ITEMS: readonly Suggestion[] = popularArtists.map(([name, subtitle, image]) => ({
   key: `artist:${name}`,
   name,

@@ -17,7 +17,7 @@ test.each([
   expect(find(text, named(...names))).toEqual(found)
 })
 
-test('the own collections come first among equals, then the order of names', () => {
+test('with equal matches, the user’s collections come first, then the order of names decides', () => {
   const artists = named('Monet', 'Modigliani', 'Mondrian')
   expect(find('mo', named('Moss'), artists)).toEqual(['Moss', 'Modigliani', 'Mondrian', 'Monet'])
   expect(find('mo', named('Calm mornings'), artists).at(-1)).toBe('Calm mornings')

@@ -4,13 +4,13 @@ import { artistLifespan, type Artist } from '../artists/artist'
 import { unsplashMuseums } from '../museums'
 import type { UserCollection } from '../../collections/userCollection'
 
-/** One line of the list below the search box, with what its choice needs. */
+/** One entry of the list below the search box, with the data that is needed to open it. */
 export type Suggestion = {
   key: string
   name: string
   subtitle?: string
   image?: string | null
-  /** Stands in for a missing picture. */
+  /** Shown if there is no picture. */
   emoji?: string | null
   /** Collections have square pictures, people and museums round ones. */
   square?: boolean
@@ -31,7 +31,7 @@ interface Candidate {
 const most = 8
 const accents = /[\u0300-\u036f]/g
 
-/** "École" is found by "ecole". */
+/** Removes accents and capitals, so that "ecole" finds "École". */
 export const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 
@@ -79,7 +79,7 @@ export function fromCatalogue(featured: readonly FeaturedCollection[], artists: 
   ]
 }
 
-/** Folds and sorts the names once for each list, so that a key in the search box only has to compare. */
+/** Prepares and sorts the names once for each list, so that each key press only has to compare them. */
 export function toCandidates(group: readonly Suggestion[]): Candidate[] {
   const { compare } = new Intl.Collator()
   return group
@@ -90,7 +90,9 @@ export function toCandidates(group: readonly Suggestion[]): Candidate[] {
     .sort((one, other) => compare(one.item.name, other.item.name))
 }
 
-/** Names that begin with the text, then those with a word that does, then those that hold it; -1 for the others. */
+/**
+ * 0 if the name begins with the text, 1 if one of its words does, 2 if it contains the text, -1 if it doesn't match.
+ */
 export function suggestionMatchRank(
   { folded, words }: Omit<Candidate, 'item'>,
   text: string,
@@ -100,7 +102,7 @@ export function suggestionMatchRank(
   return text.length >= 4 && folded.includes(text) ? 2 : -1
 }
 
-/** The best few. At the same rank the order of the groups decides, then that of the names. */
+/** The best matches. With the same rank, the order of the groups decides, then that of the names. */
 export function suggest(groups: readonly Candidate[][], text: string): Suggestion[] {
   const query = foldForMatch(text.trim())
   if (!query) return []

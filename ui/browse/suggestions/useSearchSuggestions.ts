@@ -8,14 +8,14 @@ import { filterPickableCollections } from '../../collections/pickableCollections
 import type { Artist } from '../artists/artist'
 import { fromCatalogue, fromUserCollections, suggest, toCandidates } from './suggestions'
 
-/** Collections, museums and artists whose names fit the text. */
+/** Suggests collections, museums and artists whose names match the text. */
 export function useSearchSuggestions(text: string) {
   const collections = useStoreState((state) => state.userCollections.collections)
   const [featured, setFeatured] = useState<FeaturedCollection[]>([])
   const [artists, setArtists] = useState<Artist[]>([])
   const isAsked = useRef(false)
 
-  /** Once for the window; after a failure the next call asks again. */
+  /** Loads the names only once. After a failure, the next call tries again. */
   const load = useCallback(async () => {
     if (isAsked.current) return
     isAsked.current = true

@@ -15,21 +15,21 @@ interface Waiting {
   tv: WindowTv | null
 }
 
-interface ManyPicturesOptions {
-  /** False where the pictures go to the TV without being collected first. */
+interface BatchActionsOptions {
+  /** False if the pictures can be sent to a TV without choosing a collection for them first. */
   asksForCollection?: boolean
-  /** False where a collage begins with two. */
+  /** False if a collage needs at least two pictures. */
   makesPolyptychs?: boolean
   onDone(images: Artwork[]): void
 }
 
-/** The roads of several pictures: into a collection, from there to a TV, or together into one mat. */
-export function useManyPictures({
+/** Actions for several pictures: save them in a collection, also send them to a TV, or make a collage of them. */
+export function useBatchActions({
   asksForCollection = true,
   makesPolyptychs = true,
   onDone,
-}: ManyPicturesOptions) {
-  /** Until their collection has been chosen. */
+}: BatchActionsOptions) {
+  /** The pictures for which the user still has to choose a collection. */
   const [waiting, setWaiting] = useState<Waiting | null>(null)
   const navigate = useNavigate()
 
