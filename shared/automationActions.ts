@@ -14,21 +14,30 @@ export function stepsOf(action: Schedule['action'] | null | undefined): Automati
   return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
 }
 
+/** The wall on which an action runs, or all TVs. Null for an action that runs on a single TV. */
+export function multiTargetOf(action: Schedule['action'] | null | undefined): AutomationTarget | null {
+  const target = action?.params?.target
+  if (target?.kind === 'wall' && target.wallId) {
+    return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
+  }
+  return target?.kind === 'all' ? { kind: 'all' } : null
+}
+
 export function readTarget({
   action,
   targetType,
   targetDeviceKey,
   targetTvName,
 }: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): ScheduleTarget {
-  const target = action?.params?.target
-  if (target?.kind === 'wall' && target.wallId) {
-    return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
-  }
-  if (target?.kind === 'all') return { kind: 'all' }
-  if (targetType === 'specific-tv' && targetDeviceKey) {
-    return { kind: 'tv', tvKey: targetDeviceKey, name: targetTvName || null }
-  }
-  return { kind: 'primary' }
+  const multiTarget = multiTargetOf(action)
+  if (multiTarget) return multiTarget
+  return targetType === 'specific-tv' && targetDeviceKey
+    ? { kind: 'tv', tvKey: targetDeviceKey, name: targetTvName || null }
+    : { kind: 'primary' }
 }
+
+/** Scenes are shown on their own TVs, so an automation that only shows scenes needs no target. */
+export const showsOnlyScenes = (steps: readonly { type: string }[]): boolean =>
+  steps.length > 0 && steps.every(({ type }) => type === SCENE_ACTION)
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''

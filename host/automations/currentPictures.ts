@@ -1,7 +1,9 @@
 import { stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
+import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
+import { stepTypeOf } from './stepTypes'
 
 const ANSWER_MS = 10_000
 
@@ -15,7 +17,7 @@ export async function withCurrentPictures(
 ): Promise<Schedule> {
   const { action } = schedule
   const steps = stepsOf(action)
-  if (!steps.some(keepsPictures)) return schedule
+  if (!steps.some(picturesIn)) return schedule
   const rebuilt = await assistantWindowRequests
     .askAssistantRenderer('rebuildSteps', { steps: steps.map(withoutPictures) }, { timeoutMs: ANSWER_MS })
     .catch((error: unknown) => {
@@ -30,21 +32,18 @@ export async function withCurrentPictures(
   return { ...schedule, action: next }
 }
 
-const keepsPictures = ({ type, params }: AutomationStep): boolean =>
-  type === 'sync-collection' || (type === 'display-random-artwork' && params.randomSource !== 'tv-tracking')
+/** The parameter in which the step stores the pictures of its collections. */
+const picturesIn = (step: AutomationStep) => stepTypeOf(step)?.picturesIn?.(step.params) ?? null
 
-/** The window needs none of them, and there may be thousands. */
+/** The window reads the pictures from its collections. There may be thousands, so the stored ones aren't sent to it. */
 const withoutPictures = ({ type, params }: AutomationStep) => ({
   type,
   params: { ...params, imagePool: [], remoteImages: [] },
 })
 
-function withPicturesOf(step: AutomationStep, now: AutomationStep | null): AutomationStep {
-  if (step.type === 'sync-collection' && now?.type === step.type) {
-    return { ...step, params: { ...step.params, remoteImages: now.params.remoteImages } }
-  }
-  if (step.type === 'display-random-artwork' && now?.type === step.type) {
-    return { ...step, params: { ...step.params, imagePool: now.params.imagePool } }
-  }
-  return step
+function withPicturesOf(step: AutomationStep, current: AutomationStep | null): AutomationStep {
+  const name = picturesIn(step)
+  if (!name || current?.type !== step.type) return step
+  const { [name]: pictures } = current.params as unknown as JsonObject
+  return { ...step, params: { ...step.params, [name]: pictures } } as AutomationStep
 }

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import { showsLocalPictures } from '../../shared/artworkSnapshots'
 import type { RunType, Schedule, ScheduleAction, ScheduleConfig } from '../../shared/bridge/automations'
-import { isObject, type JsonObject } from '../../shared/jsonObject'
+import { isObject } from '../../shared/jsonObject'
 import type { TvDeviceKey } from '../../shared/tvKeys'
-import { isLocalArtworkSnapshot } from './artworkSnapshots'
 
 /** A record from the disk, the window or the account, of any version. */
 export type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
@@ -21,6 +21,7 @@ export function normalizeSchedule(record: unknown): Schedule {
   const scheduled = typeof given.scheduled === 'boolean' ? given.scheduled : inferred !== 'manual'
   const timezone = trimmed(given.timezone)
   const targetType = trimmed(given.targetType)
+  const action = actionOf(given.action)
   return {
     id: given.id ? String(given.id) : randomUUID(),
     ownerUserId: trimmed(given.ownerUserId),
@@ -35,11 +36,15 @@ export function normalizeSchedule(record: unknown): Schedule {
     targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Schedule['targetType'],
     targetDeviceKey: trimmed(given.targetDeviceKey) as TvDeviceKey | null,
     targetTvName: trimmed(given.targetTvName),
-    action: actionOf(given.action),
+    action,
     scheduleConfig: isObject(given.scheduleConfig)
       ? (given.scheduleConfig as unknown as ScheduleConfig)
       : null,
-    storageScope: isScope(given.storageScope) ? given.storageScope : inferStorageScope(given),
+    storageScope: isScope(given.storageScope)
+      ? given.storageScope
+      : showsLocalPictures(action)
+        ? 'local'
+        : 'account',
     createdAt: kept(given.createdAt) ?? now,
     updatedAt: kept(given.updatedAt) ?? now,
     completedAt: kept(given.completedAt),
@@ -53,16 +58,6 @@ export function normalizeSchedule(record: unknown): Schedule {
 function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): RunType {
   if (runTypes.includes(runType)) return runType as RunType
   return oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual'
-}
-
-/** A picture of this computer keeps its automation here. */
-export function inferStorageScope({ action }: ScheduleDraft): Schedule['storageScope'] {
-  const { type, params } = actionOf(action)
-  const { artwork, imagePool } = params as unknown as JsonObject
-  const isLocal =
-    (type === 'display-specific-artwork' && isLocalArtworkSnapshot(artwork)) ||
-    (type === 'display-random-artwork' && Array.isArray(imagePool) && imagePool.some(isLocalArtworkSnapshot))
-  return isLocal ? 'local' : 'account'
 }
 
 /** Asking costs as much as all the rest of a record, and a hundred records name the same few zones. */

@@ -1,6 +1,5 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { hostBridge } from '../bridge'
-import { automationOperations } from './automationOperations'
 import { collectionOperations } from './collectionOperations'
 import { tvOperations } from './tvOperations'
 
@@ -15,7 +14,15 @@ declare global {
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
 /** All requests of an assistant's tools that need the window's store. */
-const assistantBridge: Operations = { ...tvOperations, ...collectionOperations, ...automationOperations }
+const assistantBridge: Operations = {
+  ...tvOperations,
+  ...collectionOperations,
+  describeAutomations: async (args) => (await automations()).describeAutomations(args),
+  rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
+}
+
+/** Loaded at the first request: it needs the code of the automation wizard, which would slow down each start. */
+const automations = () => import('./automationOperations')
 
 export function answerAssistantRequests(): void {
   if (!hostBridge || window.__assistantBridge) return

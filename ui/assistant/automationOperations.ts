@@ -1,42 +1,39 @@
 import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
 import { describeAutomationAction, describeAutomationSchedule } from '../automations/automationSummaries'
 import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
-import { collectionsById } from '../automations/form/scheduleRecord'
 import { filterPickableCollections } from '../collections/pickableCollections'
+import { collectionsById } from '../collections/userCollection'
 import { appStore } from '../window/store/appStore'
-import type { Operations } from './assistantRequests'
 import { loadPickableCollections } from './whenReady'
 
 /** How long to wait for new data about the collections. Afterwards, the automation runs with the data known so far. */
 const REFRESH_MS = 5_000
 
-export const automationOperations: Operations = {
-  /** Describes automations with the same texts as the automations screen. */
-  async describeAutomations({ schedules }) {
-    // Doesn't load the collections. If the account didn't answer, the assistant would have to wait just for a name.
-    const collections = collectionsById(
-      filterPickableCollections(appStore.getState().userCollections.collections),
-    )
-    return ((schedules ?? []) as Schedule[]).map((schedule) => ({
-      automation_id: schedule.id,
-      name: schedule.name,
-      enabled: schedule.enabled !== false,
-      when: describeAutomationSchedule(schedule),
-      does: describeAutomationAction(schedule, collections),
-      last_run: schedule.lastRunAt ?? null,
-    }))
-  },
+/** Describes automations with the same texts as the automations screen. */
+export async function describeAutomations({ schedules }: Record<string, unknown>): Promise<unknown> {
+  // Doesn't load the collections. If the account didn't answer, the assistant would have to wait just for a name.
+  const collections = collectionsById(
+    filterPickableCollections(appStore.getState().userCollections.collections),
+  )
+  return ((schedules ?? []) as Schedule[]).map((schedule) => ({
+    automation_id: schedule.id,
+    name: schedule.name,
+    enabled: schedule.enabled !== false,
+    when: describeAutomationSchedule(schedule),
+    does: describeAutomationAction(schedule, collections),
+    last_run: schedule.lastRunAt ?? null,
+  }))
+}
 
-  /** Updates an automation's steps with the current pictures of their collections, before the host runs them. */
-  async rebuildSteps({ steps }) {
-    const given = steps as AutomationStep[]
-    await loadPickableCollections()
-    const refresh = appStore.getActions().userCollections.refreshExternalCollectionImages
-    const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-    await Promise.race([refresh(given.flatMap(followedCollections)), isLate])
-    const collections = await loadPickableCollections()
-    if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
-    const byId = collectionsById(collections)
-    return given.map((step) => rebuildStep(step, byId))
-  },
+/** Updates an automation's steps with the current pictures of their collections, before the host runs them. */
+export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
+  const given = steps as AutomationStep[]
+  await loadPickableCollections()
+  const refresh = appStore.getActions().userCollections.refreshExternalCollectionImages
+  const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
+  await Promise.race([refresh(given.flatMap(followedCollections)), isLate])
+  const collections = await loadPickableCollections()
+  if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
+  const byId = collectionsById(collections)
+  return given.map((step) => rebuildStep(step, byId))
 }

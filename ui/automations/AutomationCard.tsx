@@ -8,14 +8,13 @@ import { IconButton } from '../parts/IconButton'
 import { Menu } from '../parts/Menu'
 import { Spinner } from '../parts/Spinner'
 import type { WindowTv } from '../window/savedTvs'
+import { actionLook } from './actionLook'
 import {
-  automationActionPill,
   describeAutomationAction,
   describeAutomationSchedule,
   describeAutomationTarget,
 } from './automationSummaries'
 import { automationRunType } from './automationRunType'
-import { scheduleActionIcon } from './scheduleActionIcon'
 import styles from './AutomationCard.module.css'
 
 interface AutomationCardProps {
@@ -35,16 +34,15 @@ export function AutomationCard(props: AutomationCardProps) {
   const { name, enabled, action, storageScope, lastRunStatus, lastError } = schedule
   const [isMenuOpen, setMenuOpen] = useState(false)
   const menuButton = useRef<HTMLButtonElement>(null)
-  const { color, label } = automationActionPill(schedule)
-  const Icon = scheduleActionIcon(action.type)
+  const { icon: Icon, pill } = actionLook(action)
   return (
     <article
       className={classes(styles.card, !enabled && styles.inactive)}
-      style={{ '--tint': color } as CSSProperties}
+      style={{ '--tint': pill.color } as CSSProperties}
     >
       <header className={styles.header}>
         <span className={styles.pill}>
-          <Icon aria-hidden /> {label}
+          <Icon aria-hidden /> {pill.label}
         </span>
         {storageScope === 'local' && <span className={styles.pill}>This Mac</span>}
         <IconButton

@@ -5,6 +5,7 @@ import type { Schedule } from '../../shared/bridge/automations'
 import { hostBridge } from '../bridge'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { useCollections } from '../collections/useCollections'
+import { collectionsById } from '../collections/userCollection'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
@@ -15,7 +16,6 @@ import { toUserMessage } from '../window/toUserMessage'
 import { AutomationCard } from './AutomationCard'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
-import { collectionsById } from './form/scheduleRecord'
 import { saveAutomation } from './saveAutomation'
 import { SchedulerModal } from './wizard/SchedulerModal'
 import styles from './AutomationsScreen.module.css'
@@ -26,8 +26,7 @@ type Edited = { schedule: Schedule | null }
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
   const { collections: all } = useCollections()
-  const collections = useMemo(() => filterPickableCollections(all), [all])
-  const byId = useMemo(() => collectionsById(collections), [collections])
+  const collections = useMemo(() => collectionsById(filterPickableCollections(all)), [all])
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
   const primaryIp = useStoreState((state) => state.primaryTvIp.value)
@@ -123,7 +122,7 @@ export function AutomationsScreen() {
                   <li key={schedule.id}>
                     <AutomationCard
                       schedule={schedule}
-                      collections={byId}
+                      collections={collections}
                       tvs={tvs}
                       walls={walls}
                       isRunning={runningIds.includes(schedule.id)}

@@ -1,3 +1,4 @@
+// @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { formatTimeLabel, parseCronExpression } from '../../shared/automationTiming'
 import type { Schedule } from '../../shared/bridge/automations'

@@ -1,43 +1,29 @@
 import toast from 'react-hot-toast'
-import type { UserCollection } from '../collections/userCollection'
-import { getCollectionDisplayImageCount } from '../collections/collectionDisplayImages'
+import type { CollectionsById } from '../collections/userCollection'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
-import type { Orientation } from '../../shared/bridge/pictures'
-import { allSteps, type AutomationFormState, type StepFields } from './form/formState'
-import {
-  artworkOf,
-  buildScheduleRecord,
-  clearingUnchosen,
-  collectionsById,
-  withOfferedSpreads,
-} from './form/scheduleRecord'
+import type { AutomationFormState } from './form/formState'
+import { buildScheduleRecord, clearingUnchosen, withOfferedSpreads } from './form/scheduleRecord'
+import { settingsOf, type StepFormState } from './form/stepFormState'
+import { stepTypeOf, type StepContext } from './stepTypes'
 
-interface SaveContext {
-  collections: readonly UserCollection[]
-  orientationMode: Orientation
-  primaryTvName: string | null
-}
-
-/** Stores a form, as a new automation or over an earlier one. Answers whether it is stored; if not, its user has read why. */
+/**
+ * Stores a form as a new automation, or as a change to the one with this id. Returns false when that failed; a message has
+ * told the user why.
+ */
 export async function saveAutomation(
   form: AutomationFormState,
   id: string | null,
-  { collections, orientationMode, primaryTvName }: SaveContext,
+  context: StepContext,
 ): Promise<boolean> {
-  const byId = collectionsById(collections)
   const problem =
     (!form.name.trim() && 'Give the automation a name') ||
-    allSteps(form)
-      .map((step) => problemOf(step, byId))
-      .find(Boolean)
+    form.steps.map((step) => problemOf(step, context.collections)).find(Boolean)
   if (problem) {
     toast.error(problem)
     return false
   }
-  const record = buildScheduleRecord({ ...withOfferedSpreads(form), primaryTvName }, collections, {
-    orientationMode,
-  })
+  const record = buildScheduleRecord(withOfferedSpreads(form), context)
   try {
     if (id) await hostBridge.scheduler.update(id, { ...record, action: clearingUnchosen(record.action!) })
     else await hostBridge.scheduler.create(record)
@@ -50,27 +36,9 @@ export async function saveAutomation(
   }
 }
 
-/** What keeps a step from being saved, or null. Its collections may not have been loaded yet. */
-function problemOf(step: StepFields, collections: ReadonlyMap<string, UserCollection>): string | null {
-  switch (step.actionType) {
-    case 'sync-collection':
-      if (!step.collectionId) return 'Choose a collection to sync'
-      return collections.has(step.collectionId) ? null : 'That collection is not available yet'
-    case 'display-specific-artwork': {
-      const collection = collections.get(step.selectedCollectionId)
-      if (!step.selectedCollectionId) return 'Choose a collection first'
-      if (!collection) return 'That collection is not available yet'
-      if (!step.selectedArtworkId) return 'Choose the artwork to display'
-      return artworkOf(step, collection) ? null : 'That artwork is not available yet'
-    }
-    case 'display-random-artwork': {
-      if (step.randomSource === 'tv-tracking') return null
-      if (step.selectedCollectionIds.length === 0) return 'Choose at least one collection'
-      const chosen = step.selectedCollectionIds.flatMap((id) => collections.get(id) ?? [])
-      if (chosen.length === 0) return 'Those collections are not available yet'
-      return chosen.some(getCollectionDisplayImageCount) ? null : 'Choose collections that have saved artwork'
-    }
-    default:
-      return null
-  }
+/** Why a step can't be saved, or null. */
+function problemOf(step: StepFormState, collections: CollectionsById): string | null {
+  const type = stepTypeOf(step)
+  const settings = settingsOf(step)
+  return type?.unavailable?.(settings, collections) ?? type?.missing?.(settings) ?? null
 }

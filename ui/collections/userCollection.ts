@@ -49,3 +49,8 @@ export interface Publication {
 /** The rows of a collection: its pictures on the account. */
 export const rowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
   remoteImages ?? images ?? []
+
+export type CollectionsById = ReadonlyMap<string, UserCollection>
+
+export const collectionsById = (collections: readonly UserCollection[]): CollectionsById =>
+  new Map(collections.map((collection) => [String(collection.id), collection]))

@@ -1,6 +1,7 @@
 import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
+import { stepTypeOf } from '../../automations/stepTypes'
 import { buildTvDeviceKey, getTvDisplayName } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 
@@ -16,21 +17,10 @@ export interface PrimaryTvTrayState extends TrayTv {
 
 export type IsConnected = (tv: SavedTv) => boolean
 
-const TYPE_MARKS: Partial<Record<ScheduleAction['type'], string>> = {
-  'display-specific-artwork': '▣',
-  'display-random-artwork': '✦',
-  'sync-collection': '↻',
-  'set-slideshow-status': '▤',
-  'set-brightness': '☼',
-  'set-color-temperature': '◐',
-}
-
-export const getTrayScheduleTypePrefix = (type: ScheduleAction['type']): string => TYPE_MARKS[type] ?? '•'
-
 export function formatScheduleTrayLabel(schedule: Schedule, locale?: string): string {
   const { action, name, lastRunStatus } = schedule
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
-  return `${getTrayScheduleTypePrefix(action.type)} ${name} · ${formatScheduleTrayTiming(schedule, locale)}${attention}`
+  return `${stepTypeOf(action)?.trayMark ?? '•'} ${name} · ${formatScheduleTrayTiming(schedule, locale)}${attention}`
 }
 
 export function describeTrayScheduleAction(action: ScheduleAction): string {
@@ -39,45 +29,8 @@ export function describeTrayScheduleAction(action: ScheduleAction): string {
   return first && more.length > 0 ? `${describeStep(first)} + ${more.length} more` : 'Run automation'
 }
 
-function describeStep(step: AutomationStep): string {
-  switch (step.type) {
-    case 'show-scene':
-      return `Show ${step.params.sceneName || 'a scene'}`
-    case 'set-slideshow-status': {
-      const { mode } = step.params
-      return mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`
-    }
-    case 'set-brightness':
-      return `Set brightness to ${step.params.value}`
-    case 'set-color-temperature': {
-      const tone = Number(step.params.value) || 0
-      return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
-    }
-    case 'display-specific-artwork': {
-      const { artwork, collectionName } = step.params
-      const what = artwork?.title || (collectionName ? 'artwork' : 'specific artwork')
-      return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
-    }
-    case 'display-random-artwork': {
-      const { repeatBehavior } = step.params
-      const suffix = repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''
-      return `Show random artwork${randomSource(step.params)}${suffix}`
-    }
-    case 'sync-collection':
-      return `Sync ${step.params.collectionName || 'collection'}`
-    default:
-      return 'Run automation'
-  }
-}
-
-type RandomArtwork = Extract<AutomationStep, { type: 'display-random-artwork' }>['params']
-
-function randomSource({ randomSource: source, tvName, collectionNames = [] }: RandomArtwork): string {
-  if (source === 'tv-tracking') return ` already on ${tvName || 'TV'}`
-  const names = collectionNames.filter(Boolean)
-  if (names.length === 0) return ''
-  return ` from ${names.length === 1 ? names[0] : `${names.length} collections`}`
-}
+const describeStep = (step: AutomationStep): string =>
+  stepTypeOf(step)?.trayText(step.params) ?? 'Run automation'
 
 export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnected): PrimaryTvTrayState {
   if (!tv) return { hasPrimaryTv: false, tv, isConnected: false, statusLabel: 'Primary TV not set' }

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import { hasArtworkSource } from '../../../shared/artworkSnapshots'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import type { UserCollection } from '../../collections/userCollection'
@@ -55,21 +56,12 @@ export function makeArtworkSnapshot(
   }
 }
 
-export function hasUsableArtworkSource({ localPath, full_url, url, urls }: ArtworkSnapshot): boolean {
-  return [localPath, full_url, url, urls?.raw, urls?.full, urls?.regular, urls?.thumb].some((text) =>
-    text?.trim(),
-  )
-}
-
-export const isLocalSnapshot = (snapshot: ArtworkSnapshot | null): boolean =>
-  Boolean(snapshot && (snapshot.localPath || snapshot.assetId || snapshot.kind === 'local'))
-
 /** Everything that the collections show and that can be sent. */
 export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
       .map((image) => makeArtworkSnapshot(image, collection))
-      .filter(hasUsableArtworkSource),
+      .filter(hasArtworkSource),
   )
 
 /** A collection's row, as a sync takes it. */

@@ -1,21 +1,18 @@
 import type { AutomationStep } from '../../../shared/bridge/automations'
 import { isLocalOnlyCollection } from '../../collections/libraryRecords'
-import type { UserCollection } from '../../collections/userCollection'
-import { buildAutomationStep, scheduleToFormState } from './scheduleRecord'
+import type { CollectionsById } from '../../collections/userCollection'
+import { stepTypeOf } from '../stepTypes'
+import { buildStep, readStep } from './stepFormState'
 
-/** The collections whose pictures a step keeps. */
-export const followedCollections = ({ type, params }: AutomationStep): string[] =>
-  type === 'sync-collection'
-    ? [String(params.collectionId)]
-    : type === 'display-random-artwork' && params.randomSource !== 'tv-tracking'
-      ? (params.collectionIds ?? []).map(String)
-      : []
+/** The collections whose pictures are stored in a step. */
+export const followedCollections = (step: AutomationStep): string[] =>
+  stepTypeOf(step)?.followedCollections?.(step.params) ?? []
 
-/** The step as the wizard would build it now; null when its collections aren't all there, with all their pictures. */
-export function rebuildStep(
-  step: AutomationStep,
-  collections: ReadonlyMap<string, UserCollection>,
-): AutomationStep | null {
+/**
+ * The step with the pictures that its collections have now. Null when a collection is missing or not all of its pictures
+ * are known: the stored pictures are better then.
+ */
+export function rebuildStep(step: AutomationStep, collections: CollectionsById): AutomationStep | null {
   const ids = followedCollections(step)
   const isWhole = (id: string) => {
     const collection = collections.get(id)
@@ -24,5 +21,5 @@ export function rebuildStep(
     return !isPartial || isLocalOnlyCollection(collection)
   }
   if (ids.length === 0 || !ids.every(isWhole)) return null
-  return buildAutomationStep(scheduleToFormState({ action: step }), collections)
+  return buildStep(readStep(step), { collections })
 }

@@ -6,36 +6,38 @@ import type {
   Schedule,
   SyncCollectionStep,
 } from '../../../shared/bridge/automations'
-import type { UserCollection } from '../../collections/userCollection'
+import { collectionsById, type UserCollection } from '../../collections/userCollection'
 import {
   describeAutomationAction,
   describeFormScheduleForReview,
-  describeStepForReview,
+  describeStepsForReview,
 } from '../automationSummaries'
+import { isActionReady } from '../wizard/nextRules'
+import { makeArtworkSnapshot } from './artworkSnapshots'
 import { rebuildStep } from './currentPictures'
-import {
-  createAutomationFormState,
-  createDefaultStep,
-  isStepIncomplete,
-  type AutomationFormState,
-} from './formState'
+import { createAutomationFormState, type AutomationFormState } from './formState'
 import {
   buildCronExpression,
   buildScheduleRecord,
   clearingUnchosen,
-  collectionsById,
   scheduleToFormState,
   withOfferedSpreads,
 } from './scheduleRecord'
+import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 
 type SyncParams = SyncCollectionStep['params']
 type RandomParams = RandomArtworkStep['params']
 
-const form = (fields: Partial<AutomationFormState>) => ({
+const form = (fields: Partial<AutomationFormState>): AutomationFormState => ({
   ...createAutomationFormState(),
   name: 'x',
   ...fields,
 })
+const step = (type: AutomationStep['type'], settings: object = {}, spread: StepFormState['spread'] = '') =>
+  withSettings({ ...createDefaultStep(), type, spread }, settings)
+const context = (...collections: UserCollection[]) => ({ collections: collectionsById(collections) })
+const wall = { kind: 'wall', wallId: 'w', wallName: 'Hall' } as const
+
 const sea = {
   id: '7',
   name: 'Sea',
@@ -73,7 +75,7 @@ test.each([
 })
 
 test('A new automation changes the slideshow of the primary TV when asked', () => {
-  expect(buildScheduleRecord(form({}), [])).toMatchObject({
+  expect(buildScheduleRecord(form({}), context())).toMatchObject({
     runType: 'manual',
     cronExpression: '',
     oneTimeAt: null,
@@ -84,20 +86,16 @@ test('A new automation changes the slideshow of the primary TV when asked', () =
   })
 })
 
-test('Several steps on a wall become one sequence, which stays here when one shows a picture of this computer', () => {
-  const random = {
-    ...createDefaultStep(),
-    actionType: 'display-random-artwork',
-    selectedCollectionIds: ['7', '8', 'gone'],
-  } as const
+test('several steps on a wall are stored as one sequence, on this computer if a picture is only here', () => {
+  const random = step('display-random-artwork', { collectionIds: ['7', '8', 'gone'] })
   const record = buildScheduleRecord(
     form({
-      extraSteps: [random as never],
-      multiTarget: { kind: 'wall', wallId: 'w', wallName: 'Hall' },
+      steps: [createDefaultStep(), random],
+      multiTarget: wall,
       targetType: 'specific-tv',
       targetDeviceKey: 'tv',
     }),
-    [sea, own],
+    context(sea, own),
   )
   expect(record).toMatchObject({
     storageScope: 'local',
@@ -124,7 +122,9 @@ test('Several steps on a wall become one sequence, which stays here when one sho
   })
 })
 
-test('What was saved can be edited and saved again without a change', () => {
+const waves = makeArtworkSnapshot(sea.remoteImages[0]!, sea)
+
+test('a stored automation that is opened and saved again stays as it was', () => {
   const weekly = form({
     scheduled: true,
     runType: 'recurring',
@@ -132,30 +132,40 @@ test('What was saved can be edited and saved again without a change', () => {
     weekdays: ['2', '4'],
     time: '21:05',
   })
-  const chosen = {
-    ...weekly,
-    actionType: 'display-specific-artwork',
-    selectedCollectionId: '7',
-    selectedArtworkId: 'source-item:a',
-  } as const
   for (const given of [
     weekly,
-    chosen,
     form({ multiTarget: { kind: 'all' } }),
     form({ scheduled: true, runType: 'one-time' }),
+    form({
+      steps: [
+        step('set-brightness', { value: 7 }),
+        step('set-color-temperature', { value: -2 }),
+        step('set-slideshow-status', { mode: 'off' }),
+        step('display-specific-artwork', { collectionId: '7', artwork: waves }, 'same'),
+        step('display-random-artwork', { collectionIds: ['7'], repeatBehavior: 'fair-rotation' }),
+        step('display-random-artwork', { randomSource: 'tv-tracking' }),
+        step('sync-collection', { collectionId: '7', clearExisting: true }),
+        step('show-scene', { sceneId: 's', sceneName: 'Winter' }),
+      ],
+    }),
   ]) {
-    const record = buildScheduleRecord(given as AutomationFormState, [sea])
-    expect(buildScheduleRecord(scheduleToFormState(record), [sea])).toEqual(record)
+    const record = buildScheduleRecord(given, context(sea))
+    expect(buildScheduleRecord(scheduleToFormState(record), context(sea))).toEqual(record)
   }
 })
 
-test('An edit takes away what is chosen no more, and a picture that has left its collection stays chosen', () => {
-  const artwork = { title: 'Waves', url: 'https://a/w.jpg', sourceItemId: 'a' }
+test('an edit removes the old spread, and keeps a chosen picture that has left its collection', () => {
   const record = {
-    action: { type: 'display-specific-artwork', params: { collectionId: '7', artwork, spread: 'same' } },
+    action: {
+      type: 'display-specific-artwork',
+      params: { collectionId: '7', artwork: waves, spread: 'same' },
+    },
   }
-  const edited = scheduleToFormState(record as unknown as Partial<Schedule>)
-  const { action } = buildScheduleRecord({ ...edited, spread: '' }, [{ ...sea, remoteImages: [] }])
+  const { steps, ...edited } = scheduleToFormState(record as unknown as Partial<Schedule>)
+  const { action } = buildScheduleRecord(
+    { ...edited, steps: [{ ...steps[0]!, spread: '' }] },
+    context({ ...sea, remoteImages: [] }),
+  )
   expect(clearingUnchosen(action!).params).toMatchObject({
     target: null,
     spread: null,
@@ -169,42 +179,48 @@ test.each([
   ['nothing of a collection that has gone', [], null],
   ['nothing of one that couldn’t be read', [{ ...sea, imagesLoadFailed: true }], null],
 ] as [string, UserCollection[], string[] | null][])('A run gets %s', (_, collections, titles) => {
-  const syncing = form({ actionType: 'sync-collection', collectionId: '7' })
-  const random = form({ actionType: 'display-random-artwork', selectedCollectionIds: ['7'] })
+  const syncing = step('sync-collection', { collectionId: '7' })
+  const random = step('display-random-artwork', { collectionIds: ['7'] })
   const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
-  const rebuilt = [syncing, random].map((fields) => {
-    const stored = buildScheduleRecord(fields, [sea]).action as AutomationStep
+  const rebuilt = [syncing, random].map((one) => {
+    const stored = buildScheduleRecord(form({ steps: [one] }), context(sea)).action as AutomationStep
     return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
   })
   expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
   expect(titlesOf(rebuilt[1]?.imagePool)).toEqual(titles)
 })
 
-test('A slideshow that was off can be turned on again', () => {
-  const off = {
-    action: { type: 'set-slideshow-status', params: { mode: 'off', duration: '0' } },
-  } as Partial<Schedule>
-  expect(scheduleToFormState(off).slideshowDuration).toBe('60')
+test('a slideshow that was off can be turned on again', () => {
+  const off = { action: { type: 'set-slideshow-status', params: { mode: 'off', duration: '0' } } } as const
+  const { steps } = scheduleToFormState(off)
+  const on = form({ steps: [withSettings(steps[0]!, { mode: 'shuffled' })] })
+  expect(buildScheduleRecord(on, context()).action?.params).toEqual({ mode: 'shuffled', duration: '60' })
 })
 
-test('A spread that the target doesn’t offer becomes the usual one', () => {
-  const specific = form({
-    actionType: 'display-specific-artwork',
-    spread: 'different',
-    multiTarget: { kind: 'wall', wallId: 'w', wallName: null },
-  })
-  expect(withOfferedSpreads(specific).spread).toBe('split')
-  expect(withOfferedSpreads({ ...specific, multiTarget: { kind: 'all' } }).spread).toBe('same')
+test('a spread that the target doesn’t offer is replaced by the default', () => {
+  const specific = form({ steps: [step('display-specific-artwork', {}, 'different')], multiTarget: wall })
+  expect(withOfferedSpreads(specific).steps[0]!.spread).toBe('split')
+  expect(withOfferedSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
+})
+
+test('settings of a type are still there after another type was tried', () => {
+  const bright = step('set-brightness', { value: 9 })
+  const tried = withSettings({ ...bright, type: 'set-color-temperature' }, { value: 1 })
+  const { action } = buildScheduleRecord(form({ steps: [{ ...tried, type: 'set-brightness' }] }), context())
+  expect(action).toEqual({ type: 'set-brightness', params: { value: 9 } })
 })
 
 test.each([
-  [{ actionType: 'show-scene' }, true],
-  [{ actionType: 'display-specific-artwork', selectedCollectionId: '7' }, true],
-  [{ actionType: 'display-random-artwork' }, true],
-  [{ actionType: 'display-random-artwork', randomSource: 'tv-tracking' }, false],
-  [{ actionType: 'set-brightness' }, false],
-] as const)('%j is incomplete: %s', (fields, isIncomplete) => {
-  expect(isStepIncomplete({ ...createDefaultStep(), ...fields })).toBe(isIncomplete)
+  ['show-scene', {}, false],
+  ['display-specific-artwork', { collectionId: '7' }, false],
+  ['display-random-artwork', {}, false],
+  ['display-random-artwork', { collectionIds: ['7'] }, true],
+  ['display-random-artwork', { collectionIds: ['9'] }, false],
+  ['display-random-artwork', { randomSource: 'tv-tracking' }, true],
+  ['set-brightness', {}, true],
+] as const)('the wizard goes on after the step %s with %j: %s', (type, settings, isReady) => {
+  const empty = { ...sea, id: '9', remoteImages: [] }
+  expect(isActionReady([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(isReady)
 })
 
 const names = new Map([['7', { name: 'Seas today' }]])
@@ -230,9 +246,7 @@ test.each([
 })
 
 test('The wizard ends with a sentence', () => {
-  expect(describeStepForReview(createDefaultStep(), [], null, [], null)).toBe(
-    'set slideshow to shuffled (60 min)',
-  )
+  expect(describeStepsForReview([createDefaultStep()], context())).toBe('set slideshow to shuffled (60 min)')
   expect(describeFormScheduleForReview(form({}))).toBe('when you run it,')
   expect(
     describeFormScheduleForReview(

@@ -1,101 +1,101 @@
 import { Plus, X } from 'lucide-react'
-import type { Wall } from '../../../shared/bridge/settings'
-import type { Scene } from '../../../shared/bridge/scenesAndWalls'
-import type { UserCollection } from '../../collections/userCollection'
+import type { AutomationStep } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
 import { useOneClick } from '../../parts/useOneClick'
-import type { WindowTv } from '../../window/savedTvs'
-import { allSteps, maxAutomationSteps, type AutomationFormState } from '../form/formState'
-import { scheduleActionIcon } from '../scheduleActionIcon'
-import { actionTitle, automationActionCards } from './actionCards'
-import { activeView, addStep, removeStep, type Editing } from './editing'
+import { actionLook } from '../actionLook'
+import { maxAutomationSteps } from '../form/formState'
+import { settingsOf, withSettings } from '../form/stepFormState'
+import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
+import { addStep, changeStep, removeStep, type Editing } from './editing'
 import { SpreadChoice } from './SpreadChoice'
-import { StepSettings } from './StepSettings'
 import styles from './ActionPage.module.css'
 
-export interface ActionPageProps {
+interface ActionPageProps extends Omit<StepFormProps<unknown>, 'settings' | 'change'> {
   editing: Editing
   isNew: boolean
-  tvs: readonly WindowTv[]
-  walls: readonly Wall[]
-  /** Null until they are known. */
-  scenes: readonly Scene[] | null
-  collections: readonly UserCollection[]
-  onEditing(next: Editing): void
-  change(changes: Partial<AutomationFormState>): void
+  onEditing(change: (now: Editing) => Editing): void
 }
 
 /** What the automation does: one step, or several in order. */
-export function ActionPage(props: ActionPageProps) {
-  const { editing, isNew, tvs, change } = props
-  const { activeStep, recordSteps } = editing
-  const view = activeView(editing)
-  const cards = automationActionCards.filter(
-    ({ type }) => type !== 'show-scene' || tvs.length > 1 || view.actionType === 'show-scene',
-  )
+export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageProps) {
+  const { form, activeStep, recordSteps } = editing
+  const step = form.steps[activeStep]!
+  const Form = stepTypeOf(step)?.Form
+  const change = (changed: (now: typeof step) => typeof step) =>
+    onEditing((now) => changeStep(now, activeStep, changed))
   return (
     <>
-      <Steps {...props} />
+      <Steps editing={editing} onEditing={onEditing} />
       {(isNew || activeStep >= recordSteps) && (
         <section>
           <h3 className={styles.label}>Action</h3>
           <div role="group" aria-label="Action" className={styles.actions}>
-            {cards.map(({ type, title, tooltip: text }) => {
-              const Icon = scheduleActionIcon(type)
-              const isChosen = type === view.actionType
+            {Object.entries(stepTypes).map(([type, { icon: Icon, card }]) => {
+              const isChosen = type === step.type
+              if (card.needsSeveralTvs && ofForm.tvs.length < 2 && !isChosen) return null
               return (
                 <button
                   key={type}
                   type="button"
                   aria-pressed={isChosen}
                   className={classes(styles.action, isChosen && styles.chosen)}
-                  onClick={() => change({ actionType: type })}
-                  {...tooltip(text)}
+                  onClick={() => change((now) => ({ ...now, type: type as AutomationStep['type'] }))}
+                  {...tooltip(card.tooltip)}
                 >
                   <Icon aria-hidden />
-                  {title}
+                  {card.title}
                 </button>
               )
             })}
           </div>
         </section>
       )}
-      <StepSettings {...props} view={view} />
-      <SpreadChoice step={view} target={view.multiTarget} onChoose={(spread) => change({ spread })} />
+      {Form && (
+        <Form
+          {...ofForm}
+          settings={settingsOf(step)}
+          change={(changes) => change((now) => withSettings(now, changes))}
+        />
+      )}
+      <SpreadChoice
+        step={step}
+        target={form.multiTarget}
+        onChoose={(spread) => change((now) => ({ ...now, spread }))}
+      />
     </>
   )
 }
 
-function Steps({ editing, onEditing }: ActionPageProps) {
-  const steps = allSteps(editing.form)
+function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEditing'>) {
+  const { steps } = editing.form
   useOneClick(steps.length)
   return (
     <section>
       <h3 className={styles.label}>Steps</h3>
       <ol className={styles.steps}>
-        {steps.map(({ actionType }, index) => {
-          const Icon = scheduleActionIcon(actionType)
+        {steps.map((step, index) => {
+          const Icon = actionLook(step).icon
           const isActive = index === editing.activeStep
           return (
             <li key={index} className={classes(styles.step, isActive && styles.chosen)}>
               <button
                 type="button"
                 aria-current={isActive ? 'step' : undefined}
-                onClick={() => onEditing({ ...editing, activeStep: index })}
+                onClick={() => onEditing((now) => ({ ...now, activeStep: index }))}
               >
                 <span className={styles.number}>{index + 1}</span>
                 <Icon aria-hidden />
-                {actionTitle(actionType)}
+                {stepTypeOf(step)?.card.title ?? 'Step'}
               </button>
               {steps.length > 1 && (
                 <IconButton
                   small
                   label={`Remove step ${index + 1}`}
                   icon={<X />}
-                  onClick={() => onEditing(removeStep(editing, index))}
+                  onClick={() => onEditing((now) => removeStep(now, index))}
                 />
               )}
             </li>
@@ -103,7 +103,7 @@ function Steps({ editing, onEditing }: ActionPageProps) {
         })}
         {steps.length < maxAutomationSteps && (
           <li>
-            <Button variant="quiet" icon={<Plus />} onClick={() => onEditing(addStep(editing))}>
+            <Button variant="quiet" icon={<Plus />} onClick={() => onEditing(addStep)}>
               Add Step
             </Button>
           </li>

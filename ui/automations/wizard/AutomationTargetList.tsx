@@ -1,12 +1,12 @@
 import { Circle, CircleCheck, LayoutGrid, Tv } from 'lucide-react'
+import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { ArtworkSpread } from '../../../shared/bridge/automations'
 import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
-import { allSteps, type AutomationFormState } from '../form/formState'
-import { showsScenesOnly } from './nextRules'
+import type { AutomationFormState } from '../form/formState'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './AutomationTargetList.module.css'
 
@@ -24,8 +24,7 @@ type TargetMark = 'current' | 'covered' | null
 /** Where the automation runs: one TV, a wall, or all of them. */
 export function TargetPage(props: TargetProps) {
   const { form, tvs, onSpread } = props
-  const steps = allSteps(form)
-  const { multiTarget, targetType, targetDeviceKey, targetTvName } = form
+  const { steps, multiTarget, targetType, targetDeviceKey, targetTvName } = form
   const isGone =
     !multiTarget &&
     targetType === 'specific-tv' &&
@@ -33,7 +32,7 @@ export function TargetPage(props: TargetProps) {
     !tvs.some((tv) => tvKeyOf(tv) === targetDeviceKey)
   return (
     <>
-      {showsScenesOnly(form) ? (
+      {showsOnlyScenes(steps) ? (
         <p className={styles.note}>A scene goes to its own TVs, so there is nothing to choose here.</p>
       ) : tvs.length === 0 ? (
         <p className={styles.note}>

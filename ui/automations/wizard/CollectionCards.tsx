@@ -2,14 +2,14 @@ import { HardDrive } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
-import type { UserCollection } from '../../collections/userCollection'
+import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { classes } from '../../parts/classes'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {
   label: string
-  collections: readonly UserCollection[]
+  collections: CollectionsById
   isChosen(id: string): boolean
   onChoose(id: string): void
 }
@@ -21,14 +21,13 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
   return (
     <section>
       <h3 className={styles.label}>{label}</h3>
-      {collections.length === 0 ? (
+      {collections.size === 0 ? (
         <p className={styles.note}>
           No collections yet. Create or save a collection first, then come back here.
         </p>
       ) : (
         <ul className={styles.cards}>
-          {collections.map((collection) => {
-            const id = String(collection.id)
+          {[...collections].map(([id, collection]) => {
             const isOn = isChosen(id)
             return (
               <li key={id}>

@@ -1,7 +1,8 @@
 import { useMemo, useRef, useState, type FormEvent } from 'react'
 import { ChevronRight } from 'lucide-react'
+import { SEQUENCE_ACTION } from '../../../shared/automationActions'
 import type { Schedule } from '../../../shared/bridge/automations'
-import type { UserCollection } from '../../collections/userCollection'
+import type { CollectionsById } from '../../collections/userCollection'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
@@ -10,13 +11,13 @@ import { useOneClick } from '../../parts/useOneClick'
 import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
-import { allSteps, createAutomationFormState, type AutomationFormState } from '../form/formState'
+import { actionLook } from '../actionLook'
+import { createAutomationFormState, type AutomationFormState } from '../form/formState'
 import { scheduleToFormState } from '../form/scheduleRecord'
-import { scheduleActionIcon } from '../scheduleActionIcon'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
-import { activeView, changeForm, changeStep, type Editing } from './editing'
-import { isActionReady, isTargetReady, isTimingReady, poolOf } from './nextRules'
+import { changeForm, changeStep, type Editing } from './editing'
+import { isActionReady, isTargetReady, isTimingReady } from './nextRules'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './SchedulerModal.module.css'
@@ -25,7 +26,7 @@ interface SchedulerModalProps {
   isOpen: boolean
   /** The one that is edited; null for a new one. */
   schedule: Schedule | null
-  collections: readonly UserCollection[]
+  collections: CollectionsById
   primaryTvName: string | null
   selectedTVs: readonly WindowTv[]
   /** Settles when the form is stored, or when its user knows why it isn't. */
@@ -75,20 +76,14 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   }
   useOneClick(page)
 
-  const form = { ...editing.form, primaryTvName }
-  const view = { ...activeView(editing), primaryTvName }
+  const { form, activeStep } = editing
+  const { steps } = form
   const change = (changes: Partial<AutomationFormState>) => setEditing((now) => changeForm(now, changes))
-  // It may hold thousands of pictures, so not at each key that is pressed.
-  const { selectedCollectionIds } = view
-  const pool = useMemo(
-    () => poolOf({ selectedCollectionIds }, collections),
-    [selectedCollectionIds, collections],
+  const isActionDone = useMemo(
+    () => isActionReady(steps, activeStep, collections),
+    [steps, activeStep, collections],
   )
-  const isReady = [
-    isActionReady(form, view, pool),
-    isTargetReady(form, walls, selectedTVs),
-    isTimingReady(form),
-  ]
+  const isReady = [isActionDone, isTargetReady(form, walls, selectedTVs), isTimingReady(form)]
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
@@ -104,7 +99,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
     await onSave(form, schedule?.id ?? null).finally(() => setSaving(false))
   }
 
-  const Icon = scheduleActionIcon(allSteps(form).length > 1 ? 'sequence' : form.actionType)
+  const Icon = actionLook(steps.length > 1 ? { type: SEQUENCE_ACTION } : steps[0]).icon
   return (
     <form className={styles.wizard} onSubmit={(event) => void submit(event)}>
       <TextField
@@ -125,14 +120,13 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
       <div ref={body} tabIndex={-1} className={styles.page}>
         {page === 0 && (
           <ActionPage
-            editing={{ ...editing, form }}
+            editing={editing}
             isNew={!schedule}
             tvs={selectedTVs}
-            walls={walls}
             scenes={scenes}
             collections={collections}
+            primaryTvName={primaryTvName}
             onEditing={setEditing}
-            change={change}
           />
         )}
         {page === 1 && (
@@ -141,13 +135,21 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
             tvs={selectedTVs}
             walls={walls}
             change={change}
-            onSpread={(step, spread) => setEditing((now) => changeStep(now, step, { spread }))}
+            onSpread={(step, spread) =>
+              setEditing((now) => changeStep(now, step, (old) => ({ ...old, spread })))
+            }
           />
         )}
         {page === lastPage && <SchedulePage form={form} change={change} />}
       </div>
       {page === lastPage && (
-        <ReviewSentence form={form} pool={pool} collections={collections} walls={walls} tvs={selectedTVs} />
+        <ReviewSentence
+          form={form}
+          collections={collections}
+          primaryTvName={primaryTvName}
+          walls={walls}
+          tvs={selectedTVs}
+        />
       )}
       <footer className={styles.actions}>
         {/* Enter presses a form's first submit button. A disabled one would keep it from asking for the name. */}
@@ -173,7 +175,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
 function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
   if (schedule) {
     const form = scheduleToFormState(schedule)
-    return { form, activeStep: 0, recordSteps: 1 + form.extraSteps.length }
+    return { form, activeStep: 0, recordSteps: form.steps.length }
   }
   const [tv, ...others] = tvs
   const tvKey = others.length === 0 ? tvKeyOf(tv) : null

@@ -1,11 +1,16 @@
 import type { ArtworkSpread, AutomationTarget } from '../../../shared/bridge/automations'
-import { spreadsOffered, type StepFields } from '../form/formState'
-import { spreadLabels } from './actionCards'
+import { spreadsOffered, type StepFormState } from '../form/stepFormState'
 import { Pills } from './Pills'
+
+const spreadLabels: Record<ArtworkSpread, string> = {
+  split: 'Across the wall',
+  same: 'Same on each TV',
+  different: 'Different on each TV',
+}
 
 interface SpreadChoiceProps {
   label?: string
-  step: StepFields
+  step: StepFormState
   target: AutomationTarget | null
   onChoose(spread: ArtworkSpread): void
 }

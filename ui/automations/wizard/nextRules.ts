@@ -1,39 +1,35 @@
+import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { UserCollection } from '../../collections/userCollection'
+import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import { tvKeyOf } from '../../window/savedTvs'
-import { buildImagePool } from '../form/artworkSnapshots'
-import { allSteps, isStepIncomplete, type AutomationFormState } from '../form/formState'
+import type { AutomationFormState } from '../form/formState'
+import { settingsOf, type StepFormState } from '../form/stepFormState'
+import { stepTypeOf } from '../stepTypes'
 
-export const showsScenesOnly = (form: AutomationFormState): boolean =>
-  allSteps(form).every(({ actionType }) => actionType === 'show-scene')
-
-/** The pictures that a random step can pick among. */
-export const poolOf = (
-  { selectedCollectionIds }: Pick<AutomationFormState, 'selectedCollectionIds'>,
-  collections: readonly UserCollection[],
-) => buildImagePool(collections.filter(({ id }) => selectedCollectionIds.includes(String(id))))
-
-/** Whether the page "Action" is complete. `pool` is that of the step on the page. */
-export const isActionReady = (
-  form: AutomationFormState,
-  active: AutomationFormState,
-  pool: readonly unknown[],
-): boolean =>
-  !allSteps(form).some(isStepIncomplete) &&
-  !(
-    active.actionType === 'display-random-artwork' &&
-    active.randomSource !== 'tv-tracking' &&
-    pool.length === 0
+/**
+ * Whether the page "Action" is complete. Reads all pictures of the active step's collections, which may be thousands, so
+ * don't call it at each key press.
+ */
+export function isActionReady(
+  steps: readonly StepFormState[],
+  activeStep: number,
+  collections: CollectionsById,
+): boolean {
+  const active = steps[activeStep]!
+  return (
+    !steps.some((step) => stepTypeOf(step)?.missing?.(settingsOf(step))) &&
+    !stepTypeOf(active)?.isEmpty?.(settingsOf(active), collections)
   )
+}
 
 export function isTargetReady(
   form: AutomationFormState,
   walls: readonly Wall[],
   tvs: readonly WindowTv[],
 ): boolean {
-  const { multiTarget, targetType, targetDeviceKey } = form
-  if (showsScenesOnly(form) || multiTarget?.kind === 'all') return true
+  const { steps, multiTarget, targetType, targetDeviceKey } = form
+  if (showsOnlyScenes(steps) || multiTarget?.kind === 'all') return true
   if (multiTarget?.kind === 'wall') return walls.some(({ id }) => id === multiTarget.wallId)
   return (
     targetType === 'specific-tv' &&

@@ -1,5 +1,6 @@
 import type { CSSProperties } from 'react'
-import { automationActionPill, describeAutomationSchedule } from '../../automations/automationSummaries'
+import { actionLook } from '../../automations/actionLook'
+import { describeAutomationSchedule } from '../../automations/automationSummaries'
 import { Picture } from '../../parts/Picture'
 import { PicturePlaceholder } from '../library/TvArtTile'
 import { useThumbnail } from '../library/useThumbnail'
@@ -79,7 +80,7 @@ export function AutomationsPanel({
               <li
                 key={schedule.id}
                 className={schedule.enabled ? undefined : styles.paused}
-                style={{ '--action-color': automationActionPill(schedule).color } as CSSProperties}
+                style={{ '--action-color': actionLook(schedule.action).pill.color } as CSSProperties}
               >
                 <Icon aria-hidden />
                 <span>

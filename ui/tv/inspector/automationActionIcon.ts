@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react'
-import { generalAutomationIcon, scheduleActionIcon } from '../../automations/scheduleActionIcon'
+import { SCENE_ACTION, SEQUENCE_ACTION } from '../../../shared/automationActions'
+import { actionLook, generalLook } from '../../automations/actionLook'
 
-/** Scenes and sequences involve more than this TV, so they get the general automation icon. */
+/** Scenes and sequences concern more than this TV, so they get no icon of their own beside its art. */
 export const automationActionIcon = (type: string): LucideIcon =>
-  type === 'show-scene' || type === 'sequence' ? generalAutomationIcon : scheduleActionIcon(type)
+  type === SCENE_ACTION || type === SEQUENCE_ACTION ? generalLook.icon : actionLook({ type }).icon

@@ -1,0 +1,249 @@
+import type { Artwork } from '../../shared/artwork'
+import { getArtworkStableId } from '../../shared/artworkStableId'
+import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../shared/bridge/automations'
+import type { WallPanel } from '../../shared/bridge/settings'
+import type { TvArtItem } from '../../shared/bridge/tv'
+import { isObject } from '../../shared/jsonObject'
+import { messageOf } from '../../shared/messageOf'
+import type { Host } from '../host'
+import { normalizeArtModeStatusValue } from '../tv/art/artItems'
+import { isInArtMode } from '../tv/art/isInArtMode'
+import { uniqueTvArt } from '../tv/art/tvArtSelection'
+import { removeQuietly } from '../walls/wallPictures'
+import type { FairPick } from './rotationStateService'
+import {
+  fetchScheduledArtworkOriginal,
+  getScheduledArtworkLabel,
+  pickRandomScheduledArtwork,
+  prepareScheduledArtworkUpload,
+} from './scheduledArtwork'
+import {
+  connectionTo,
+  onEachTv,
+  type OneTvRun,
+  type Panel,
+  type SeveralTvsRun,
+  type StepResult,
+} from './stepRuns'
+
+type RandomArtwork = RandomArtworkStep['params']
+
+const noTvArt = 'There is no artwork available on the primary TV for this automation.'
+
+/** Sends a picture to one TV, and shows it unless somebody is watching a programme there. */
+export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
+  const { host, tv, source, log } = run
+  const title = getScheduledArtworkLabel(artwork)
+  const file = await prepareScheduledArtworkUpload(host, artwork, tv)
+  try {
+    const result = await host.uploads.uploadImagePathToTv(file, tv, artwork as Artwork)
+    const { content_id: contentId, category_id: categoryId = null } = result
+    if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
+    const displayed = await select(run, { contentId, categoryId, title })
+    const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
+    log(event, { source, tv, artworkTitle: title, contentId, categoryId })
+    return { ...result, artworkTitle: title, displayed }
+  } finally {
+    await host.files.deleteTemp(file)
+  }
+}
+
+/** Picks one of the pictures that a random step has stored. */
+export async function pickFromPool(
+  { host, schedule, source, tv, log }: OneTvRun,
+  { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
+): Promise<ArtworkSnapshot> {
+  const details = (item: ArtworkSnapshot) => ({
+    source,
+    tv,
+    artworkTitle: getScheduledArtworkLabel(item),
+    randomSource,
+    repeatBehavior,
+  })
+  if (repeatBehavior !== 'fair-rotation') {
+    const item = pickRandomScheduledArtwork(imagePool)
+    log('random-artwork-selected', details(item))
+    return item
+  }
+  const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
+  if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
+  const pick = await host.rotation.pickFairRotationCandidate(
+    schedule,
+    pool as ArtworkSnapshot[],
+    getArtworkStableId,
+  )
+  if (!pick.item) throw new Error('This random artwork schedule has an invalid image pool.')
+  log('random-artwork-selected', { ...details(pick.item), ...rotationDetails(pick) })
+  return pick.item
+}
+
+/** Shows one of the pieces that the TV has already, but not the one that hangs there now. */
+export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
+  const { host, schedule, connection, log, tv } = run
+  const [list, current] = await Promise.all([
+    connection().getArtList(),
+    connection()
+      .getCurrentArt()
+      .catch(() => null),
+  ])
+  const art = uniqueTvArt(list)
+  if (art.length === 0) throw new Error(noTvArt)
+  const shownId = current?.content_id ?? current?.contentId
+  const others = art.length > 1 ? art.filter(({ content_id }) => content_id !== shownId) : art
+  const details = { source: 'tv-library', tv }
+  const event = 'random-tv-artwork-selected'
+
+  let item: TvArtItem
+  if (repeatBehavior === 'fair-rotation') {
+    const next = () => host.rotation.pickFairRotationCandidate(schedule, art, ({ content_id }) => content_id)
+    let pick = await next()
+    if (pick.item?.content_id === shownId && art.length > 1) pick = await next()
+    if (!pick.item) throw new Error(noTvArt)
+    item = pick.item
+    const fair = { repeatBehavior, artworkCount: art.length, ...rotationDetails(pick) }
+    log(event, { ...details, ...pieceDetails(item), ...fair })
+  } else {
+    item = pickRandomScheduledArtwork(others)
+    log(event, { ...details, ...pieceDetails(item), artworkCount: others.length })
+  }
+
+  const { artworkTitle: title, contentId, categoryId } = pieceDetails(item)
+  if (!contentId) throw new Error('The selected TV artwork is missing a content id.')
+  const displayed = await select(run, { contentId, categoryId, version: item.image_date, title })
+  return {
+    success: true,
+    content_id: contentId,
+    category_id: categoryId,
+    artworkTitle: title,
+    selectedExisting: true,
+    displayed,
+  }
+}
+
+const pieceDetails = (item: TvArtItem) => ({
+  artworkTitle: getScheduledArtworkLabel(item),
+  contentId: item.content_id,
+  categoryId: item.category_id ?? null,
+})
+
+const rotationDetails = ({ cursor, cycleLength }: FairPick<unknown>) => ({
+  rotationCursor: cursor,
+  rotationCycleLength: cycleLength,
+})
+
+interface Piece {
+  contentId: string
+  categoryId: string | null
+  version?: string | null
+  title: string
+}
+
+/**
+ * Shows a piece on a TV that is in Art Mode. Another TV only notes it, and shows it when Art Mode begins. Returns whether
+ * the piece is shown now.
+ */
+async function select(run: OneTvRun, { contentId, categoryId, version, title }: Piece): Promise<boolean> {
+  const isShown = await showsArt(run)
+  if (isShown) await run.host.piecesOnTv.show(run.connection(), { contentId, categoryId, version, title })
+  else await run.connection().selectImage(contentId, categoryId, false, version)
+  return isShown
+}
+
+/** False when the TV doesn't answer: somebody may be watching a programme, which must not be interrupted. */
+async function showsArt({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
+  try {
+    const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())
+    const shouldShow = artModeValue === 'on'
+    log('artmode-status-checked', { source, tv, artModeValue, shouldShow })
+    return shouldShow
+  } catch (error) {
+    log('artmode-status-check-failed', { source, tv, error: messageOf(error) })
+    return false
+  }
+}
+
+/** Sends pictures to several TVs. `pick` chooses one: for each TV with the spread "different", else for all of them. */
+export async function sendArtworkToSeveralTvs(
+  run: SeveralTvsRun,
+  spread: ArtworkSpread,
+  pick: () => ArtworkSnapshot,
+): Promise<StepResult[]> {
+  const { host, panels, wall } = run
+  const { ready, skipped } = await splitByArtMode(run)
+  if (ready.length === 0) return skipped
+  const picks = ready.map(pick)
+  if (spread === 'different') {
+    const sends = ready.map((panel, index) =>
+      send(host, picks[index]!, [panel], 'same').catch((error: unknown): StepResult[] => [
+        { tvKey: panel.tvKey, success: false, error: messageOf(error) },
+      ]),
+    )
+    return [...(await Promise.all(sends)).flat(), ...skipped]
+  }
+  const isSplit = spread === 'split' && wall !== null
+  // Without the skipped TV's part, the picture across the wall would have a hole.
+  if (isSplit && skipped.length > 0) {
+    return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
+  }
+  return [...(await send(host, picks[0]!, ready, isSplit ? 'split' : 'same')), ...skipped]
+}
+
+async function send(
+  host: Host,
+  artwork: ArtworkSnapshot,
+  panels: readonly Panel[],
+  mode: 'split' | 'same',
+): Promise<StepResult[]> {
+  const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
+  try {
+    const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
+    const outcomes = await host.wallSends.sendPictureToWall(request)
+    // Only a wall's list of recent sends shows these thumbnails, and automations aren't listed there.
+    for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)
+    return outcomes
+  } finally {
+    await host.files.deleteTemp(imagePath)
+  }
+}
+
+/** Picks a picture for several TVs. Unlike on one TV, there is no fair rotation. */
+export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
+  if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
+    throw new Error('This action has no artwork to choose from.')
+  }
+  return pickRandomScheduledArtwork(imagePool)
+}
+
+/** Shows on each TV one of the pieces that it has already. */
+export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
+  const { ready, skipped } = await splitByArtMode(run)
+  const results = await onEachTv(run.host, ready, async (tv) => {
+    const art = uniqueTvArt(await tv.getArtList({ forceRefresh: true, throwOnError: true }))
+    if (art.length === 0) throw new Error('There is no artwork available on the TV.')
+    const { content_id, category_id, image_date } = pickRandomScheduledArtwork(art)
+    await tv.selectImage(content_id, category_id, true, image_date)
+  })
+  return [...results, ...skipped]
+}
+
+/**
+ * Skips the TVs on which somebody may be watching a programme. TVs that are off count as ready: the step then reports
+ * that they aren't connected.
+ */
+async function splitByArtMode({
+  host,
+  panels,
+}: SeveralTvsRun): Promise<{ ready: Panel[]; skipped: StepResult[] }> {
+  const isReady = await Promise.all(
+    panels.map(async ({ tvKey }) => {
+      const connection = connectionTo(host, tvKey)
+      return !connection || isInArtMode(connection)
+    }),
+  )
+  return {
+    ready: panels.filter((_, index) => isReady[index]),
+    skipped: panels
+      .filter((_, index) => !isReady[index])
+      .map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'not-in-art-mode' })),
+  }
+}

@@ -1,0 +1,83 @@
+import type { Schedule } from '../../shared/bridge/automations'
+import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
+import { messageOf } from '../../shared/messageOf'
+import type { Host } from '../host'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { LogExecution } from './executionLog'
+import type { RunContext } from './schedulerService'
+
+/** A step that runs on one TV, which is connected. */
+export interface OneTvRun {
+  host: Host
+  /** The automation. Its action is the step that runs. */
+  schedule: Schedule
+  source: RunContext['source']
+  tv: SavedTv
+  /** Gives the TV's connection for one request. */
+  connection(): SimpleTvConnection
+  log: LogExecution
+}
+
+/** A step that runs on a wall or on all TVs. Some of them may be off. */
+export interface SeveralTvsRun {
+  host: Host
+  panels: readonly Panel[]
+  /** Null for all TVs. */
+  wall: Wall | null
+}
+
+/** One of several TVs. On a wall, it has a place and a size. */
+export type Panel = Pick<WallPanel, 'tvKey' | 'orientation'> & Partial<WallPanel>
+
+/** What a step has done on one TV. */
+export interface StepResult {
+  tvKey: string | null
+  success: boolean
+  error?: string
+  offline?: boolean
+  skipped?: boolean
+  reason?: 'not-in-art-mode' | 'wall-in-use'
+  result?: unknown
+}
+
+/** Runs a step on the automation's target. */
+export interface TargetRunner<Params> {
+  onOneTv(run: OneTvRun, params: Params): Promise<unknown>
+  onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
+}
+
+/** Runs a step that names its TVs itself, so that the automation's target doesn't matter. */
+export interface OwnTvsRunner<Params> {
+  onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
+}
+
+type TvCommand<Params> = (tv: SimpleTvConnection, params: Params) => Promise<unknown>
+
+/** For a step that sends the same request to each TV. */
+export const tvCommand = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
+  onOneTv: ({ connection }, params) => send(connection(), params),
+  onSeveralTvs: ({ host, panels }, params) => onEachTv(host, panels, (tv) => send(tv, params)),
+})
+
+/** Does the same on several TVs at once. A TV that is off or refuses doesn't stop the others. */
+export const onEachTv = (
+  host: Host,
+  panels: readonly Panel[],
+  work: (tv: SimpleTvConnection) => Promise<unknown>,
+): Promise<StepResult[]> =>
+  Promise.all(
+    panels.map(async ({ tvKey }): Promise<StepResult> => {
+      const connection = connectionTo(host, tvKey)
+      if (!connection) return { tvKey, success: false, offline: true, error: 'Not connected' }
+      try {
+        await work(connection)
+        return { tvKey, success: true }
+      } catch (error) {
+        return { tvKey, success: false, error: messageOf(error) }
+      }
+    }),
+  )
+
+/** Null while the TV isn't connected. */
+export const connectionTo = ({ windowServices }: Host, tvKey: Panel['tvKey']): SimpleTvConnection | null =>
+  windowServices.pool?.getConnection(tvKey)?.connection ?? null

@@ -1,0 +1,187 @@
+import type { AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import { hasArtworkSource } from '../../shared/artworkSnapshots'
+import type { JsonObject } from '../../shared/jsonObject'
+import { showSceneForAutomation } from '../scenes/sceneShowing'
+import {
+  pickFromPool,
+  randomPictureOf,
+  sendArtwork,
+  sendArtworkToSeveralTvs,
+  showRandomPiece,
+  showRandomPieceOnEachTv,
+} from './artworkSteps'
+import { tvCommand, type OwnTvsRunner, type TargetRunner } from './stepRuns'
+import { syncCollection } from './syncCollection'
+
+/**
+ * All that the host knows about one type of step. To add a type, declare its parameters in
+ * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `ui/automations/stepTypes.ts`.
+ */
+interface StepType<Params> {
+  /** Throws an error when a step with these parameters must not be stored. */
+  validate(params: JsonObject): void
+  /** Stands before the names of its automations in the tray's menu. */
+  trayMark: string
+  /** Says in the tray's menu what the step does. */
+  trayText(params: Params): string
+  run: TargetRunner<Params> | OwnTvsRunner<Params>
+  /**
+   * For a step that stores the pictures of collections: the parameter that holds them. A run gets the pictures that the
+   * collections have by then.
+   */
+  picturesIn?(params: Params): 'imagePool' | 'remoteImages' | null
+}
+
+type StepTypes = {
+  readonly [Type in AutomationStep['type']]: StepType<Extract<AutomationStep, { type: Type }>['params']>
+}
+
+const stepTypes: StepTypes = {
+  'set-slideshow-status': {
+    validate: ({ mode }) =>
+      check(
+        ['shuffled', 'sequential', 'off'].includes(String(mode)),
+        'Slideshow automations must use shuffled, sequential, or off',
+      ),
+    trayMark: '▤',
+    trayText: ({ mode }) =>
+      mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
+    run: tvCommand((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
+      mode === 'off'
+        ? tv.setSlideshowStatus('0', 'off')
+        : tv.setSlideshowStatus(duration, mode, categoryId || undefined),
+    ),
+  },
+
+  'set-brightness': {
+    validate: ({ value }) =>
+      check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
+    trayMark: '☼',
+    trayText: ({ value }) => `Set brightness to ${value}`,
+    run: tvCommand((tv, { value }) => tv.setBrightness(value)),
+  },
+
+  'set-color-temperature': {
+    validate: ({ value }) =>
+      check(isBetween(value, -5, 5), 'Color tone automations must use a value between -5 and 5'),
+    trayMark: '◐',
+    trayText({ value }) {
+      const tone = Number(value) || 0
+      return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
+    },
+    run: tvCommand((tv, { value }) => tv.setColorTemperature(value)),
+  },
+
+  'display-specific-artwork': {
+    validate({ collectionId, artwork }) {
+      check(collectionId, 'Specific artwork automations must target a collection')
+      check(hasArtworkSource(artwork), 'Specific artwork automations must include a valid artwork snapshot')
+    },
+    trayMark: '▣',
+    trayText({ artwork, collectionName }) {
+      const what = artwork?.title || (collectionName ? 'artwork' : 'specific artwork')
+      return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
+    },
+    run: {
+      onOneTv: (run, { artwork }) => sendArtwork(run, artwork),
+      onSeveralTvs: (run, { artwork, spread }) =>
+        sendArtworkToSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), () => {
+          check(artwork, 'This action is missing artwork.')
+          return artwork
+        }),
+    },
+  },
+
+  'display-random-artwork': {
+    validate({ repeatBehavior, randomSource, collectionIds, imagePool }) {
+      check(
+        repeatBehavior === undefined || ['allow-repeat', 'fair-rotation'].includes(String(repeatBehavior)),
+        'Random artwork automations must use allow-repeat or fair-rotation',
+      )
+      if (randomSource === 'tv-tracking') return
+      check(
+        Array.isArray(collectionIds) && collectionIds.length > 0,
+        'Random artwork automations must target at least one collection',
+      )
+      check(
+        Array.isArray(imagePool) && imagePool.length > 0,
+        'Random artwork automations must include at least one artwork',
+      )
+      check(
+        imagePool.every(hasArtworkSource),
+        'Random artwork automations must include valid artwork snapshots',
+      )
+    },
+    trayMark: '✦',
+    trayText({ randomSource, tvName, collectionNames = [], repeatBehavior }) {
+      const names = collectionNames.filter(Boolean)
+      const from = names.length > 1 ? `${names.length} collections` : names[0]
+      const source =
+        randomSource === 'tv-tracking' ? ` already on ${tvName || 'TV'}` : from ? ` from ${from}` : ''
+      return `Show random artwork${source}${repeatBehavior === 'fair-rotation' ? ' (fair rotation)' : ''}`
+    },
+    run: {
+      onOneTv: async (run, params) =>
+        params.randomSource === 'tv-tracking'
+          ? showRandomPiece(run, params)
+          : sendArtwork(run, await pickFromPool(run, params)),
+      onSeveralTvs: (run, { randomSource, imagePool, spread }) =>
+        randomSource === 'tv-tracking'
+          ? showRandomPieceOnEachTv(run)
+          : sendArtworkToSeveralTvs(run, spread || 'different', () => randomPictureOf(imagePool)),
+    },
+    picturesIn: ({ randomSource }) => (randomSource === 'tv-tracking' ? null : 'imagePool'),
+  },
+
+  'sync-collection': {
+    validate({ collectionId, remoteImages }) {
+      check(collectionId, 'Collection sync automations must target a collection')
+      check(
+        remoteImages == null || Array.isArray(remoteImages),
+        'Collection sync automations must store collection images as a list',
+      )
+    },
+    trayMark: '↻',
+    trayText: ({ collectionName }) => `Sync ${collectionName || 'collection'}`,
+    run: {
+      onOneTv: syncCollection,
+      onSeveralTvs() {
+        throw new Error("Syncing a collection to several TVs at once isn't available on the Mac yet.")
+      },
+    },
+    picturesIn: () => 'remoteImages',
+  },
+
+  'show-scene': {
+    validate: ({ sceneId }) => check(sceneId, 'Scene automations must include a scene'),
+    trayMark: '•',
+    trayText: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
+    run: {
+      async onOwnTvs(host, { sceneId }) {
+        check(sceneId, 'Choose a scene for this automation')
+        return showSceneForAutomation(host, sceneId)
+      },
+    },
+  },
+}
+
+/**
+ * The entry for a step or an action. Null for a sequence, and for a type that this version doesn't know: newer versions
+ * and the phone app store their automations on the same account.
+ */
+export function stepTypeOf(
+  step: { type?: unknown } | null | undefined,
+): StepType<ScheduleAction['params']> | null {
+  const type = String(step?.type)
+  return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
+}
+
+function check(condition: unknown, message: string): asserts condition {
+  if (!condition) throw new Error(message)
+}
+
+/** Numbers may be stored as text. */
+function isBetween(value: unknown, least: number, most: number): boolean {
+  const number = value === undefined ? NaN : Number(value)
+  return number >= least && number <= most
+}

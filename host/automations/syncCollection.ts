@@ -1,0 +1,27 @@
+import type { SyncCollectionStep } from '../../shared/bridge/automations'
+import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
+import type { OneTvRun } from './stepRuns'
+
+/** Syncs a collection to one TV. The window shows the progress, as for a sync that was started there. */
+export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
+  const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
+  if (!collectionId) throw new Error('Choose a collection for this schedule')
+  const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages : []
+  const state = await host.library.getCollectionState(collectionId)
+  if (state.type !== 'local' && remoteImages.length === 0 && !state.localArtifacts.length) {
+    throw new Error('This collection needs saved images before it can be scheduled')
+  }
+  const request = {
+    collectionId,
+    tvKey: host.ledger.getTvKey(tv)!,
+    clearExisting: Boolean(clearExisting),
+    clearScope,
+    orientationMode,
+    remoteImages,
+  }
+  const status = await applyCollectionToConnectedTv(host, request, () => host.tvConnections.reach(tv))
+  if (status.state === 'completed') return status
+  // Also after a stop or a lost connection, the run must fail: a one-time automation would count as completed.
+  const reason = status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
+  throw new Error(('lastError' in status && status.lastError) || reason)
+}

@@ -1,0 +1,32 @@
+import type { AutomationStep, ScheduleAction } from './bridge/automations'
+import { isObject, type JsonObject } from './jsonObject'
+
+const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
+
+/** Whether the snapshot names a file or an address from which the picture can be fetched again. */
+export function hasArtworkSource(snapshot: unknown): boolean {
+  if (!isObject(snapshot)) return false
+  const urls = isObject(snapshot.urls) ? snapshot.urls : {}
+  return [
+    snapshot.localPath,
+    snapshot.full_url,
+    snapshot.url,
+    urls.raw,
+    urls.full,
+    urls.regular,
+    urls.thumb,
+  ].some(isFilled)
+}
+
+const isOnThisComputer = (snapshot: unknown): boolean =>
+  isObject(snapshot) &&
+  (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
+
+/**
+ * Whether a step shows pictures that only this computer has. Other computers of the user couldn't run it, so its
+ * automation isn't stored on the account.
+ */
+export function showsLocalPictures({ params }: AutomationStep | ScheduleAction): boolean {
+  const { artwork, imagePool } = params as unknown as JsonObject
+  return [artwork, ...(Array.isArray(imagePool) ? imagePool : [])].some(isOnThisComputer)
+}

@@ -1,0 +1,17 @@
+import { CalendarClock, ListOrdered } from 'lucide-react'
+import { SEQUENCE_ACTION } from '../../shared/automationActions'
+import { stepTypeOf, type StepType } from './stepTypes'
+
+type ActionLook = Pick<StepType<unknown, unknown>, 'icon' | 'pill'>
+
+const sequence: ActionLook = { icon: ListOrdered, pill: { color: '#f0abfc', label: 'Steps' } }
+
+/** For actions that have no icon of their own, for example of a type that only newer versions know. */
+export const generalLook: ActionLook = {
+  icon: CalendarClock,
+  pill: { color: '#7b8ba3', label: 'Automation' },
+}
+
+/** The icon, colour and name that mark an automation with this action, wherever automations are listed. */
+export const actionLook = (action: { type?: string } | null | undefined): ActionLook =>
+  action?.type === SEQUENCE_ACTION ? sequence : (stepTypeOf(action) ?? generalLook)

@@ -1,0 +1,60 @@
+import type {
+  ArtworkSpread,
+  AutomationStep,
+  AutomationTarget,
+  ScheduleAction,
+} from '../../../shared/bridge/automations'
+import { stepTypeOf, type StepContext } from '../stepTypes'
+
+/** A step while it is edited. */
+export interface StepFormState {
+  type: ScheduleAction['type']
+  /** Settings by type, so that a user who tries another type and comes back finds the earlier settings. */
+  settings: { readonly [type: string]: unknown }
+  /** How the step's pictures are spread over several TVs. Empty for the default. */
+  spread: ArtworkSpread | ''
+}
+
+export const createDefaultStep = (): StepFormState => ({
+  type: 'set-slideshow-status',
+  settings: {},
+  spread: '',
+})
+
+/** The settings of the step's current type. */
+export const settingsOf = ({ type, settings }: StepFormState): unknown =>
+  settings[type] ?? stepTypeOf({ type })?.read({})
+
+export function withSettings(step: StepFormState, changes: object): StepFormState {
+  const changed = { ...(settingsOf(step) as object), ...changes }
+  return { ...step, settings: { ...step.settings, [step.type]: changed } }
+}
+
+/** A stored step, ready to be edited. A record without an action gets the default step. */
+export function readStep(step: ScheduleAction | undefined): StepFormState {
+  if (!step?.type) return createDefaultStep()
+  const { type } = step
+  const params = (step.params ?? {}) as { spread?: unknown }
+  const { spread } = params
+  return {
+    type,
+    settings: { [type]: stepTypeOf(step)?.read(params) },
+    spread: spread === 'split' || spread === 'same' || spread === 'different' ? spread : '',
+  }
+}
+
+/** The step to store. A type that this version doesn't know loses its parameters, and the host refuses to store it. */
+export function buildStep(step: StepFormState, context: StepContext): AutomationStep {
+  const type = stepTypeOf(step)
+  const settings = settingsOf(step)
+  const hasSpread = step.spread && type?.spreads?.(settings).length
+  const params = { ...type?.build(settings, context), ...(hasSpread && { spread: step.spread }) }
+  return { type: step.type, params } as AutomationStep
+}
+
+/** The ways in which the step can be spread over the TVs of the target, the default first. Empty for a single TV. */
+export function spreadsOffered(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
+  if (!target) return []
+  const spreads = stepTypeOf(step)?.spreads?.(settingsOf(step)) ?? []
+  return spreads.filter((spread) => spread !== 'split' || target.kind === 'wall')
+}

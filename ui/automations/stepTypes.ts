@@ -1,0 +1,96 @@
+import type { LucideIcon } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { ArtworkSpread, AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { Scene } from '../../shared/bridge/scenesAndWalls'
+import type { CollectionsById } from '../collections/userCollection'
+import type { WindowTv } from '../window/savedTvs'
+import { brightness, colorTone } from './steps/levels'
+import { randomArtwork } from './steps/randomArtwork'
+import { scene } from './steps/scene'
+import { slideshow } from './steps/slideshow'
+import { specificArtwork } from './steps/specificArtwork'
+import { syncCollection } from './steps/syncCollection'
+
+/**
+ * All that the window knows about one type of step. To add a type, declare its parameters in
+ * `shared/bridge/automations.ts`, and write an entry in `stepTypes` here and in `host/automations/stepTypes.ts`.
+ * `Params` are the parameters that are stored; `Settings` are what the wizard's user has chosen.
+ */
+export interface StepType<Params, Settings> {
+  icon: LucideIcon
+  /** The button that chooses the type in the wizard. */
+  card: { title: string; tooltip: string; needsSeveralTvs?: boolean }
+  /** Marks the automation in lists. */
+  pill: { color: string; label: string }
+
+  /** The settings of a stored step. For a new step, `params` is empty and the settings are the defaults. */
+  read(params: Stored<Params>): Settings
+  /** The component in which the settings are changed. */
+  Form(props: StepFormProps<Settings>): ReactNode
+  /** The parameters to store. */
+  build(settings: Settings, context: StepContext): Params
+
+  /** Says what a stored step does, like "Brightness 7". */
+  describe(params: Params, collections: CollectionNames): string
+  /** Says in the middle of a sentence what the step will do, like "set brightness to 7". */
+  review(settings: Settings, context: StepContext): string
+
+  /** Says what the user still has to choose; null when nothing is missing. The wizard doesn't go on before that. */
+  missing?(settings: Settings): string | null
+  /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
+  unavailable?(settings: Settings, collections: CollectionsById): string | null
+  /** Whether the chosen collections have no picture that can be sent. */
+  isEmpty?(settings: Settings, collections: CollectionsById): boolean
+  /** The ways in which the step's pictures can be spread over several TVs. The first one is the default. */
+  spreads?(settings: Settings): ArtworkSpread[]
+  /** The ids of the collections whose pictures are stored in the step. Each run gets their current pictures. */
+  followedCollections?(params: Params): string[]
+}
+
+/** Parameters as any version may have stored them. */
+export type Stored<Params> = { readonly [Name in keyof Params]?: unknown }
+
+export type CollectionNames = ReadonlyMap<string, { name: string }>
+
+export interface StepContext {
+  collections: CollectionsById
+  primaryTvName?: string | null
+  orientationMode?: Orientation
+}
+
+export interface StepFormProps<Settings> {
+  settings: Settings
+  change(changes: Partial<Settings>): void
+  collections: CollectionsById
+  primaryTvName: string | null
+  tvs: readonly WindowTv[]
+  /** Null while they are loading. */
+  scenes: readonly Scene[] | null
+}
+
+type StepTypes = {
+  readonly [Type in AutomationStep['type']]: StepType<
+    Extract<AutomationStep, { type: Type }>['params'],
+    unknown
+  >
+}
+
+/** In the order of the wizard's cards. */
+export const stepTypes: StepTypes = {
+  'display-specific-artwork': specificArtwork,
+  'sync-collection': syncCollection,
+  'display-random-artwork': randomArtwork,
+  'set-slideshow-status': slideshow,
+  'set-brightness': brightness,
+  'set-color-temperature': colorTone,
+  'show-scene': scene,
+}
+
+/** The entry for a step or an action. Null for a sequence, and for a type that only newer versions know. */
+export function stepTypeOf(
+  step: { type?: unknown } | null | undefined,
+): StepType<ScheduleAction['params'], unknown> | null {
+  const type = String(step?.type)
+  return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
+}

@@ -1,0 +1,132 @@
+import { useEffect, useRef } from 'react'
+import { Frame } from 'lucide-react'
+import type { Artwork } from '../../../shared/artwork'
+import { getArtworkStableId } from '../../../shared/artworkStableId'
+import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
+import { ArtGrid } from '../../browse/grid/ArtGrid'
+import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
+import type { CollectionsById, UserCollection } from '../../collections/userCollection'
+import { makeArtworkSnapshot } from '../form/artworkSnapshots'
+import type { StepFormProps, StepType } from '../stepTypes'
+import { CollectionCards } from '../wizard/CollectionCards'
+import styles from './steps.module.css'
+
+interface Settings {
+  collectionId: string
+  artwork: ArtworkSnapshot | null
+}
+
+export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> = {
+  icon: Frame,
+  card: { title: 'Specific Artwork', tooltip: 'Show one chosen artwork.' },
+  pill: { color: '#7dd3fc', label: 'Specific Artwork' },
+  read: ({ collectionId, artwork }) => ({
+    collectionId: String(collectionId || ''),
+    artwork: (artwork as ArtworkSnapshot | undefined) ?? null,
+  }),
+  Form: SpecificArtworkForm,
+  build(settings, { collections }) {
+    const { collectionId } = settings
+    const artwork = currentArtwork(settings, collections)
+    return {
+      collectionId,
+      collectionName: collections.get(collectionId)?.name || artwork?.collectionName || null,
+      // The host refuses to store a step without an artwork.
+      artwork: artwork as ArtworkSnapshot,
+    }
+  },
+  describe: ({ artwork, collectionId, collectionName }, collections) =>
+    `Show ${artworkText(artwork, collections.get(String(collectionId))?.name || collectionName)}`,
+  review: (settings, { collections }) =>
+    `show ${artworkText(currentArtwork(settings, collections), collections.get(settings.collectionId)?.name)}`,
+  missing: ({ collectionId, artwork }) =>
+    !collectionId
+      ? 'Choose a collection first'
+      : !getArtworkStableId(artwork)
+        ? 'Choose the artwork to display'
+        : null,
+  unavailable: ({ collectionId }, collections) =>
+    collectionId && !collections.has(collectionId) ? 'That collection is not available yet' : null,
+  spreads: () => ['split', 'same'],
+}
+
+/** The chosen picture as its collection has it now. A picture that has left the collection stays as it was chosen. */
+function currentArtwork(
+  { collectionId, artwork }: Settings,
+  collections: CollectionsById,
+): ArtworkSnapshot | null {
+  const collection = collections.get(collectionId)
+  const id = getArtworkStableId(artwork)
+  const current = getCollectionDisplayImages(collection).find(
+    (image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === id,
+  )
+  const chosen = current ?? artwork
+  return chosen && makeArtworkSnapshot(chosen as Artwork, collection)
+}
+
+function artworkText(artwork: { title?: string | null } | null, collectionName?: string | null): string {
+  const title = artwork?.title
+  if (title) return collectionName ? `${title} from ${collectionName}` : title
+  return collectionName ? `artwork from ${collectionName}` : 'specific artwork'
+}
+
+function SpecificArtworkForm({ settings, collections, change }: StepFormProps<Settings>) {
+  const collection = collections.get(settings.collectionId)
+  return (
+    <>
+      <CollectionCards
+        label="Choose A Collection"
+        collections={collections}
+        isChosen={(id) => id === settings.collectionId}
+        onChoose={(collectionId) => change({ collectionId, artwork: null })}
+      />
+      {collection && (
+        <ArtworkChoice
+          collection={collection}
+          chosen={settings.artwork}
+          onChoose={(artwork) => change({ artwork })}
+        />
+      )}
+    </>
+  )
+}
+
+interface ArtworkChoiceProps {
+  collection: UserCollection
+  chosen: ArtworkSnapshot | null
+  onChoose(artwork: ArtworkSnapshot): void
+}
+
+function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
+  const images = getCollectionDisplayImages(collection)
+  const chosenId = getArtworkStableId(chosen)
+  const section = useRef<HTMLElement>(null)
+  // In a low window, the pictures would begin below the visible part of the page.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'start' }))
+    return () => cancelAnimationFrame(frame)
+  }, [collection.id])
+  return (
+    <section ref={section}>
+      <h3 className={styles.label}>Choose Artwork</h3>
+      {images.length === 0 ? (
+        <p className={styles.hint}>This collection does not have any artwork ready yet.</p>
+      ) : (
+        <ArtGrid
+          pickOnly
+          showCollectionStatus={false}
+          images={images}
+          getImageUrl={thumbnailOf}
+          getNote={(image) =>
+            image.title || image.file_name || image.username || `Artwork ${images.indexOf(image) + 1}`
+          }
+          isSelected={(image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === chosenId}
+          onSelect={(_modifiers, image) => onChoose(makeArtworkSnapshot(image, collection))}
+        />
+      )}
+    </section>
+  )
+}
+
+const thumbnailOf = ({ urls, full_url, url }: Artwork) =>
+  urls?.thumb || urls?.regular || urls?.full || full_url || url

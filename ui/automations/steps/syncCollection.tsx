@@ -1,0 +1,86 @@
+import { RefreshCw } from 'lucide-react'
+import type { SyncCollectionStep } from '../../../shared/bridge/automations'
+import { hostBridge } from '../../bridge'
+import { defaultCollection } from '../../collections/libraryRecords'
+import { rowsOf } from '../../collections/userCollection'
+import { normalizeSyncRemoteImage } from '../form/artworkSnapshots'
+import type { StepFormProps, StepType } from '../stepTypes'
+import { CollectionCards } from '../wizard/CollectionCards'
+import styles from './steps.module.css'
+
+interface Settings {
+  collectionId: string
+  clearExisting: boolean
+}
+
+export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = {
+  icon: RefreshCw,
+  card: { title: 'Sync Collection', tooltip: 'Sync a saved collection to your TV.' },
+  pill: { color: '#4ecdc4', label: 'Collection Sync' },
+  read: ({ collectionId, clearExisting }) => ({
+    collectionId: String(collectionId || ''),
+    clearExisting: Boolean(clearExisting),
+  }),
+  Form: SyncForm,
+  build({ collectionId, clearExisting }, { collections, orientationMode = 'landscape' }) {
+    const collection = collections.get(collectionId)
+    return {
+      collectionId,
+      collectionName: collection?.name || null,
+      collectionType: collection?.type || 'remote',
+      collectionEmoji: collection?.emoji || defaultCollection.emoji,
+      collectionColor: collection?.color || defaultCollection.color,
+      remoteImages: rowsOf(collection ?? {}).map(normalizeSyncRemoteImage),
+      clearExisting,
+      orientationMode,
+    }
+  },
+  describe: ({ collectionId, collectionName }, collections) =>
+    `Sync ${collections.get(String(collectionId))?.name || collectionName || 'collection'}`,
+  review: ({ collectionId }, { collections }) =>
+    `sync ${collections.get(collectionId)?.name ?? 'a collection'}`,
+  missing: ({ collectionId }) => (collectionId ? null : 'Choose a collection to sync'),
+  unavailable: ({ collectionId }, collections) =>
+    collectionId && !collections.has(collectionId) ? 'That collection is not available yet' : null,
+  followedCollections: ({ collectionId }) => [String(collectionId)],
+}
+
+function SyncForm({ settings, collections, change }: StepFormProps<Settings>) {
+  return (
+    <>
+      <CollectionCards
+        label="Choose A Collection"
+        collections={collections}
+        isChosen={(id) => id === settings.collectionId}
+        onChoose={(collectionId) => change({ collectionId })}
+      />
+      <label className={styles.box}>
+        <input
+          type="checkbox"
+          checked={settings.clearExisting}
+          onChange={(event) => void confirmClearExisting(event.target.checked, change)}
+        />
+        Clear existing art on the TV before syncing
+      </label>
+    </>
+  )
+}
+
+async function confirmClearExisting(
+  isTicked: boolean,
+  change: StepFormProps<Settings>['change'],
+): Promise<void> {
+  const clearExisting =
+    isTicked &&
+    (await hostBridge.dialog.confirm({
+      type: 'warning',
+      title: 'Replace Current TV Art',
+      message: 'Delete all current art on your TV?',
+      detail:
+        'This automation will remove everything currently stored in My Photos on your TV before syncing. This cannot be undone.',
+      buttons: ['Cancel', 'Delete & Replace'],
+      defaultId: 1,
+      cancelId: 0,
+    }))
+  change({ clearExisting })
+}
