@@ -5,7 +5,7 @@ import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
-import { useGoOn } from '../window/place'
+import { useGoIfStillHere } from '../window/place'
 import { serverText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeForm.module.css'
@@ -28,7 +28,7 @@ interface ChangeFormProps {
 export function ChangeForm(props: ChangeFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()
-  const leadOn = useGoOn()
+  const goIfStillHere = useGoIfStillHere()
   const [isSending, setSending] = useState(false)
   const [error, setError] = useState('')
 
@@ -37,7 +37,7 @@ export function ChangeForm(props: ChangeFormProps) {
     if (!isReady || isSending) return
     setSending(true)
     setError('')
-    const goOn = leadOn()
+    const goOn = goIfStillHere()
     try {
       await send()
       toast.success(success)

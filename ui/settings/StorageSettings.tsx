@@ -7,7 +7,7 @@ import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { chooseSaveFolder } from '../window/saveFolder'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
-import { mendableReason } from '../window/toUserMessage'
+import { fixableReason } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 
 export async function readCacheSize(): Promise<number> {
@@ -52,7 +52,7 @@ function SaveLocation() {
       void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)
-      toast.error(mendableReason(error, 'Failed to select folder'))
+      toast.error(fixableReason(error, 'Failed to select folder'))
     }
   }
 

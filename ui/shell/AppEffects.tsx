@@ -6,7 +6,7 @@ import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { useSessionRefresh } from './useSessionRefresh'
 
-/** Keeps the store in step with the host for as long as the window lives. */
+/** Keeps the store in sync with the host while the window exists. */
 export function AppEffects() {
   const { loadSelectedTVs: loadTvs, followExchange } = useStoreActions((actions) => actions.tvManagement)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
@@ -22,7 +22,7 @@ export function AppEffects() {
   }, [loadTvs, loadWalls, loadUser])
 
   useEffect(() => {
-    // The account has changed this computer's walls.
+    // Loads the walls again when a sync with the account has changed them.
     return hostBridge?.walls.onSynced(() => void loadWalls())
   }, [loadWalls])
 
@@ -33,7 +33,7 @@ export function AppEffects() {
     [followExchange],
   )
 
-  // The host merges the TVs of whoever signs in with its own.
+  // When a user signs in, the host adds the TVs of their account to its list.
   useEffect(() => {
     if (hasResolvedSession) void loadTvs()
   }, [hasResolvedSession, userId, loadTvs])
@@ -55,11 +55,11 @@ export function AppEffects() {
   useTvPoolConnections()
   useTvReportedOrientation()
 
-  // The server has refused to renew the session, and its tokens are gone already.
+  // When the server refuses to renew the session, its tokens have been deleted and the user must be signed out.
   useEffect(() => {
     const onExpired = () => {
       console.log('Session expired - clearing auth state')
-      // Nobody waits for the host here.
+      // Signed out at once, without waiting for the host.
       setUser(null)
       void forgetUser()
     }

@@ -22,7 +22,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A window whose host has finished onboarding and names its save folder when it is told to. */
+/** A window after onboarding. The fake host returns its save folder when the test calls `names` or `fails`. */
 function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {}) {
   let answer: (folder: string | null) => void = () => {}
   let refuse: (error: Error) => void = () => {}
@@ -51,7 +51,7 @@ function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {})
 }
 const isOnboarding = () => screen.queryByText('The main layout') === null
 
-test('a window that has forgotten its folder waits for the host to name it', async () => {
+test('a window without a stored save folder waits for the host’s one instead of starting onboarding', async () => {
   const { names, store } = open()
   expect(isOnboarding()).toBe(false)
   await names('/home/anna/Art')
@@ -60,14 +60,14 @@ test('a window that has forgotten its folder waits for the host to name it', asy
   expect(told).not.toHaveBeenCalled()
 })
 
-test('a failed read judges nothing until the next start', async () => {
+test('if the host’s settings can’t be read, onboarding doesn’t start again', async () => {
   const { fails, callsTo } = open()
   await fails()
   expect(isOnboarding()).toBe(false)
   expect(callsTo('window.onboardingReset')).toHaveLength(0)
 })
 
-test('without a folder on either side onboarding begins anew', async () => {
+test('onboarding starts again if neither the window nor the host has a save folder', async () => {
   const { names, callsTo } = open()
   await names(null)
   expect(isOnboarding()).toBe(true)
@@ -75,7 +75,7 @@ test('without a folder on either side onboarding begins anew', async () => {
   expect(callsTo('window.onboardingReset')).toHaveLength(1)
 })
 
-test('a folder that only the window knows is given to the host', async () => {
+test('a save folder that only the window knows is passed to the host', async () => {
   jsonStorage.set('saveFolderPath', '/home/anna/Art')
   const { names, callsTo } = open()
   await names(null)

@@ -8,7 +8,7 @@ import { useSaveFolder } from './useSaveFolder'
 
 const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
-/** Shows the main layout to those whose setup is complete, and onboarding to everybody else. */
+/** Shows the main layout if the setup is complete, else onboarding. */
 export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)

@@ -21,14 +21,14 @@ const open = (...entries: string[]) =>
     </MemoryRouter>,
   )
 
-test('an unknown path shows Home and leaves no trace in the history', async () => {
+test('an unknown path shows Home and isn’t kept in the history', async () => {
   open('/schedules', '/nowhere')
   expect(await screen.findByText('Home')).toBeTruthy()
   fireEvent.click(screen.getByText('/'))
   expect(await screen.findByText('/schedules')).toBeTruthy()
 })
 
-test('a written path wins over a parameter', async () => {
+test('a fixed path takes precedence over one with a parameter', async () => {
   open('/scenes/new')
   expect(await screen.findByText('Compose a scene')).toBeTruthy()
 })

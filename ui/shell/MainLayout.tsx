@@ -16,7 +16,7 @@ import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
 import styles from './MainLayout.module.css'
 
-/** What stands around every screen. */
+/** The frame around all screens: title bar, sidebar and the components that all screens need. */
 export function MainLayout() {
   const content = useRef<HTMLElement>(null)
   return (
@@ -43,7 +43,7 @@ export function MainLayout() {
   )
 }
 
-/** For the keyboard: the sidebar may hold a hundred links. */
+/** Lets keyboard users skip the sidebar, which can have a hundred links. */
 const SkipButton = ({ onClick }: { onClick(): void }) => (
   <Button variant="primary" className={styles.skip} onClick={onClick}>
     Skip to content

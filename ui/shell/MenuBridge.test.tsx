@@ -34,7 +34,7 @@ function open({
   }
 }
 
-test('the menu leads to the settings, and to the sign-in when nobody is signed in', async () => {
+test('the menu opens the settings; "Log Out" opens the sign-in if nobody is signed in', async () => {
   const { choose, place } = open()
   await choose('onOpenSettings')
   expect(place().path).toBe('/settings')
@@ -62,7 +62,7 @@ test.each<[string, Partial<UpdaterState>, string | null, string | null]>([
   expect(told.mock.calls.map(([text]) => text)).toEqual(error ? [error] : [])
 })
 
-test('a store build leaves updates to its store', async () => {
+test('a store build doesn’t check for updates, because its store does', async () => {
   const { choose, callsTo } = open({ isStoreBuild: true })
   await choose('onCheckForUpdates')
   expect(callsTo('updater.check')).toHaveLength(0)

@@ -5,7 +5,7 @@ import { useGo } from '../window/place'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { checkForUpdates } from '../settings/updates/checkForUpdates'
 
-/** Answers the commands of the application menu that lead into the window. */
+/** Carries out the commands of the application menu that concern the window. */
 export function MenuBridge() {
   const go = useGo()
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
@@ -25,7 +25,7 @@ export function MenuBridge() {
       }
     }
     const removers = [menu.onOpenSettings(() => go('/settings')), menu.onLogOut(() => void logOut())]
-    // A store updates its applications itself.
+    // The store updates the application itself.
     if (!isStoreBuild) removers.push(menu.onCheckForUpdates(() => void checkForUpdates()))
     return () => removers.forEach((remove) => remove())
   }, [go, isAuthenticated, logout])

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { useStoreState } from '../window/store/appStore'
 
-/** Lets every screen style itself by the way the user's TVs hang. */
+/** Sets a class on the body, so that styles can depend on the user's preferred orientation. */
 export function OrientationBodyClass() {
   const orientation = useStoreState((state) => state.orientationMode.value)
   useEffect(() => {

@@ -5,12 +5,12 @@ import { EmptyState } from '../parts/EmptyState'
 
 interface ScreenGuardProps {
   part?: 'screen' | 'sidebar' | 'title bar'
-  /** Going elsewhere leaves the failure behind. */
+  /** The path of the screen. When it changes, the children are rendered again after a failure. */
   place?: string
   children: ReactNode
 }
 
-/** A part of the window that fails takes neither the others nor the way out of it along. */
+/** An error boundary: if a part of the window fails, the other parts still work, and the user can try again. */
 export class ScreenGuard extends Component<ScreenGuardProps, { failedAt: string | null }> {
   override state = { failedAt: null }
 

@@ -1,7 +1,7 @@
 import { useLocation } from 'react-router'
 import { useMainScrollReset } from '../window/useMainScrollReset'
 
-/** A new screen starts at its top. */
+/** Scrolls to the top when another screen opens. */
 export function ScrollReset() {
   const { pathname, search } = useLocation()
   useMainScrollReset(pathname, search)

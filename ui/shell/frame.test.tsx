@@ -17,7 +17,7 @@ vi.mock('../account/UserAvatar', () => ({ UserAvatar: part('Anna') }))
 vi.mock('./titleBar/GlobalSearch', () => ({ GlobalSearch: part('Search') }))
 afterEach(cleanup)
 
-test('a title bar or a sidebar that fails leaves the screen, and can be tried again', () => {
+test('if the title bar or the sidebar fails, the screen stays usable, and the user can try again', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   openTestWindow(
     <>

@@ -5,8 +5,8 @@ import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolder
 import { useStore, useStoreActions, useStoreState } from '../window/store/appStore'
 
 /**
- * Brings the window's save folder and the host's together, the host's first, and tells what is wrong with it.
- * Nothing is wrong before the host has named its folder: a window that has forgotten its own must not judge.
+ * Keeps the save folder of the window and the host the same (the host's takes precedence), and returns whether it is
+ * usable. It counts as fine until the host has answered, because the window may have lost its own copy.
  */
 export function useSaveFolder(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

@@ -39,7 +39,7 @@ test.each([
   unmount()
 })
 
-test('a token that does not say when it ends is left alone', async () => {
+test('a token without an expiry time isn’t renewed', async () => {
   const { refreshToken, unmount } = session(null)
   await vi.advanceTimersByTimeAsync(1000 * minute)
   window.dispatchEvent(new Event('focus'))
@@ -47,7 +47,7 @@ test('a token that does not say when it ends is left alone', async () => {
   unmount()
 })
 
-test('coming back to the window renews an old token at once; after a sign-out nothing does', async () => {
+test('returning to the window renews an old token at once, but not after a sign-out', async () => {
   const { refreshToken, rerender, unmount } = session(4)
   window.dispatchEvent(new Event('focus'))
   expect(refreshToken).toHaveBeenCalledOnce()
@@ -59,7 +59,7 @@ test('coming back to the window renews an old token at once; after a sign-out no
   unmount()
 })
 
-test('a renewal by somebody else plans the timer anew', async () => {
+test('the timer starts again when the token was renewed elsewhere', async () => {
   const tokens = session(10)
   await vi.advanceTimersByTimeAsync(4 * minute)
   await tokens.refreshToken()
@@ -69,7 +69,7 @@ test('a renewal by somebody else plans the timer anew', async () => {
   tokens.unmount()
 })
 
-test('a token that has run out while the computer slept is renewed within a minute, without anybody there', async () => {
+test('a token that has expired while the computer slept is renewed within a minute, without the user', async () => {
   const { refreshToken, unmount } = session(60)
   await vi.advanceTimersByTimeAsync(minute)
   vi.setSystemTime(Date.now() + 480 * minute)

@@ -4,18 +4,18 @@ const lead = 300_000
 const shortestDelay = 60_000
 const longestDelay = 360 * 60_000
 
-/** What keeps the access token. */
+/** The functions of the auth service that are needed here. */
 interface SessionTokens {
-  /** Milliseconds since the epoch; null for a token that doesn't say. */
+  /** In milliseconds since the epoch. Null if the token has no expiry time. */
   getTokenExpiry(): number | null
-  /** Whether it ends within so many milliseconds. */
+  /** Whether the token expires within `margin` milliseconds. */
   isTokenExpired(margin: number): boolean
   refreshToken(): Promise<unknown>
 }
 
 /**
- * Renews the user's access token before it ends, and as soon as somebody comes back to the window. Timers stand still
- * while the computer sleeps, so the clock is read once a minute.
+ * Renews the user's access token before it expires, and when the user returns to the window. The clock is checked once a
+ * minute, because a long timer would stop while the computer sleeps.
  */
 export function useSessionRefresh(userId: string | undefined, tokens: SessionTokens): void {
   useEffect(() => {

@@ -1,6 +1,6 @@
 type Id = string | number
 
-/** Lists grow page by page; what a later page repeats is left out. */
+/** Adds a page to a list, without entries that the list already has. */
 export function appendUniqueById<T extends { id?: Id | null }>(
   existing: readonly T[] | null | undefined,
   incoming: readonly T[],

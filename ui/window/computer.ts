@@ -1,10 +1,10 @@
-/** The computer that this window runs on, as the host knows it; a page without a host asks its browser. */
+/** Whether the window runs on a Mac. Without a host, the browser's information is used. */
 export const isMac = () =>
   (window.hostValues?.platform ?? navigator.platform).match(/^(darwin|mac)/i) !== null
 
 export const hasWindowButtonsInside = () => window.hostValues?.windowButtonsInside ?? false
 
-/** A path as people write it, with "~" for their own folder. */
+/** Shortens a path for the user, with "~" for their home folder. */
 export function readablePath(path: string): string {
   const home = window.hostValues?.homeFolder
   const inside = home && path.startsWith(home) ? path.slice(home.length) : null

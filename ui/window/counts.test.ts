@@ -13,7 +13,7 @@ test.each([
   [999_999, 999_999, '999k'],
   [1_500_000, 1_500_000, '1.5m'],
   [25_000_000, 25_000_000, '25m'],
-])('counts %j', (value, count, text) => {
+])('reads %j as a count and shortens it', (value, count, text) => {
   expect(toCount(value)).toBe(count)
   expect(formatCompactCount(value)).toBe(text)
 })

@@ -1,4 +1,4 @@
-/** A count as a server may send it: a number, digits, or nothing. */
+/** Reads a count from a server, which can be a number, a string or missing. */
 export function toCount(value: unknown): number {
   const number = typeof value === 'string' || typeof value === 'number' ? Number(value) : 0
   return Number.isFinite(number) && number > 0 ? Math.floor(number) : 0

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 
 /**
- * The name under which the window remembers a saved picture; none for what can't be recognised again. Pictures that are
- * framed alike have the same variant key, so the name also says which picture it is.
+ * The key by which the window remembers a saved picture. Null if the picture couldn't be recognised again. A variant key
+ * only describes the framing, so the key also contains the picture's id.
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null
@@ -12,7 +12,7 @@ export function imageDownloadKey(image: Artwork | null | undefined): string | nu
   return [variantKey && `variant:${variantKey}`, picture].filter(Boolean).join(':') || null
 }
 
-/** Grids ask for every tile, so they give the store's set instead of its list. */
+/** Whether a picture has been saved. Pass a set if you check many pictures. */
 export function isImageDownloaded(
   saved: ReadonlySet<string> | readonly string[] | null | undefined,
   image: Artwork,

@@ -12,18 +12,18 @@ beforeAll(() => {
 
 test.each([
   ['an outside picture', met, wrapped(met)],
-  ['one that is wrapped already', wrapped(met), wrapped(met)],
+  ['one that already has the proxy’s address', wrapped(met), wrapped(met)],
   [
-    'one that was wrapped again and again, also elsewhere',
+    'one that went through the proxy several times, also on another server',
     wrapped(wrapped(wrapped(met), 'https://api.orvella.example')),
     wrapped(met),
   ],
   [
-    'a proxy of strangers',
+    'the address of an unknown proxy',
     wrapped(met, 'https://other.example'),
     wrapped(wrapped(met, 'https://other.example')),
   ],
-  ['a text that is no address', 'sea', wrapped('sea')],
+  ['a text that isn’t an address', 'sea', wrapped('sea')],
   ['nothing', '', null],
 ])('the proxy gets %s', (_, url, proxied) => {
   expect(toProxiedUrl(url)).toBe(proxied)
@@ -41,7 +41,7 @@ test.each([
   expect(toDisplayImageUrl(url)).toBe(shown)
 })
 
-test("only the one museum's pictures take the way round", () => {
+test('only pictures from artic.edu are routed through the proxy', () => {
   const artic = 'https://www.artic.edu/iiif/2/1/full/843,/0/default.jpg'
   expect(routeArticImageUrl(artic)).toBe(wrapped(artic))
   expect(routeArticImageUrl(met)).toBe(met)

@@ -4,7 +4,7 @@ import { accountServerHosts, accountServerOrigin } from './account/accountServer
 
 const mostWrappers = 5
 
-/** The address by way of the account server's image proxy, wrapped once however often it already was. */
+/** The address for loading a picture through the account server's image proxy. It never contains the proxy twice. */
 export function toProxiedUrl(url: string | null | undefined): string | null {
   if (!url) return null
   let address = url
@@ -16,7 +16,7 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
   return `${accountServerOrigin()}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(address)}`
 }
 
-/** The address that a picture element loads. Most hosts give their pictures only to the proxy. */
+/** The address from which the page loads a picture. Most websites only give their pictures to the proxy. */
 export function toDisplayImageUrl(url: string | null | undefined): string | null {
   if (!url) return null
   if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return url
@@ -24,7 +24,9 @@ export function toDisplayImageUrl(url: string | null | undefined): string | null
   return pictureHosts.openDomains.some((domain) => isOnDomain(hostname, domain)) ? url : toProxiedUrl(url)
 }
 
-/** Sends one museum's pictures through the proxy, which alone gets them, and leaves all others alone. */
+/**
+ * Routes pictures from artic.edu through the proxy, because they can't be loaded directly. Returns others unchanged.
+ */
 export function routeArticImageUrl<T extends string | null | undefined>(url: T): T | string | null {
   return isArticImageUrl(url) ? toProxiedUrl(url) : url
 }

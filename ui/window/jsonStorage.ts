@@ -1,4 +1,4 @@
-/** JSON texts in the window's local storage. Nothing here ever fails to its caller. */
+/** Stores values as JSON in the page's local storage. Nothing here throws. */
 export const jsonStorage = {
   get<T>(key: string, otherwise: T): T {
     try {

@@ -8,10 +8,10 @@ interface LastPlace {
 
 const KEY = 'lastPlace'
 
-/** The thousands of photos that a collage can begin with would fill the storage, and nothing else could be kept. */
+/** The most text to store. A collage can start with thousands of photos, which would fill the whole storage. */
 const mostText = 500_000
 
-/** A place that holds too much isn't remembered; the window then comes back to the one before. */
+/** Stores the current screen. If its state is too large, the previous one stays stored. */
 export function rememberPlace({ pathname, search, state }: Location): void {
   const run = window.hostValues?.run
   if (!run) return
@@ -20,8 +20,8 @@ export function rememberPlace({ pathname, search, state }: Location): void {
 }
 
 /**
- * Where a window begins. One that was closed comes back as it was, though with another page; after a reload and at the
- * next start it begins at home.
+ * The first screen of a page. When a closed window is opened again, it has a new page, which shows the last screen. After
+ * a reload and at the next start of Orvella, it is Home.
  */
 export function firstPlace(): InitialEntry {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]

@@ -1,16 +1,16 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { useGo, useGoOn } from './place'
+import { useGo, useGoIfStillHere } from './place'
 import { openTestWindow } from './testWindow'
 
 afterEach(cleanup)
 
 function Work({ work }: { work: Promise<void> }) {
   const go = useGo()
-  const leadOn = useGoOn()
+  const goIfStillHere = useGoIfStillHere()
   const begin = async () => {
-    const goOn = leadOn()
+    const goOn = goIfStillHere()
     await work
     goOn('/result')
   }
@@ -23,9 +23,9 @@ function Work({ work }: { work: Promise<void> }) {
 }
 
 test.each([
-  ['leads on', [], '/result'],
-  ['leaves a user alone who has gone elsewhere', ['Leave'], '/elsewhere'],
-])('work that ends %s', async (_, meanwhile, path) => {
+  ['opens its result', [], '/result'],
+  ['stays where the user has gone meanwhile', ['Leave'], '/elsewhere'],
+])('when work ends, the window %s', async (_, meanwhile, path) => {
   let end = () => {}
   const window = openTestWindow(<Work work={new Promise((resolve) => (end = resolve))} />)
   for (const name of ['Begin', ...meanwhile]) fireEvent.click(screen.getByText(name))

@@ -20,8 +20,8 @@ interface Place {
 const PlaceContext = createContext<Place | null>(null)
 
 /**
- * Tells the frame around the screens where the window is. The router redraws whatever asks it; here only those are
- * redrawn for whom something has changed, so that a step from screen to screen costs two links and not all of them.
+ * Provides the current location to the frame around the screens. The router's own hooks render each component again after
+ * every navigation. With these ones, only the components for which something changes are rendered, such as two links.
  */
 export function PlaceProvider({ children }: { children: ReactNode }) {
   const location = useLocation()
@@ -55,7 +55,9 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
   return <PlaceContext value={place}>{children}</PlaceContext>
 }
 
-/** Visited twice in a row, a place is one entry of the history. Else the first "Go back" would show it once more. */
+/**
+ * Whether a link leads to the current place. Then no history entry is added, so that "Go back" always has an effect.
+ */
 function isSamePlace({ pathname, search, state }: Location, path: string, next?: object): boolean {
   const [here, there] = [{ ...state }, { ...next }] as Record<string, unknown>[]
   return (
@@ -70,23 +72,26 @@ function usePlaceContext(): Place {
   return place
 }
 
-/** What `select` reads of the place; it must be a plain value. */
+/** Returns what `select` reads from the location. It must return a primitive value. */
 export function usePlace<T extends string | number | boolean | null>(select: (location: Location) => T): T {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => select(place.location))
 }
 
-/** Leads to a screen. Always the same function. */
+/** Returns a function that opens a screen. It is always the same function. */
 export const useGo = () => usePlaceContext().go
 
-/** For the moment after a question, when the window may be elsewhere. */
+/** Returns a function that reads the present location, for example after a dialog, when it may have changed. */
 export function useReadPlace(): () => Location {
   const place = usePlaceContext()
   return () => place.location
 }
 
-/** For work that leads elsewhere at its end, unless its user has gone there already. Asked when the work begins. */
-export function useGoOn() {
+/**
+ * For work that opens a screen when it ends. Call the returned function when the work begins. It returns a function that
+ * opens a screen, but only if the user hasn't gone elsewhere meanwhile.
+ */
+export function useGoIfStillHere() {
   const place = usePlaceContext()
   return () => {
     const { key } = place.location

@@ -1,16 +1,16 @@
 /**
- * A request that the account server refused or never answered. It is logged whole, so it holds neither headers
- * nor what was sent: passwords and tokens would go with them.
+ * The error of a request that the account server has refused or not answered. It is logged completely, so it contains
+ * neither the headers nor the body of the request: they can have passwords and tokens.
  */
 export class RequestFailure extends Error {
   constructor(
     message: string,
     readonly method: string,
     readonly path: string,
-    /** Null when no answer came. */
+    /** Null if there was no answer. */
     readonly status: number | null = null,
     readonly body: unknown = null,
-    /** The request took longer than it may. */
+    /** The request has exceeded its time limit. */
     readonly isTimeout = false,
   ) {
     super(message)
@@ -18,7 +18,7 @@ export class RequestFailure extends Error {
   }
 }
 
-/** What the server itself says of a failure, if anything. */
+/** A text from the server's answer to a failed request, such as its error message. */
 export function serverText(
   failure: unknown,
   field: 'error' | 'message' | 'code' | 'field' = 'error',
@@ -28,5 +28,5 @@ export function serverText(
   return typeof text === 'string' && text ? text : null
 }
 
-/** Whoever answers with a page isn't the account server: a hotel's network does until somebody has signed in there. */
+/** Whether the answer is a web page. Then it isn't from the account server, but for example a hotel's login page. */
 export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)

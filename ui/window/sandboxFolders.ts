@@ -1,4 +1,4 @@
-/** The folder of a store build's own data, as the path of its Downloads folder betrays it; else an empty text. */
+/** The data folder inside the sandbox of a store build, taken from the path of Downloads. Empty without a sandbox. */
 export function containerDataRoot(downloadsPath: string): string {
   const end = downloadsPath.indexOf('/Data/')
   return end < 0 ? '' : downloadsPath.slice(0, end + '/Data'.length)

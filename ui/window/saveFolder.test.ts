@@ -36,17 +36,21 @@ async function choose({
 }
 
 test.each<[string, Case, unknown[]]>([
-  ['moves the library along', {}, ['/new', 'Move Collection Library', true]],
-  ['takes the library that is there', { collections: 2 }, ['/new', 'Use Existing Library', false]],
+  ['offers to move the library', {}, ['/new', 'Move Collection Library', true]],
   [
-    'moves, where nothing may be taken',
+    'offers to use the library that the folder already has',
+    { collections: 2 },
+    ['/new', 'Use Existing Library', false],
+  ],
+  [
+    'offers to move the library if an existing one may not be used',
     { collections: 2, mayAdoptLibrary: false },
     ['/new', 'Move Collection Library', true],
   ],
   ['asks nothing for the first folder', { current: null }, ['/new', undefined, false]],
   ['asks nothing for the same folder', { pick: '/old' }, ['/old', undefined, false]],
-  ['sends nothing after a no', { agrees: false }, [null, 'Move Collection Library', undefined]],
-  ['sends nothing without a choice', { pick: null }, [null, undefined, undefined]],
+  ['changes nothing if the user declines', { agrees: false }, [null, 'Move Collection Library', undefined]],
+  ['changes nothing if the user chooses no folder', { pick: null }, [null, undefined, undefined]],
 ])('%s', async (_, given, expected) => {
   expect(await choose(given)).toEqual(expected)
 })

@@ -1,9 +1,9 @@
 import { hostBridge } from '../bridge'
 
-/** Asks for another save folder. Answers the folder that counts now, or null when the user stays with the old one. */
+/** Lets the user choose another save folder. Returns the new one, or null if nothing changes. */
 export async function chooseSaveFolder(
   current: string | null,
-  /** Whether a library that is in the chosen folder already may be taken as it is. */
+  /** Whether the user may switch to a library that already exists in the chosen folder. */
   { mayAdoptLibrary }: { mayAdoptLibrary: boolean },
 ): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
@@ -21,7 +21,7 @@ export async function chooseSaveFolder(
   return library.saveFolderPath || folder
 }
 
-/** Of the library in that folder; null for a folder without one, or one that can't be looked into. */
+/** The number of collections in a folder's library. Null if there is no library or the folder can't be read. */
 async function countCollections(folder: string): Promise<number | null> {
   try {
     const { hasLibrary, collectionCount } = await hostBridge.library.inspectFolder(folder)

@@ -4,20 +4,20 @@ import type { TvDeviceInfo } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 import type { PoolTvKey } from '../../shared/tvKeys'
 
-/** A saved TV as the window knows it: the host's record, and what only the window keeps. */
+/** A saved TV in the window: the host's record, and fields that only the window stores. */
 export interface WindowTv extends Partial<SavedTv> {
   ip: string
   deviceInfo?: Partial<TvDeviceInfo> | null
   apiVersion?: string | null
-  /** How the TV last said that it hangs. */
+  /** The orientation that the TV last reported. */
   reportedOrientation?: Orientation | null
-  /** The user's own choice for this TV. */
+  /** The orientation that the user has chosen for this TV. */
   orientationOverride?: Orientation | null
 }
 
 type TvIdentity = Pick<WindowTv, 'deviceInfo'> & { ip?: string | null; deviceKey?: string | null }
 
-/** The window's key of a TV: in the connection pool, on walls, and wherever two records are compared. */
+/** The window's key for a TV. It is used in the connection pool, on walls, and to compare two records. */
 export function tvKeyOf(tv: TvIdentity | null | undefined): PoolTvKey | null {
   return tv?.deviceKey || tv?.deviceInfo?.id || tv?.ip || null
 }
@@ -27,7 +27,7 @@ export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) =
 export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
   tv.customName || tv.name || tv.ip
 
-/** For a panel, whose TV may have been removed since. */
+/** The name of a TV on a wall. The user may have removed the TV since. */
 export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
   (tv && tvDisplayName(tv)) || 'Missing TV'
 

@@ -10,11 +10,11 @@ import { createAppStore } from './store/appStore'
 interface TestWindow {
   bridge?: FakeAnswers
   at?: InitialEntry
-  /** Before anything is drawn. */
+  /** Called before the first rendering. */
   prepare?(store: ReturnType<typeof createAppStore>): void
 }
 
-/** A part of the window with a store, a router and a host of its own. */
+/** Renders a part of the window with its own store, router and fake host. */
 export function openTestWindow(part: ReactNode, { bridge, at = '/', prepare }: TestWindow = {}) {
   const fake = createFakeBridge(bridge)
   installBridge(fake.bridge)

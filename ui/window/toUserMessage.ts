@@ -1,7 +1,7 @@
 import { libraryIsAway, photosAreBeingSaved } from '../../shared/bridge/library'
 import { serverText } from './requestFailure'
 
-/** The first that fits decides. */
+/** The first pattern that matches an error's text decides which sentence the user sees. */
 const sentences: Array<[pattern: RegExp, sentence: string]> = [
   [
     /exceeds pixel limit|too large to open/i,
@@ -30,7 +30,7 @@ const sentences: Array<[pattern: RegExp, sentence: string]> = [
 const bareStatus = /^Request failed with status code \d+$/i
 const reporting = /slack|webhook|invalid_blocks|failed to send diagnostic report/i
 
-/** The sentence that a user reads about any failure: of the host, of the account server, or a plain text. */
+/** The message for the user about any error: from the host, from the account server, or a plain string. */
 export function toUserMessage(error: unknown, fallback = 'Something went wrong.'): string {
   if (isForDevelopers(error)) return fallback
   const text = withoutTransportPrefix(serverText(error) ?? textOf(error))
@@ -43,21 +43,21 @@ export function toUserMessage(error: unknown, fallback = 'Something went wrong.'
   return reporting.test(text) ? 'Failed to send diagnostic report.' : text
 }
 
-/** A mistake of the window itself, or work that has been given up. */
+/** Whether users shouldn't see the error's text: it is a programming error or a cancelled operation. */
 const isForDevelopers = (error: unknown) =>
   error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')
 
-/** What a user reads of a sign-in that failed: the server's own words, if it has any. */
+/** The message for a failed sign-in: the server's own one, if there is one. */
 export const signInMessage = (error: unknown, fallback: string): string =>
   serverText(error, 'message') ?? toUserMessage(error, fallback)
 
-/** The host's reason where the user can do something about it, else the sentence of whoever asked. */
-export function mendableReason(error: unknown, otherwise: string): string {
+/** The host's reason if the user can do something about it, else the caller's own message. */
+export function fixableReason(error: unknown, otherwise: string): string {
   const reason = toUserMessage(error)
   return [photosAreBeingSaved, libraryIsAway].includes(reason) ? reason : otherwise
 }
 
-/** The host's own words of a failed request. */
+/** Removes the prefix that the bridge adds to the message of a failed request. */
 export function withoutTransportPrefix(text: string): string {
   return text.replace(/^Error invoking remote method '[^']*': (Error: )?/, '')
 }

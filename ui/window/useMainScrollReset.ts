@@ -1,6 +1,8 @@
 import { useLayoutEffect } from 'react'
 
-/** Shows a screen from its top when a trigger changes, also when it grows to its full height only a moment later. */
+/**
+ * Scrolls a screen to its top when a trigger changes. Repeated for a moment, because the screen may still be growing.
+ */
 export function useMainScrollReset(...triggers: unknown[]): void {
   useLayoutEffect(() => {
     const toTop = () => document.querySelector('.main-content')?.scrollTo(0, 0)

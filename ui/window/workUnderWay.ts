@@ -1,8 +1,8 @@
 let works = 0
 
 /**
- * What a page does ends with the page, such as the other nine of ten pictures that are being sent. While such work
- * runs, closing the window only puts it out of the way, and it isn't loaded anew.
+ * Protects work that would be lost if the page closed, such as sending ten pictures one after another. While it runs,
+ * closing the window only hides it, and the page isn't reloaded.
  */
 export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
   if (++works === 1) window.addEventListener('beforeunload', stay)

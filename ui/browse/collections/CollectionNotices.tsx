@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { Button } from '../../parts/Button'
 import { Notice } from '../../parts/Notice'
 import { tooltip } from '../../parts/Tooltip'
-import { useGoOn } from '../../window/place'
+import { useGoIfStillHere } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
@@ -25,10 +25,10 @@ function MissingNotice({ collection }: { collection: UserCollection }) {
   const restore = useStoreActions((actions) => actions.userCollections.restoreMissingCollection)
   const [isPuttingBack, setPuttingBack] = useState(false)
   const [isDeleting, setDeleting] = useState(false)
-  const leadOn = useGoOn()
+  const goIfStillHere = useGoIfStillHere()
   const putBack = async () => {
     setPuttingBack(true)
-    const go = leadOn()
+    const go = goIfStillHere()
     try {
       const restored = await restore(collection.id)
       if (restored) go('/collections', { state: { viewUserCollection: restored.id } })

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../../parts/ConfirmModal'
-import { useGoOn } from '../../window/place'
+import { useGoIfStillHere } from '../../window/place'
 import { useStoreActions } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
@@ -17,9 +17,9 @@ export function DeleteCollectionModal({ isOpen, collection, onClose }: DeleteCol
   const { id, name } = collection
   const isMissing = isMissingFromAccount(collection)
   const deleteCollection = useStoreActions((actions) => actions.userCollections.deleteCollection)
-  const leadOn = useGoOn()
+  const goIfStillHere = useGoIfStillHere()
   const confirm = async () => {
-    const go = leadOn()
+    const go = goIfStillHere()
     try {
       await deleteCollection(id)
       onClose()

@@ -17,7 +17,7 @@ import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
-import { useGoOn } from '../../window/place'
+import { useGoIfStillHere } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
 import { HomeCanvas } from '../HomeCanvas'
 import { SceneGone } from '../SceneDetail'
@@ -72,7 +72,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const live = useTvLiveStates()
   const navigate = useNavigate()
-  const leadOn = useGoOn()
+  const goIfStillHere = useGoIfStillHere()
   const [slots, setSlots] = useState<SceneSlots>(new Map())
   const [name, setName] = useState('')
   const [look, setLook] = useState(noLook)
@@ -157,7 +157,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const save = async () => {
     if (isSaving || count === 0) return
     setSaving(true)
-    const go = leadOn()
+    const go = goIfStillHere()
     try {
       const request = sceneRequestOf({ id: sceneId ?? null, name, ...look, slots }, tvs)
       const scene = await hostBridge.scenes.save(request)

@@ -8,7 +8,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { hostBridge } from '../../bridge'
 import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
-import { mendableReason, withoutTransportPrefix } from '../../window/toUserMessage'
+import { fixableReason, withoutTransportPrefix } from '../../window/toUserMessage'
 import { cropPctToCropData } from './pictureRecipes'
 
 /** A file to work on, which the next step consumes: never the user's own one. */
@@ -116,7 +116,7 @@ export function renderErrorMessage(error: unknown): string {
     return 'Restart Orvella to load the new mat renderer, then try again.'
   const message = reasonOf(error)
   const isAccess = /lost access|needs access|lost permission/i.test(message)
-  return isAccess ? message : mendableReason(error, 'Failed to process image')
+  return isAccess ? message : fixableReason(error, 'Failed to process image')
 }
 
 /** After an update the window may be newer than the host that still runs. */

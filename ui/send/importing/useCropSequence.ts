@@ -4,7 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { appStore } from '../../window/store/appStore'
-import { mendableReason, toUserMessage } from '../../window/toUserMessage'
+import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
@@ -165,7 +165,7 @@ async function addToCollection({ id, name }: CollectionReference, saved: Artwork
     console.error('Failed to add saved images to collection:', error)
     toast.dismiss(loading)
     toast.success(savedText(count))
-    toast.error(mendableReason(error, `Saved images could not be added to ${name}`))
+    toast.error(fixableReason(error, `Saved images could not be added to ${name}`))
     return false
   }
 }

@@ -8,7 +8,7 @@ import { useCollections } from '../../collections/useCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
-import { mendableReason } from '../../window/toUserMessage'
+import { fixableReason } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { couldNotConnectMessage } from '../../tv/sendTarget'
 import { reachedTv } from '../sending/reachedTv'
@@ -138,7 +138,7 @@ export function useStaging(
       setWaiting(null)
       if (waiting) chooseWith(waiting, saved)
     } catch (error) {
-      toast.error(mendableReason(error, 'Failed to create collection'))
+      toast.error(fixableReason(error, 'Failed to create collection'))
     }
   }
 

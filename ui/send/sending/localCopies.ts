@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../window/store/appStore'
-import { mendableReason } from '../../window/toUserMessage'
+import { fixableReason } from '../../window/toUserMessage'
 import { saveImageToDownloads } from '../framing/pictureSteps'
 
 interface Copy {
@@ -56,6 +56,6 @@ export async function deleteUnwantedCopies(paths: readonly (string | null | unde
 /** Says why sent pictures couldn't be saved, if their user wanted that. However many they are, it stands there once. */
 export function announceUnsaved(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsCopies()) return
-  const text = mendableReason(failure, "Sent images couldn't be saved on this computer.")
+  const text = fixableReason(failure, "Sent images couldn't be saved on this computer.")
   toast.error(text, { id: 'unsaved' })
 }

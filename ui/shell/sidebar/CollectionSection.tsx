@@ -15,7 +15,7 @@ import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
 import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
-import { mendableReason } from '../../window/toUserMessage'
+import { fixableReason } from '../../window/toUserMessage'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
@@ -39,7 +39,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
       setCreating(false)
       toast.success('Collection created')
     } catch (error) {
-      toast.error(mendableReason(error, 'Failed to create collection'))
+      toast.error(fixableReason(error, 'Failed to create collection'))
     }
   }
 

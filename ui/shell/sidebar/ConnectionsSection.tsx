@@ -15,7 +15,7 @@ interface ConnectionsSectionProps {
   onToggle?(): void
 }
 
-/** Which AI apps are connected. Without an answer of the host there is nothing to show. */
+/** Shows which AI apps are connected. Shows nothing until the host has answered. */
 export function ConnectionsSection({ collapsed = false, onToggle }: ConnectionsSectionProps) {
   const go = useGo()
   const [isEnabled, setEnabled] = useState<boolean | null>(null)

@@ -5,7 +5,7 @@ import { isBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
-/** A collection of the user's own that is open there is marked in their list instead. */
+/** False for one of the user's own collections, because that is marked in the sidebar's list of them. */
 const isAtCollections = (location: Location) =>
   isBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }

@@ -12,7 +12,7 @@ export type MenuPlace = { x: number; y: number } & (
   { tv: WindowTv; wall?: undefined } | { wall: Wall; tv?: undefined }
 )
 
-/** What a right click on a TV or a wall offers. */
+/** The context menu of a TV or a wall in the sidebar. */
 export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClose(): void }) {
   const tvItems = useTvItems(place?.tv)
   const wallItems = useWallItems(place?.wall)

@@ -8,10 +8,10 @@ import styles from './SidebarRow.module.css'
 interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'children'> {
   icon?: ReactNode
   name: string
-  /** At the end of the row: marks and counts. */
+  /** Marks and counts at the end of the row. */
   marks?: ReactNode
   hint?: string
-  /** For what isn't there yet: the row says how to get it. */
+  /** The row stands for something that doesn't exist yet, and says how to add it. */
   isPlaceholder?: boolean
   isConnected?: boolean
   isNested?: boolean
@@ -55,11 +55,11 @@ export function SidebarRow({
 interface SidebarLinkProps extends SidebarRowProps {
   to: string
   state?: Record<string, unknown>
-  /** Where the row counts as the place where the window is; else on its own screen and those below it. */
+  /** Whether the row is marked as current. By default it is on its own screen and on those below it. */
   isAt?(location: Location): boolean
 }
 
-/** A button to the keyboard, so that Space opens it too; a link to whoever hears it. */
+/** A button with the role of a link: screen readers announce a link, and the space bar works too. */
 export function SidebarLink({ to, state, isAt = isBelow(to), ...row }: SidebarLinkProps) {
   const go = useGo()
   const isActive = usePlace(isAt)

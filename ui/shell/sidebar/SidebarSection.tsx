@@ -6,9 +6,9 @@ import styles from './SidebarSection.module.css'
 interface SidebarSectionProps {
   label: string
   isCollapsed: boolean
-  /** Without it the section always stands open. */
+  /** Without it, the section can't be collapsed. */
   onToggle?(): void
-  /** At the end of the header: the button that adds something. */
+  /** The button at the end of the header, which adds an entry. */
   action?: ReactNode
   children: ReactNode
 }

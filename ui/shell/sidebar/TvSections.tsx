@@ -17,7 +17,7 @@ import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 
-/** My TVs and Walls: what is there, and what is connected. */
+/** The sections "My TVs" and "Walls" of the sidebar. They also show which TVs are connected. */
 export function TvSections() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
@@ -30,7 +30,7 @@ export function TvSections() {
   const closeMenu = useCallback(() => setMenu(null), [])
   const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
-  // A single TV needs no wall, so none is shown.
+  // With a single TV, no walls are shown.
   const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryIp)
 
   const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'
@@ -117,7 +117,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
   )
 })
 
-/** Stays on the primary TV; on another one it comes with the pointer or the focus. */
+/** The star that makes a TV the primary one. On other TVs it only appears with the pointer or the focus. */
 function PrimaryStar({ ip, name }: { ip: string; name: string }) {
   const { primaryIp, savePrimary } = usePrimaryTv()
   const isPrimary = ip === primaryIp
@@ -129,7 +129,7 @@ function PrimaryStar({ ip, name }: { ip: string; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      // The row goes to the top at once, and the second click of a double click would mean the next TV.
+      // Ignores the second click of a double click: the row has moved to the top, so it would hit another TV.
       onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : ip)}
     />
   )

@@ -53,7 +53,7 @@ test("What's New counts as seen only after a pointer or key event: Orvella may h
   expect(shouldShowWhatsNew()).toBe(false)
 })
 
-test('removing a TV leaves only its own screen', async () => {
+test('removing a TV closes its own screen, but not that of another TV', async () => {
   const { choose, place } = await openTvs()
   await choose('Hall', 'Remove TV')
   expect(screen.queryByText('Hall')).toBeNull()
@@ -62,7 +62,7 @@ test('removing a TV leaves only its own screen', async () => {
   expect(place().path).toBe('/')
 })
 
-test('a primary TV that the host refuses goes back', async () => {
+test('if the host can’t save a new primary TV, the old one is shown again', async () => {
   const { choose, store, callsTo } = await openTvs({
     settings: {
       updateTvPreferences: () => {
@@ -76,15 +76,15 @@ test('a primary TV that the host refuses goes back', async () => {
   expect(told).toHaveBeenCalledWith('Failed to save primary TV')
 })
 
-test('a double click on a star means one TV, though its row goes to the top', async () => {
+test('a double click on a star changes only one TV, although its row moves to the top', async () => {
   const { store } = await openTvs()
   await act(async () => fireEvent.click(screen.getByLabelText('Make Attic the primary TV'), { detail: 1 }))
-  // Where the pointer rests, there is another TV now.
+  // The second click hits another TV, because the rows have moved.
   await act(async () => fireEvent.click(screen.getByLabelText('Make Hall the primary TV'), { detail: 2 }))
   expect(store.getState().primaryTvIp.value).toBe(attic.ip)
 })
 
-test('a single TV is listed, also one that hangs on a wall', async () => {
+test('a single TV is listed even if it belongs to a wall', async () => {
   const { store } = await openTvs()
   const panel = { tvKey: 'hall', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' } as const
   act(() => {
@@ -94,7 +94,7 @@ test('a single TV is listed, also one that hangs on a wall', async () => {
   expect(screen.getAllByRole('link').map((link) => link.textContent)).toEqual(['Hall'])
 })
 
-test('a TV is marked for as long as it is connected', async () => {
+test('a TV is marked as long as it is connected', async () => {
   const { fire } = await openTvs({
     walls: { getStatus: () => [{ tvKey: 'hall', state: 'authorized', orientation: null }] },
   })
@@ -104,7 +104,7 @@ test('a TV is marked for as long as it is connected', async () => {
   expect(isConnected('Hall')).toBe(false)
 })
 
-test('without the account the library is listed, and another try completes the list', async () => {
+test('while the account can’t be reached, the library’s collections are listed; a retry completes the list', async () => {
   const evening = { id: 'local-1', name: 'Evening', isLocalOnly: true } as CollectionSummary
   const server = vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
   openTestWindow(<CollectionSection />, {
@@ -123,7 +123,7 @@ test('without the account the library is listed, and another try completes the l
   await waitFor(() => expect(screen.queryByText(/Try again/)).toBeNull())
 })
 
-test('once the session is refused after a failure, the sidebar lists what a guest sees', async () => {
+test('if the session is refused after a failed load, the sidebar lists the collections of a guest', async () => {
   const evening = { id: 'local-1', name: 'Evening', isLocalOnly: true } as CollectionSummary
   vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
   const { store } = openTestWindow(<CollectionSection />, {
@@ -142,7 +142,7 @@ test('once the session is refused after a failure, the sidebar lists what a gues
   expect(screen.getByRole('link', { name: /Evening/ })).toBeTruthy()
 })
 
-test('a section stays closed at the next start', async () => {
+test('a collapsed section stays collapsed at the next start', async () => {
   await openTvs()
   fireEvent.click(screen.getByRole('button', { name: 'My TVs' }))
   expect(screen.queryByText('Hall')).toBeNull()

@@ -10,7 +10,7 @@ export function readCollapsedSections(): Set<string> {
   return new Set(Array.isArray(ids) ? ids : [])
 }
 
-/** Whether a section shows only its header, now and at the next start. */
+/** Whether a section is collapsed. The state is kept for the next start. */
 export function useCollapsed(id: SectionId): [isCollapsed: boolean, toggle: () => void] {
   const [isCollapsed, setCollapsed] = useState(() => readCollapsedSections().has(id))
   const toggle = () => {

@@ -53,7 +53,7 @@ test('Enter searches for the trimmed text, but not while a word is being compose
   expect(place()).toEqual({ path: '/search', state: { query: '北斎' } })
 })
 
-test('arrows go around the popular artists, and a choice is searched for', () => {
+test('the arrow keys cycle through the popular artists, and choosing one starts a search', () => {
   const { box, press, active, place } = open()
   fireEvent.focus(box)
   press('ArrowUp')
@@ -66,20 +66,20 @@ test('arrows go around the popular artists, and a choice is searched for', () =>
   expect(screen.queryByRole('listbox')).toBeNull()
 })
 
-test('a found artist opens with the record that is known already', async () => {
+test('a suggested artist opens with the record that is already loaded', async () => {
   const { type, place } = open()
   type('mon')
   fireEvent.click(await screen.findByRole('option', { name: /Monet/ }))
   expect(place()).toEqual({ path: '/artists/monet', state: { artist: { slug: 'monet', name: 'Monet' } } })
 })
 
-test('Ctrl+K begins the next search anew', () => {
+test('Ctrl+K focuses the search box and selects the last search', () => {
   const { box } = open({ at: { pathname: '/search', state: { query: 'boats' } } })
   fireEvent.keyDown(window, { key: 'k', ctrlKey: true })
   expect([document.activeElement, box.selectionStart, box.selectionEnd]).toEqual([box, 0, 5])
 })
 
-test('only emptying the box clears the search, not coming back to it', () => {
+test('emptying the box clears the search, but returning to the search screen doesn’t', () => {
   const { box, type, place } = open({ at: { pathname: '/search', state: { query: 'sea' } } })
   expect(box.value).toBe('sea')
   type('')

@@ -14,7 +14,7 @@ import styles from './GlobalSearch.module.css'
 const listId = 'search-suggestions'
 
 interface GlobalSearchProps {
-  /** Whoever leaves it for another place closes the suggestions. */
+  /** The suggestions close when the user clicks outside this area or moves the focus out of it. */
   area: RefObject<HTMLElement | null>
 }
 
@@ -63,7 +63,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // These keys belong to whoever composes a Japanese or Chinese word.
+    // While the user composes a Japanese or Chinese word, these keys belong to the input method.
     if (event.nativeEvent.isComposing) return
     const { length } = isOpen ? items : []
     const active = isOpen ? items[activeIndex] : undefined
@@ -87,10 +87,10 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
-        // A dialog keeps the focus.
+        // An open dialog keeps the focus.
         if (document.querySelector('[aria-modal]')) return
         box.current?.focus()
-        // Typing replaces the last search.
+        // Selects the last search, so that typing replaces it.
         box.current?.select()
       } else if (event.key === 'Escape' && !event.isComposing) {
         box.current?.blur()

@@ -16,7 +16,7 @@ function Searches() {
   ))
 }
 
-test('one step back leads to the search before, and one forward to the last one', () => {
+test('"Go back" returns to the previous search, and "Go forward" to the last one', () => {
   const { place } = openTestWindow(
     <>
       <HistoryButtons />
@@ -24,7 +24,7 @@ test('one step back leads to the search before, and one forward to the last one'
     </>,
   )
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
-  // The second one only repeats the search.
+  // The second "lake" only repeats the search, so it adds nothing to the history.
   for (const query of ['boats', 'lake', 'lake']) press(query)
   press('Go back')
   expect(place().state).toEqual({ query: 'boats' })

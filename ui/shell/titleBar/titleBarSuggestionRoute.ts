@@ -1,7 +1,7 @@
 import { artistRoute } from '../../browse/artists/artist'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 
-/** Where a chosen suggestion leads, and what the screen there needs to know of it. */
+/** The path that a chosen suggestion opens, and the state that the screen there needs. */
 export function titleBarSuggestionRoute(item: Suggestion): [path: string, state: Record<string, unknown>] {
   switch (item.type) {
     case 'user':

@@ -9,7 +9,7 @@ const after = (...moves: [Move, string][]): VisitedPlaces =>
 
 test.each<[string, [Move, string][], string, number]>([
   [
-    'a new road drops the old one',
+    'a new place replaces the places that lay ahead',
     [
       ['PUSH', 'B'],
       ['PUSH', 'C'],
@@ -21,7 +21,7 @@ test.each<[string, [Move, string][], string, number]>([
     1,
   ],
   [
-    'a replaced place takes the place of the other',
+    'replacing changes only the current entry',
     [
       ['PUSH', 'B'],
       ['REPLACE', 'C'],
@@ -30,7 +30,7 @@ test.each<[string, [Move, string][], string, number]>([
     1,
   ],
   [
-    'an unknown place leaves everything as it is',
+    'going back to an unknown place changes nothing',
     [
       ['PUSH', 'B'],
       ['POP', 'X'],

@@ -1,13 +1,15 @@
 export interface VisitedPlaces {
-  /** The keys of the router's locations. Two searches differ in nothing else that could be compared. */
+  /** The router's keys of the visited locations. Not the paths, because all searches have the same path. */
   entries: readonly string[]
-  /** Where in the list the window is. */
+  /** The index of the current location. */
   cursor: number
 }
 
 export type Move = 'POP' | 'PUSH' | 'REPLACE'
 
-/** The list after a navigation: the router tells what kind it was, but not how far back or forward it led. */
+/**
+ * Updates the list after a navigation. For "POP", the router doesn't say how far it went, so the place is looked up.
+ */
 export function visit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
   if (move === 'POP') {
     const index = entries.indexOf(place)

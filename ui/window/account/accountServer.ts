@@ -1,7 +1,7 @@
-/** Also the host's default; addresses that an account has kept may name it during a run on another server. */
+/** The default server. Addresses that an account has stored can contain it even if another server is used now. */
 const publicOrigin = 'https://api.orvella.example'
 
-/** The account server that the host works with, without a slash at the end. */
+/** The address of the account server that the host uses, without a slash at the end. */
 export function accountServerOrigin(): string {
   return (window.hostValues?.accountServer || publicOrigin).replace(/\/+$/, '')
 }
@@ -9,5 +9,5 @@ export function accountServerOrigin(): string {
 export const accountServerHosts = () =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
 
-/** Stands in for a token while nobody is signed in. */
+/** Sent instead of an access token while nobody is signed in. */
 export const applicationIdentity = () => window.hostValues?.applicationIdentity ?? 'orvella-desktop'

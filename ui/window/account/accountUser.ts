@@ -6,7 +6,7 @@ interface ProviderFields {
   providers?: string[] | null
 }
 
-/** The account's record of a user, as far as the window reads it. */
+/** The fields of the account's user record that the window needs. */
 export interface AccountUser extends AccountRecord {
   /** Set once the email address is verified. */
   email_confirmed_at?: string | null
@@ -23,11 +23,11 @@ export interface AccountUser extends AccountRecord {
   app_metadata?: ProviderFields | null
   raw_app_meta_data?: ProviderFields | null
   providers?: string[] | null
-  /** Every way to sign in that the server has named for this user; the window's own field. */
+  /** All ways to sign in that the server has ever named for this user. Only the window has this field. */
   linkedProviders?: string[]
 }
 
-/** A user whose names can be drawn, whatever the account or the provider of a sign-in has put there. */
+/** Makes sure that the user's names are strings, because accounts and sign-in providers can contain other types. */
 export function readableUser(user: AccountUser): AccountUser {
   const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
   if (!isObject(profile)) return others
@@ -40,7 +40,7 @@ export interface Identity {
   provider?: string | null
 }
 
-/** What the account server answers to a sign-in or a renewal. */
+/** The account server's answer to a sign-in or to the renewal of a session. */
 export interface SessionResponse {
   session?: { access_token?: string | null; refresh_token?: string | null } | null
   user?: AccountUser | null

@@ -29,7 +29,7 @@ for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
   window.addEventListener(name, () => events.push(name))
 }
 
-/** A window of which somebody is signed in, unless nobody is given. */
+/** A window in which this person is signed in. Null for nobody. */
 async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
   const sessions = new SessionStore({ host: () => undefined })
   const api = new ApiClient({ sessions, timeoutMs })
@@ -40,10 +40,10 @@ async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
 
 const sent = (path: string) => server.requests.filter((request) => request.path === path)
 
-/** The server takes no access token any more that it has given until now. */
+/** Makes the server refuse all access tokens that it has given so far. */
 const expireTokens = () => (server.state.secret += '!')
 
-test('five requests that meet an expired token share one renewal and are asked again', async () => {
+test('five requests with an expired token share one renewal and are then repeated', async () => {
   const { api } = await openWindow()
   expireTokens()
   const answers = await Promise.all(Array.from({ length: 5 }, () => api.get(profile)))
@@ -53,7 +53,7 @@ test('five requests that meet an expired token share one renewal and are asked a
   expect(events).toEqual(['auth:session-refreshed'])
 })
 
-test('a refusal that comes after a renewal needs no second one', async () => {
+test('a request that is refused after a renewal is repeated without a second renewal', async () => {
   const { api } = await openWindow()
   expireTokens()
   server.fault(`GET ${profile}`, { delayMs: 60, status: 401, times: 1 })
@@ -63,7 +63,7 @@ test('a refusal that comes after a renewal needs no second one', async () => {
   expect(sent('/api/auth/refresh')).toHaveLength(1)
 })
 
-test('a renewal that is refused ends the session, one that gets no answer does not', async () => {
+test('a refused renewal ends the session, but one without a valid answer doesn’t', async () => {
   const { api, sessions } = await openWindow()
   expireTokens()
   for (const fault of [{ status: 502 }, { status: 403, body: 'html' }] as const) {
@@ -83,7 +83,7 @@ test('a renewal that is refused ends the session, one that gets no answer does n
 })
 
 test.each(['renews', 'refuses'])(
-  'whoever signs out stays signed out, even if the server then %s the session',
+  'a user who signs out during a renewal stays signed out, even if the server %s it',
   async (verdict) => {
     const { api, account, sessions } = await openWindow()
     server.fault('/api/auth/logout', { status: 500 })
@@ -103,7 +103,7 @@ test.each(['renews', 'refuses'])(
   },
 )
 
-test("what one user has asked for is not asked again with the next one's token", async () => {
+test("a user's request is never repeated with the next user's token", async () => {
   const { api, account } = await openWindow()
   server.fault('POST /api/user-collections', { delayMs: 60, status: 401, times: 1 })
   const making = expect(api.post('/api/user-collections', { name: 'Ada’s' })).rejects.toMatchObject({
@@ -115,7 +115,7 @@ test("what one user has asked for is not asked again with the next one's token",
   expect(server.person(bea.email).collections).toEqual([])
 })
 
-test('a refused sign-in is final, and says nothing of the password', async () => {
+test('a refused sign-in isn’t repeated, and its error doesn’t contain the password', async () => {
   const { account, sessions } = await openWindow(null)
   const failure: unknown = await account.login(ada.email, 'wrong secret').catch((error: unknown) => error)
   expect(failure).toMatchObject({ status: 401, body: { message: 'Invalid login credentials' } })
@@ -145,13 +145,13 @@ test.each([
   await expect(api.get('/api/artists')).rejects.toThrow(message)
 })
 
-test('an answer that is no JSON arrives as it is', async () => {
+test('an answer that isn’t JSON is returned unchanged', async () => {
   const { api } = await openWindow(null)
   server.fault('/api/artists', { body: 'empty' })
   expect((await api.get('/api/artists')).body).toBe('')
 })
 
-test('nothing that a server names opens a file of this computer', async () => {
+test('addresses of local files are removed from a server’s answer', async () => {
   const { api } = await openWindow(null)
   const row = { title: 'Poppies', urls: { thumb: '/local-file/%2Fa.jpg', full: 'local-file://%2Fa.jpg' } }
   server.fault('/api/community', { body: { json: { collections: [row] } } })
@@ -160,12 +160,12 @@ test('nothing that a server names opens a file of this computer', async () => {
   })
 })
 
-test('an id leads nowhere but to its own item', () => {
+test('an id in a path can’t change the path', () => {
   expect(apiPath`/api/a/${'x/../y?z'}/images/${7}`).toBe('/api/a/x%2F..%2Fy%3Fz/images/7')
   for (const id of ['', '.', '..', null]) expect(() => apiPath`/api/a/${id}`).toThrow()
 })
 
-test('a single request may have its own time limit, and its failure says whether that was the reason', async () => {
+test('a request can have its own time limit, and its error says whether that was exceeded', async () => {
   const { api } = await openWindow(null, 50)
   const paint = (timeoutMs?: number) => api.post(profile, {}, undefined, timeoutMs)
   server.fault(`POST ${profile}`, { delayMs: 400, status: 200, body: 'ok' })

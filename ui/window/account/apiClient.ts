@@ -17,9 +17,9 @@ interface ApiRequest {
   path: string
   body?: unknown
   query?: Query
-  /** Gives the request up: a browser has few connections for all that it asks. */
+  /** Cancels the request. Useful because a browser opens only a few connections at a time. */
   until?: AbortSignal
-  /** For what takes the server longer, or less long, than usual. */
+  /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
   /** Sends the request instead of `fetch`, and resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
@@ -30,12 +30,12 @@ interface ApiClientOptions {
   timeoutMs?: number
 }
 
-/** The window's one road to the account server. It renews an access token that has run out, and asks again. */
+/** Sends all of the window's requests to the account server. If the access token has expired, it is renewed first. */
 export class ApiClient {
   private readonly sessions: SessionStore
   private readonly timeoutMs: number
   private readonly refresher: SessionRefresher
-  /** Set while a renewal runs that a refused request has started. */
+  /** Set while a renewal is running that was started by a refused request. */
   private renewal: Promise<unknown> | null = null
 
   constructor({ sessions = sessionStore, timeoutMs = 30_000 }: ApiClientOptions = {}) {
@@ -93,7 +93,7 @@ export class ApiClient {
         return await this.ask<Body>(request, { Authorization })
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401
-        // What was asked for one user must not be asked again with the next one's token.
+        // After a sign-out, the request must not be repeated with the next user's token.
         if (!isRefused || isRetry || signIn.aborted || request.path.includes('/api/auth/')) throw failure
         if (this.renewal) await this.renewal
         else {
@@ -105,7 +105,7 @@ export class ApiClient {
     }
   }
 
-  /** Makes sure that there is another token than the refused one. */
+  /** Gets a new access token, unless there is already a newer one than the refused one. */
   private async renew(refused: string | null, failure: RequestFailure): Promise<void> {
     const token = this.sessions.getAccessToken()
     if (!token && !this.sessions.getRefreshToken()) throw failure
@@ -121,7 +121,7 @@ export class ApiClient {
     }
   }
 
-  /** Ends with the sign-in that it renews: its tokens must not bring back somebody who has left. */
+  /** Cancelled if the user signs out meanwhile, because the new tokens would sign them in again. */
   private async exchange(refreshToken: string): Promise<SessionResponse> {
     const { signIn } = this.sessions
     const request: ApiRequest = {
@@ -185,7 +185,7 @@ const abortionOf = (signal: AbortSignal) =>
     signal.addEventListener('abort', () => reject(signal.reason as Error), { once: true })
   })
 
-/** Not every answer is JSON: an empty one, or an error's page. */
+/** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */
 function parse(text: string): unknown {
   try {
     return parseServerAnswer(text, location.href)

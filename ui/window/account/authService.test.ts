@@ -25,14 +25,14 @@ beforeEach(async () => {
 })
 afterEach(() => server.close())
 
-/** Where the browser comes back to after a provider's page. */
+/** The address to which the provider's sign-in page redirects the browser. */
 async function callbackOf(email: string) {
   const query = `desktop=true&email=${email}&redirect_uri=orvella://auth/callback`
   const { headers } = await fetch(`${server.origin}/api/auth/google?${query}`, { redirect: 'manual' })
   return headers.get('location')!
 }
 
-test('nobody is signed in to an account that waits for its confirmation', async () => {
+test('signing up doesn’t sign the user in while the email address isn’t confirmed', async () => {
   server.behaviour.signUpNeedsLink = true
   const { user } = await account.signup('new@home.example', 'a secret', '')
   expect([user, account.getUser(), account.getToken()]).toEqual([null, null, null])
@@ -40,7 +40,7 @@ test('nobody is signed in to an account that waits for its confirmation', async 
   expect(json).not.toHaveProperty('display_name')
 })
 
-test('a sign-in with Google comes back as an address, and replaces whoever was signed in', async () => {
+test('a sign-in with Google is completed from its callback address, and replaces the previous user', async () => {
   await account.login(ada.email, ada.password)
   const callbackUrl = await callbackOf('gil@home.example')
   server.fault('/api/user/profile', { status: 500, times: 1 })
@@ -51,7 +51,7 @@ test('a sign-in with Google comes back as an address, and replaces whoever was s
   expect([user?.email, account.getUser()?.email]).toEqual(['gil@home.example', 'gil@home.example'])
 })
 
-test('what is told of one user is not kept as the next one', async () => {
+test('a late answer about one user isn’t stored for the next one', async () => {
   await account.login(ada.email, ada.password)
   let answerLate = () => {}
   const until = new Promise<void>((resolve) => (answerLate = resolve))
@@ -64,14 +64,14 @@ test('what is told of one user is not kept as the next one', async () => {
   expect(account.getUser()?.email).toBe(bea.email)
 })
 
-test('what a provider refuses is told in its words', async () => {
+test('if a provider refuses the sign-in, the error has its message', async () => {
   const callbackUrl = 'orvella://auth/callback?error=access_denied#error_description=You+said+no&code=7'
   expect(parseOAuthCallbackUrl(callbackUrl)).toMatchObject({ errorCode: 'access_denied', code: '7' })
   await expect(account.handleOAuthCallback({ callbackUrl })).rejects.toThrow('You said no')
   await expect(account.handleOAuthCallback({})).rejects.toThrow('Missing tokens')
 })
 
-test('somebody who came by Apple can add a password and stays signed in', async () => {
+test('a user who has signed in with Apple can add a password and stays signed in', async () => {
   const apple = {
     provider: 'apple',
     authorizationCode: 'code',
@@ -85,7 +85,7 @@ test('somebody who came by Apple can add a password and stays signed in', async 
   expect((await account.refreshToken()) && account.getUser()?.email).toBe('ida@home.example')
 })
 
-test('a token is good until the server says otherwise, also without a network', async () => {
+test('a token counts as valid until the server refuses it, also without a network', async () => {
   expect(await account.verifyToken()).toBe(false)
   await account.login(ada.email, ada.password)
   expect(await account.verifyToken()).toBe(true)
@@ -96,7 +96,7 @@ test('a token is good until the server says otherwise, also without a network', 
   expect(await account.verifyToken()).toBe(false)
 })
 
-test('signing out takes no longer than the user needs, whatever the server does', async () => {
+test('signing out doesn’t wait for the server', async () => {
   await account.login(ada.email, ada.password)
   const token = account.getToken()
   server.fault('/api/auth/logout', { silent: 'at once' })
@@ -105,7 +105,7 @@ test('signing out takes no longer than the user needs, whatever the server does'
   await eventually(() => expect(server.requests.at(-1)?.headers.authorization).toBe(`Bearer ${token}`))
 })
 
-test('ways to sign in are gathered from wherever the server names them', () => {
+test('ways to sign in are collected from all fields in which the server names them', () => {
   const user: AccountUser = {
     id: '1',
     providers: ['google'],
@@ -126,6 +126,6 @@ test.each([
   ['7', null, false],
   [7, '7', false],
   ['7', '8', true],
-])('from user %j to user %j', (previous, next, isDifferent) => {
+])('whether the user changes from %j to %j', (previous, next, isDifferent) => {
   expect(isDifferentUser(previous, next)).toBe(isDifferent)
 })

@@ -11,7 +11,7 @@ import { getTokenExpiry } from './tokenExpiry'
 
 type Tokens = NonNullable<SessionResponse['session']>
 
-/** Sign-up, sign-in, sign-out and everything that a user changes about the account itself. */
+/** Signing up, in and out, and changes to the account itself, such as its password. */
 export class AuthService {
   constructor(
     private readonly api: ApiClient = apiClient,
@@ -48,7 +48,7 @@ export class AuthService {
     return getTokenExpiry(token)
   }
 
-  /** A token that doesn't say when it ends counts as good: the server will tell. */
+  /** False for a token without an expiry time: the server will refuse it if necessary. */
   isTokenExpired(margin = 60_000): boolean {
     const expiry = this.getTokenExpiry()
     return expiry !== null && expiry - margin <= Date.now()
@@ -73,9 +73,9 @@ export class AuthService {
     })
   }
 
-  /** The user is signed out here whatever the server says, and doesn't wait for it. */
+  /** Signs the user out at once, without waiting for the server. */
   async logout(): Promise<{ success: true }> {
-    // Takes the token along before it is gone.
+    // Sent first, because it needs the token that is deleted next.
     this.api.post('/api/auth/logout', {}).catch(() => {})
     this.clearSession()
     return { success: true }
@@ -85,14 +85,14 @@ export class AuthService {
     return logged('Get profile error:', async () => {
       const { body } = await this.still(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
-      // The profile doesn't name each way to sign in that an earlier answer has named.
+      // Keeps the stored fields, because earlier answers may have named more ways to sign in than the profile.
       const user = { ...this.getUser(), ...body.user }
       this.saveUser(user)
       return { ...body, user }
     })
   }
 
-  /** Without a network a user stays signed in. */
+  /** Returns false only if the server refuses the token, so that a user stays signed in without a network. */
   async verifyToken(): Promise<boolean> {
     if (!this.getToken() || this.isTokenExpired()) return false
     try {
@@ -128,15 +128,15 @@ export class AuthService {
     return this.saveAuthResponse(body)
   }
 
-  /** Keeps the session and the user of a completed sign-in. */
+  /** Stores the session and the user after a completed sign-in. */
   saveAuthResponse(response: SessionResponse): SessionResponse {
     requireSignIn(response)
-    this.sessions.begin()
+    this.sessions.beginSignIn()
     this.saveSession(response.session)
     return this.saveLinkedUser(response)
   }
 
-  /** Turns what a sign-in with Google or Apple has come back as into a session. */
+  /** Completes a sign-in with Google or Apple: makes a session from its result. */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
     return logged('OAuth callback error:', async () => {
       const given: SignInResult =
@@ -154,7 +154,7 @@ export class AuthService {
         return this.exchangeNativeAppleSignIn(result)
       }
       if (result.accessToken && result.refreshToken) {
-        this.sessions.begin()
+        this.sessions.beginSignIn()
         this.saveSession({ access_token: result.accessToken, refresh_token: result.refreshToken })
         return this.askWhoItIs()
       }
@@ -162,7 +162,7 @@ export class AuthService {
     })
   }
 
-  /** Has a confirmation link sent to the new address, which counts once it has been opened. */
+  /** Sends a confirmation link to the new address. The address changes when the user opens the link. */
   changeEmail(email: string): Promise<unknown> {
     return logged('Change email error:', async () => {
       return (await this.api.post('/api/user/change-email', { email })).body
@@ -175,7 +175,7 @@ export class AuthService {
     })
   }
 
-  /** For somebody who signs in with Google or Apple so far. */
+  /** Adds a password for a user who has only signed in with Google or Apple so far. */
   addPassword(password: string): Promise<SessionResponse> {
     return logged('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
@@ -193,12 +193,12 @@ export class AuthService {
     })
   }
 
-  /** What comes for one user must not be kept as the next one's. */
+  /** Throws if the user signs out during the step, so that the result isn't stored for the next user. */
   private still<Result>(step: Promise<Result>): Promise<Result> {
     return forThisSignIn(this.sessions)(step)
   }
 
-  /** Without its user a sign-in has failed, and leaves nothing that the next start would take for one. */
+  /** Loads the user of a new session. If that fails, the sign-in has failed, and the session is deleted. */
   private async askWhoItIs(): Promise<SessionResponse> {
     const { signIn } = this.sessions
     try {
@@ -211,12 +211,12 @@ export class AuthService {
     }
   }
 
-  /** Without a session the account waits for the confirmation of its email address: nobody is signed in. */
+  /** Stores a new sign-in. An answer without a session means that the email address must be confirmed first. */
   private keepSignIn(response: SessionResponse): SessionResponse {
     requireSignIn(response)
     const { session, user } = response
     if (!session?.refresh_token) return { ...response, user: null }
-    this.sessions.begin()
+    this.sessions.beginSignIn()
     this.sessions.save({
       accessToken: session.access_token ?? null,
       refreshToken: session.refresh_token,
@@ -233,7 +233,7 @@ export class AuthService {
   }
 }
 
-/** Whatever else the server answers, nobody is signed in by it. */
+/** Throws unless the answer has a session or a user. */
 function requireSignIn(response: SessionResponse | null): asserts response {
   if (response?.session || response?.user) return
   throw new TypeError("The account server's answer has neither a session nor a user in it")

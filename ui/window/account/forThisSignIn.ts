@@ -1,8 +1,8 @@
 import { sessionStore } from './sessionStore'
 
 /**
- * Long work of several steps belongs to the user for whom it began. The answered function waits for a step, and
- * fails once that user has signed out: nothing more may be changed then, least of all with the next user's token.
+ * For work of several steps that belongs to the present user. The returned function waits for a step and throws if the
+ * user has signed out meanwhile, so that the next steps don't run with another user's token.
  */
 export function forThisSignIn({ signIn } = sessionStore): <Result>(step: Promise<Result>) => Promise<Result> {
   return async (step) => {

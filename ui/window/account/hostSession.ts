@@ -2,13 +2,12 @@ import { hostBridge } from '../../bridge'
 import type { AccountUser } from './accountUser'
 import { sessionStore } from './sessionStore'
 
-/** In milliseconds. Tests wait less. */
+/** The time in milliseconds for which a sign-in waits for the host. Tests set a shorter one. */
 export const hostAnswerLimit = { ms: 3000 }
 
 /**
- * Tells the host who is signed in, and with which token it may ask the account server. The host answers once it has
- * read the user's TVs there. When the account server keeps it waiting, this ends earlier, and `onLateAnswer` is called
- * once the TVs are there.
+ * Tells the host who is signed in, and gives it the access token. The host answers when it has read the user's TVs from
+ * the account. If that takes too long, this function returns earlier, and `onLateAnswer` is called when the host answers.
  */
 export async function syncSessionToMain(
   user: AccountUser | null,
@@ -36,7 +35,7 @@ async function tellHost(user: AccountUser | null): Promise<void> {
   }
 }
 
-/** Whether somebody signs in whose collections aren't the ones that are shown. */
+/** Whether another user signs in, so that the shown collections aren't theirs. */
 export function isDifferentUser(previous: unknown, next: unknown): boolean {
   return next != null && String(previous ?? '') !== String(next)
 }

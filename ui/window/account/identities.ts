@@ -5,7 +5,7 @@ type User = AccountUser | null | undefined
 const distinct = (names: (string | null | undefined)[]) =>
   [...new Set(names.filter((name) => !!name))] as string[]
 
-/** How a user can sign in: "email", "google", "apple". The server names it in different places. */
+/** The ways in which a user can sign in: "email", "google", "apple". The server sends them in different fields. */
 export function getProviders(user: User): string[] {
   const lists = [
     user?.linkedProviders,
@@ -30,6 +30,6 @@ export const hasPassword = (user: User) =>
 export const isOAuthUser = (user: User) =>
   getProviders(user).some((name) => ['google', 'apple'].includes(name))
 
-/** Whoever came by Google or Apple may add a password of their own. */
+/** Whether the user has only signed in with Google or Apple so far, and can add a password. */
 export const needsPasswordSetup = (user: User) =>
   isOAuthUser(user) && !hasPassword(user) && !hasEmailPasswordAuth(user)

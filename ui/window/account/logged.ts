@@ -1,4 +1,4 @@
-/** Writes a failure down and passes it on. What was given up has not failed. */
+/** Runs an operation, and logs and rethrows its error. The error of a cancelled operation isn't logged. */
 export async function logged<Result>(
   label: string,
   operation: () => Promise<Result>,

@@ -3,21 +3,21 @@ import { isWebPage, RequestFailure } from '../requestFailure'
 
 interface RefreshSteps {
   readRefreshToken(): string | null
-  /** Possibly a newer one than the token that was refused. */
+  /** Reads the newest refresh token, which may be newer than the one that was refused. */
   readLatestRefreshToken?(): string | null
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void
   onRefreshed(response: SessionResponse): void
-  /** The server wants none of the tokens. */
+  /** Called when the server has refused all tokens. */
   onExpired(error: unknown): void
   isRejection?(error: unknown): boolean
 }
 
-/** Anything else may pass: no network, a busy server, half an answer, or the page of a firewall in between. */
+/** Whether the server has really refused the token. All other failures may be temporary, such as a missing network. */
 export const isRefreshRejection = (error: unknown): boolean =>
   error instanceof RequestFailure && (error.status === 401 || error.status === 403) && !isWebPage(error.body)
 
-/** Exchanges the refresh token for a new session, once for everybody who asks meanwhile. */
+/** Exchanges the refresh token for a new session. Simultaneous calls share one request. */
 export class SessionRefresher {
   private running: Promise<SessionResponse> | null = null
 

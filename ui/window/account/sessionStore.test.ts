@@ -5,7 +5,7 @@ import { SessionStore, type Restored } from './sessionStore'
 
 const now = 5000
 
-/** The host's file. */
+/** A session store with a fake of the host's file. */
 function disk(saved: SavedSession | SignedOutMarker | null = null) {
   const file = { saved, isFull: false }
   const host = {
@@ -62,7 +62,7 @@ test.each<
   expect(sessions.restore()).toBe(token ? 'in-sync' : saved ? 'signed-out' : 'empty')
 })
 
-test('a sign-out is later than the session that it ends, even by a clock that was set back', () => {
+test('a sign-out gets a later time than its session, even if the clock was set back', () => {
   const { file, sessions } = disk()
   windowHolds('window', now + 1000)
   sessions.clear()
@@ -70,7 +70,7 @@ test('a sign-out is later than the session that it ends, even by a clock that wa
   expect(localStorage).toHaveLength(0)
 })
 
-test('a full disk signs nobody out, and a change leaves the rest of the session', () => {
+test('a full disk doesn’t sign the user out, and a change keeps the rest of the session', () => {
   const { file, sessions } = disk()
   file.isFull = true
   sessions.save({ accessToken: 'a', refreshToken: 'r', user: { id: '7' } })
@@ -82,7 +82,7 @@ test('a full disk signs nobody out, and a change leaves the rest of the session'
   ])
 })
 
-test('a newer token on disk is found once the own one is refused', () => {
+test('the newest refresh token is that on disk if it is newer than the window’s one', () => {
   windowHolds('window', 10)
   expect(disk(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
   expect(disk(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')

@@ -7,24 +7,24 @@ export interface Session {
   accessToken: string | null
   refreshToken: string | null
   user: AccountUser | null
-  /** Milliseconds. Every save and every sign-out has a later one than the one before, whatever the clock says. */
+  /** Time in milliseconds. It always increases with each save and sign-out, even if the clock was set back. */
   savedAt: number
 }
 
 type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 
-/** How the window's copy and the one on disk were brought together at a start. */
+/** Which copy of the session was used at the start: the window's, the one on disk, or none. */
 export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
-  /** Keeps the copy on disk, if there is a host. */
+  /** The host, which stores the copy on disk. Undefined if there is none. */
   host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
   now?: () => number
 }
 
 /**
- * Who is signed in, in the window's storage and, written first, in a file of the host's: the account server
- * takes each refresh token once, so the next one must not get lost.
+ * Stores the session of the signed-in user in the page's local storage, and before that in a file of the host. The file
+ * is needed because the account server accepts each refresh token only once, so the next one must not get lost.
  */
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>
@@ -36,7 +36,7 @@ export class SessionStore {
     this.now = now
   }
 
-  /** Aborted as soon as the user signs out or another one signs in: what was asked for them has no use any more. */
+  /** Aborted when the user signs out or another one signs in. Use it to cancel requests for this user. */
   get signIn(): AbortSignal {
     return this.ending.signal
   }
@@ -58,7 +58,7 @@ export class SessionStore {
     }
   }
 
-  /** Another copy of the application may have renewed the session: then only the disk knows its token. */
+  /** The newest refresh token. If another copy of the application has renewed the session, it is only on disk. */
   getLatestRefreshToken(): string | null {
     const saved = this.readDurable()
     return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt
@@ -73,8 +73,8 @@ export class SessionStore {
     return session
   }
 
-  /** Comes before the first save of a new sign-in: no token must end up under another user's name. */
-  begin(): void {
+  /** Call this before the first `save` of a new sign-in, so that its tokens are never stored with the previous user. */
+  beginSignIn(): void {
     this.end()
     this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: this.savedAt })
   }
@@ -91,7 +91,7 @@ export class SessionStore {
     this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
   }
 
-  /** Runs once, before anything is drawn. */
+  /** Compares the window's copy with the one on disk and keeps the newer one. Runs once, before the first rendering. */
   restore(): Restored {
     if (!this.host()) return 'no-bridge'
     const local = this.local()

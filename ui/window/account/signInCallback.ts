@@ -1,21 +1,21 @@
 import type { AuthCallbackPayload, SignInProvider } from '../../../shared/bridge/application'
 import type { SessionResponse } from './accountUser'
 
-/** What a sign-in with Google or Apple can come back as: an address, tokens, a session, or Apple's own result. */
+/** The result of a sign-in with Google or Apple: a callback address, tokens, a session, or Apple's own data. */
 export type SignInResult = AuthCallbackPayload &
   Omit<SessionResponse, 'user'> & {
     authorizationCode?: string | null
     identityToken?: string | null
-    /** The account's record beside a session; Apple's id of the user otherwise. */
+    /** With a session, the account's user record; else Apple's id of the user. */
     user?: SessionResponse['user'] | string
     email?: string | null
     givenName?: string | null
     familyName?: string | null
   }
 
-/** Reads the address to which a provider has sent the user back. Values may stand behind "?" or behind "#". */
+/** Parses the address to which a provider has redirected the user. The values can follow "?" or "#". */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
-  // The browser's own error could quote the address, and there are tokens in it.
+  // Checked first, because the browser's own error would quote the address with its tokens.
   if (!URL.canParse(address)) throw new Error("The answer to the sign-in can't be read.")
   const { searchParams, hash } = new URL(address)
   const fragment = new URLSearchParams(hash.slice(1))

@@ -1,7 +1,7 @@
 import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
 import type { Guest } from '../../../simulators/account/seed'
 
-/** A simulated account server that this page asks from now on. */
+/** Starts a simulated account server, which this page uses from now on. */
 export async function startTestAccount(people: Guest[]): Promise<AccountServer> {
   const server = await startAccountServer({ people })
   window.hostValues = { ...window.hostValues!, accountServer: server.origin }

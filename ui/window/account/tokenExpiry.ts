@@ -1,4 +1,4 @@
-/** When an access token ends, in milliseconds since the epoch; null for one that doesn't say. */
+/** The expiry time of an access token in milliseconds since the epoch. Null if the token doesn't contain it. */
 export function getTokenExpiry(token: string | null | undefined): number | null {
   try {
     const payload = (token ?? '').split('.')[1] ?? ''

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 
 export { fieldOf, findList, unwrapList } from '../../../shared/answerLists'
 
-/** A page of art as the searches answer it. */
+/** A page of search results. */
 export interface ArtPage {
   images?: Artwork[]
   total?: number

@@ -3,7 +3,7 @@ import { apiPath } from '../account/apiPath'
 import { logged } from '../account/logged'
 
 export class ArtistsApi {
-  /** A list, or one under `artists`. */
+  /** The answer is a list, or has one under `artists`. */
   getArtists(): Promise<unknown> {
     return logged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)
   }

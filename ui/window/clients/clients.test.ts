@@ -25,7 +25,7 @@ afterEach(() => server.close())
 const rows = (from: number, count: number) =>
   Array.from({ length: count }, (_, i) => ({ id: `row ${from + i}` }))
 
-/** The server answers the pages of one collection with these bodies, in this order. */
+/** Makes the server answer requests for a collection's pages with these bodies, in this order. */
 function answerPages(...bodies: unknown[]) {
   for (const json of bodies.reverse())
     server.fault(`GET ${images}`, { body: { json }, carriedOut: false, times: 1 })
@@ -108,7 +108,7 @@ test.each<[string, unknown[], number, boolean]>([
   expect([read.rows.length, read.isComplete]).toEqual([count, isComplete])
 })
 
-test('reading a collection ends with its user, and where a server promises pages without end', async () => {
+test('reading a collection stops when its user signs out, and when a server claims endless pages', async () => {
   await authService.login(ada.email, ada.password)
   let pages = 0
   const promise = (more: () => void = () => {}) => {
@@ -128,14 +128,14 @@ test('reading a collection ends with its user, and where a server promises pages
   vi.mocked(apiClient.get).mockRestore()
 })
 
-test('an answer without a list is a failure, not an empty collection', async () => {
+test('an answer without a list causes an error and doesn’t read as an empty collection', async () => {
   answerPages({ ok: true })
   await expect(userCollectionsApi.getCollectionImages('trips')).rejects.toThrow()
   server.fault('/api/user-collections', { body: 'html', status: 200 })
   await expect(userCollectionsApi.getUserCollections()).rejects.toThrow()
 })
 
-test('pictures go to the account with what other devices need of them', async () => {
+test('pictures are sent to the account with all data that other devices need', async () => {
   await authService.login(ada.email, ada.password)
   const { id } = await userCollectionsApi.createCollection('Trips', '🧳')
   const urls = { thumb: 't', full: 'f' }
@@ -160,7 +160,7 @@ test('pictures go to the account with what other devices need of them', async ()
   expect([added, duplicates]).toEqual([1, 1])
 })
 
-test('what the community and the photo service count is no business of the user', async () => {
+test('a failure to count a view or a download doesn’t disturb the user', async () => {
   server.fault('/api/*', { status: 500 })
   await communityApi.recordCommunityView('x')
   expect(await unsplashApi.sendDownloadRequest('https://photos.example/1/download')).toBeNull()

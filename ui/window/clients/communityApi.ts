@@ -23,7 +23,7 @@ export class CommunityApi {
     return (await apiClient.get<CommunityAnswer>(apiPath`/api/community/${id}`)).body
   }
 
-  /** One more pair of eyes. Nobody waits for it, and nobody minds when it is lost. */
+  /** Counts a view. Errors are ignored. */
   async recordCommunityView(id: string): Promise<void> {
     try {
       await apiClient.post(apiPath`/api/community/${id}/view`)

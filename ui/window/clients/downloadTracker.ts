@@ -1,6 +1,6 @@
 import { apiClient } from '../account/apiClient'
 
-/** A catalogue picture that was saved or sent; the charts count them. */
+/** A catalogue picture that was saved or sent. The popular charts are made from these records. */
 interface DownloadRecord {
   image_id?: string | number | null
   isLocal?: boolean

@@ -2,7 +2,7 @@ import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import { logged } from '../account/logged'
 
-/** The answers are lists, or hold one under `collections`, `images` or `results`. */
+/** The answers are lists, or contain one under `collections`, `images` or `results`. */
 export class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {
     return logged('getFeaturedCollections error:', async () => {

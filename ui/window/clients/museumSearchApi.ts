@@ -2,7 +2,7 @@ import { apiClient } from '../account/apiClient'
 import { logged } from '../account/logged'
 import type { ArtPage } from './answers'
 
-/** Every museum's catalogue is asked in the same way. */
+/** Searches the catalogue of a museum. The request is the same for all museums. */
 export class MuseumSearchApi {
   constructor(
     private readonly museum: 'met' | 'artic' | 'cleveland' | 'smithsonian',

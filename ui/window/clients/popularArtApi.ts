@@ -2,7 +2,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
 import { logged } from '../account/logged'
 
-/** The answers are lists, or hold one under `images` or `results`. */
+/** The answers are lists, or contain one under `images` or `results`. */
 export class PopularArtApi {
   getPopularArt(): Promise<unknown> {
     return logged('getPopularArt error:', async () => (await apiClient.get('/api/downloads/popular')).body)

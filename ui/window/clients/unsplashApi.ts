@@ -38,7 +38,7 @@ export class UnsplashApi {
     })
   }
 
-  /** The photo service counts its downloads; a picture is never held back for that. */
+  /** Reports a download, because the photo service counts them. A failure is only logged. */
   async sendDownloadRequest(downloadLocation: string): Promise<unknown> {
     try {
       return (await apiClient.get('/api/unsplash/download', { url: downloadLocation })).body

@@ -3,7 +3,7 @@ import { logged } from '../account/logged'
 import type { ArtPage } from './answers'
 
 interface WikimediaPage extends ArtPage {
-  /** Where the next page starts; missing on the last one. */
+  /** The start of the next page. Missing on the last page. */
   continueWikimedia?: { gsroffset?: number | string | null } | null
 }
 

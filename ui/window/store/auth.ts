@@ -13,7 +13,7 @@ export interface Auth {
   user: AccountUser | null
   isAuthenticated: boolean
   isLoading: boolean
-  /** Of the last sign-in or sign-up. */
+  /** The error of the last sign-in or sign-up. */
   error: string | null
   /** False until it is known whether somebody is signed in. */
   hasResolvedSession: boolean
@@ -28,15 +28,17 @@ export interface Auth {
   /** Completes a sign-in with Google or Apple. */
   handleOAuthCallback: Operation<SignInResult, SessionResponse>
   logout: Operation<void, void>
-  /** Once the session is gone: nothing of its user stays behind, neither here nor on the host. */
+  /** Call when the session has ended. Removes everything that belongs to its user, here and on the host. */
   forgetUser: Operation<void, void>
   /** The session check at start. */
   loadUser: Operation<void, void>
-  /** Gives the host the access token that is good now. */
+  /** Passes the present access token on to the host. */
   resyncHostSession: Operation<void, void>
 }
 
-/** Whose collections the window holds is decided before the user's name is shown. */
+/**
+ * Shows a new user. The previous user's collections are removed first, so that they never appear under the new name.
+ */
 async function adopt(
   user: AccountUser,
   previousId: unknown,
@@ -46,14 +48,14 @@ async function adopt(
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
 }
 
-/** The host may ask the account server first. False when somebody has signed in or out meanwhile: that counts. */
+/** Tells the host who is signed in. Returns false if somebody has signed in or out meanwhile. */
 async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promise<boolean> {
   const { signIn } = sessionStore
   await syncSessionToMain(user, loadTvs)
   return !signIn.aborted
 }
 
-/** A sign-in by whatever road. Its failure stays readable for the sign-in screen. */
+/** Makes the store's action for one way to sign in. After a failure, `error` has a message for the sign-in screen. */
 function signIn<Payload>(
   fallback: string,
   ask: (payload: Payload) => Promise<SessionResponse>,
@@ -69,7 +71,7 @@ function signIn<Payload>(
         if (response.user) await adopt(response.user, previousId, getStoreActions())
         return response
       } catch (error) {
-        // It may have got as far as to replace the tokens of whoever was signed in.
+        // The failed sign-in may already have replaced the previous user's tokens. Then that user must be signed out.
         if (previousId && !authService.getUser()) await actions.forgetUser()
         actions.setError(signInMessage(error, fallback))
         throw error
@@ -145,7 +147,7 @@ export const auth = (): Auth => ({
     try {
       if (!authService.getToken()) return await actions.forgetUser()
       const stored = authService.getUser()
-      // Whoever was signed in sees that at once. The host, too, asks the server before it answers.
+      // The stored user is shown at once, without waiting for the host or the server.
       if (stored) {
         if (isDifferentUser(getState().user?.id, stored.id)) userCollections.resetState()
         actions.setUser(stored)
@@ -181,7 +183,7 @@ export const auth = (): Auth => ({
     if (!user?.id) return
     const { loadSelectedTVs } = getStoreActions().tvManagement
     await syncSessionToMain(user, loadSelectedTVs)
-    // The host has read the account meanwhile, with the TVs of the user's other computers.
+    // The host has now read the account, which may have TVs from the user's other computers.
     await loadSelectedTVs()
   }),
 })

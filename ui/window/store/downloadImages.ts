@@ -28,7 +28,7 @@ export function downloadImages(): DownloadImages {
 
 const sets = new WeakMap<readonly string[], ReadonlySet<string>>()
 
-/** For grids, which ask for every tile. */
+/** The download keys as a set, because grids check every tile. The set is cached for each list. */
 export function downloadedKeys({ images }: Pick<DownloadImages, 'images'>): ReadonlySet<string> {
   const known = sets.get(images) ?? new Set(images)
   sets.set(images, known)

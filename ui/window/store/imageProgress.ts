@@ -5,16 +5,16 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 export interface ImageProgressFields {
   mode: 'single-send' | 'batch' | null
   isProcessing: boolean
-  /** From 1. */
+  /** The number of the current picture, starting at 1. */
   currentImage: number
   totalImages: number
   currentStep: string
   tvName: string | null
   previewUrl: string | null
   orientation: Orientation
-  /** The TV had the picture before. */
+  /** The TV already had the picture. */
   alreadyThere: boolean
-  /** Why nothing has arrived; null while something may. */
+  /** The reason why nothing could be sent. Null if there is no error. */
   error: string | null
 }
 

@@ -2,18 +2,18 @@ import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { WindowTv } from '../savedTvs'
 
-/** After an upload: the question whether the TV should show the picture now. */
+/** The data of the question after an upload: should the TV show the picture now? */
 interface PromptFields {
   /** The TV that got the picture. */
   tv: WindowTv | null
   tvName: string
   contentId: string | null
   categoryId: string | null
-  /** The date that names the piece for good, on TVs that list it. */
+  /** The date under which the TV lists the piece. It is needed because TVs reuse the ids of deleted pieces. */
   version: string | null
   previewUrl: string | null
   orientation: Orientation
-  /** The TV had the picture before. */
+  /** The TV already had the picture. */
   alreadyThere: boolean
 }
 

@@ -7,7 +7,7 @@ const key = 'onboardingComplete'
 export interface Onboarding {
   completed: boolean
   setCompleted: Action<Onboarding, boolean>
-  /** Begins anew, here and at the next start. Only the host can end it: `window.finishOnboarding`. */
+  /** Starts onboarding again, now and at the next start. Only the host can finish it, by `window.finishOnboarding`. */
   reset: Thunk<Onboarding>
 }
 

@@ -2,7 +2,7 @@ import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { jsonStorage } from '../jsonStorage'
 
-/** A choice that outlives a start. Its key in the window's storage is written before `set` returns. */
+/** A setting that is kept after a restart. It is written to the page's local storage before `set` returns. */
 export interface Preference<T> {
   value: T
   set: Action<Preference<T>, T>
@@ -19,15 +19,15 @@ export function preference<T>(key: string, otherwise: T): Preference<T> {
 }
 
 export interface Preferences {
-  /** How the user's art is prepared where no TV says otherwise. */
+  /** The orientation for which art is prepared if no TV is chosen. */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
   primaryTvIp: Preference<string | null>
-  /** The TV that was last chosen to send to. */
+  /** The TV to which the user last chose to send. */
   sendTargetTvIp: Preference<string | null>
   autoReconnectEnabled: Preference<boolean>
   imageProcessing: {
-    /** Sends also keep a copy on disk. */
+    /** Whether a copy of each sent picture is saved on disk. */
     saveLocallyEnabled: boolean
     setSaveLocallyEnabled: Action<Preferences['imageProcessing'], boolean>
   }

@@ -44,13 +44,13 @@ afterEach(() => server.close())
 
 const auth = () => store.getState().auth
 const actions = () => store.getActions().auth
-/** The application is started again with what storage holds. */
+/** Starts the application again with the same local storage. */
 async function restart() {
   store = createAppStore()
   await actions().loadUser()
 }
 
-test('somebody else signs in: no collection of the last user is left', async () => {
+test('when another user signs in, the previous user’s collections are removed', async () => {
   await actions().login(ada)
   store.getActions().userCollections.addCollection(collectionFromDesktopSummary({ id: 'trips' }))
   await actions().login(ada)
@@ -62,7 +62,7 @@ test('somebody else signs in: no collection of the last user is left', async () 
   ])
 })
 
-test('whoever signs out while the host is told of them stays signed out', async () => {
+test('a user who signs out before the host has answered their sign-in stays signed out', async () => {
   let answer = () => {}
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
   const signingIn = actions().login(ada)
@@ -74,7 +74,7 @@ test('whoever signs out while the host is told of them stays signed out', async 
   expect(auth()).toMatchObject({ user: null, isAuthenticated: false })
 })
 
-test('a sign-in doesn’t wait for a silent account, whose TVs come later', async () => {
+test('a sign-in doesn’t wait for a slow account, and its TVs are added later', async () => {
   hostAnswerLimit.ms = 20
   let answer = () => {}
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
@@ -86,7 +86,7 @@ test('a sign-in doesn’t wait for a silent account, whose TVs come later', asyn
   await eventually(() => expect(store.getState().tvManagement.selectedTVs).toMatchObject(savedTvs))
 })
 
-test('whoever signs in while the host is told of a sign-out stays signed in', async () => {
+test('a user who signs in before the host has answered a sign-out stays signed in', async () => {
   await actions().login(ada)
   let answer = () => {}
   hostAnswers = new Promise((resolve) => (answer = () => resolve(null)))
@@ -99,7 +99,7 @@ test('whoever signs in while the host is told of a sign-out stays signed in', as
   expect(auth().user?.email).toBe(bea.email)
 })
 
-test('a refused sign-in says why, and leaves nobody waiting', async () => {
+test('a refused sign-in shows the reason and stops loading', async () => {
   await expect(actions().login({ ...ada, password: 'wrong' })).rejects.toThrow()
   expect(auth()).toMatchObject({
     error: 'Invalid login credentials',
@@ -116,7 +116,7 @@ test.each([
   ['something without a session', { body: 'ok' }, null],
   ['no record', { body: { json: null } }, null],
   ['a bare refusal', { status: 502 }, null],
-] as const)('%s in answer to a sign-in is a failure, told in words', async (_, fault, text) => {
+] as const)('%s as the answer to a sign-in causes an error with a clear message', async (_, fault, text) => {
   server.fault('/api/auth/*', fault)
   await expect(actions().login(ada)).rejects.toThrow()
   expect(auth()).toMatchObject({ user: null, error: text ?? 'Login failed' })
@@ -128,7 +128,7 @@ test.each([
   expect([sessionStore.getAccessToken(), sessionStore.getRefreshToken()]).toEqual([null, null])
 })
 
-test("half a sign-in doesn't leave one user's name over another one's account", async () => {
+test("a sign-in that fails halfway never shows one user's name with another user's account", async () => {
   await actions().login(bea)
   const accessToken = sessionStore.getAccessToken()
   const refreshToken = sessionStore.getRefreshToken()
@@ -140,7 +140,7 @@ test("half a sign-in doesn't leave one user's name over another one's account", 
   expect([auth().user, sessionStore.getRefreshToken()]).toEqual([null, null])
 })
 
-test('a start shows the user before the server has been asked, and offline too', async () => {
+test('a start shows the stored user before the server answers, and also offline', async () => {
   await actions().login(ada)
   server.fault('/api/*', { breaks: true })
   store = createAppStore()
@@ -150,7 +150,7 @@ test('a start shows the user before the server has been asked, and offline too',
   expect(auth()).toMatchObject({ isAuthenticated: true, hasResolvedSession: true })
 })
 
-test('a start with an expired token renews it, or ends signed out when the server refuses', async () => {
+test('a start with an expired token renews it, or signs the user out if the server refuses', async () => {
   server.behaviour.tokenLifeSeconds = 30
   await actions().login(ada)
   server.behaviour.tokenLifeSeconds = 3600
@@ -167,7 +167,7 @@ test('a start with an expired token renews it, or ends signed out when the serve
   expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1)
 })
 
-test('a session without its user asks who it is', async () => {
+test('a stored session without a user loads the user from the account', async () => {
   await actions().login(ada)
   sessionStore.save({ user: null })
   await restart()

@@ -21,13 +21,13 @@ const community = () => store.getActions().community
 const list = (name: 'search' | 'trending') => store.getState().community.lists[name]
 const cards = (from: number, count: number) =>
   Array.from({ length: count }, (_, i) => ({ id: from + i, name: 'Any' }))
-/** The community answers these pages, the next one first. */
+/** Makes the server answer the next requests for community collections with these pages. */
 function answer(...pages: { json: unknown; delayMs?: number }[]) {
   for (const { json, delayMs } of pages.reverse())
     server.fault('/api/community', { body: { json }, delayMs, times: 1 })
 }
 
-test('a slow answer to an older search changes nothing', async () => {
+test('a slow answer to an older search is ignored', async () => {
   answer({ json: { collections: cards(1, 1) }, delayMs: 200 }, { json: { collections: cards(7, 1) } })
   const mon = community().loadList({ search: 'mon', reset: true })
   await eventually(() => expect(server.requests).toHaveLength(1))
@@ -55,7 +55,7 @@ test('a list grows page by page until a page brings nothing new', async () => {
   expect(server.requests).toHaveLength(asked)
 })
 
-test('a failed page keeps the cards and is asked for again', async () => {
+test('a failed page keeps the cards and is requested again', async () => {
   answer({ json: { collections: cards(1, 20) } })
   await community().loadList({ reset: true })
   const mend = server.fault('/api/community', { status: 500 })
@@ -81,7 +81,7 @@ const syncing: ActiveSync = {
 
 test.each([
   [
-    'goes on',
+    'is updated',
     syncing,
     { phase: 'upload', uploadedCount: 4 },
     { state: 'syncing', uploadedCount: 4, tvKey: 'tv' },
@@ -94,18 +94,18 @@ test.each([
     { state: 'completed', uploadedCount: 3, finishedAt: expect.any(String) as string },
   ],
   [
-    'ends as the host says',
+    'ends with the state from the host',
     syncing,
     { phase: 'complete', state: 'failed', lastError: 'Full' },
     { state: 'failed', lastError: 'Full' },
   ],
   ['forgets an error while it runs', syncing, { phase: 'upload', lastError: 'Full' }, { lastError: null }],
-  ['begins anew on another TV', syncing, { tvKey: 'other' }, { tvKey: 'other', uploadedCount: 0 }],
+  ['starts again for another TV', syncing, { tvKey: 'other' }, { tvKey: 'other', uploadedCount: 0 }],
 ] as const)('a sync %s', (_, before, event, after) => {
   expect(afterProgress(before, { collectionId: 'trips', tvKey: 'tv', ...event })).toMatchObject(after)
 })
 
-test('a saved picture is remembered once, and after the next start', () => {
+test('a saved picture is stored only once, and still known after a restart', () => {
   const { downloadImages } = store.getActions()
   downloadImages.addImages(['met:1', '', 'met:2', 'met:1'])
   downloadImages.addImage('met:2')
@@ -114,7 +114,7 @@ test('a saved picture is remembered once, and after the next start', () => {
   expect(downloadedKeys(store.getState().downloadImages).has('met:2')).toBe(true)
 })
 
-test('the question after an upload always has a TV to name', () => {
+test('the question after an upload has a default name for the TV', () => {
   store.getActions().imageSelectionPrompt.show({ contentId: 'MY_F1', orientation: 'PORTRAIT' as never })
   expect(store.getState().imageSelectionPrompt).toMatchObject({
     visible: true,

@@ -11,7 +11,7 @@ import { createAppStore } from './appStore'
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
 const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })
 
-/** A host with a settings record, whose requests can be made to fail. */
+/** A fake host with settings. Its requests fail while `fails` is set. */
 function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
   const saved = { tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false, ...tv }, walls }
   const fails = { get: false, save: false }
@@ -49,7 +49,7 @@ beforeEach(() => {
   host()
 })
 
-test('a choice is there after the next start, and storage that is damaged is as good as none', () => {
+test('settings are kept after a restart, and damaged ones get their defaults', () => {
   start().actions.orientationMode.set('portrait')
   start().actions.imageProcessing.setSaveLocallyEnabled(false)
   expect(start().state()).toMatchObject({
@@ -60,7 +60,7 @@ test('a choice is there after the next start, and storage that is damaged is as 
   expect(start().state().orientationMode.value).toBe('landscape')
 })
 
-test("a window that has forgotten everything takes the host's TVs", async () => {
+test('a window with empty storage gets its TVs from the host', async () => {
   host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1', autoReconnectEnabled: true })
   const { state, actions } = start()
   await actions.tvManagement.loadSelectedTVs()
@@ -72,7 +72,7 @@ test("a window that has forgotten everything takes the host's TVs", async () => 
   expect(jsonStorage.get('autoReconnectEnabled', false)).toBe(true)
 })
 
-test("the host's list leaves the user's orientation of a TV alone, and nothing else of the old record", async () => {
+test("the host's list replaces the window's TVs, but keeps the orientation that the user has chosen", async () => {
   jsonStorage.set('selectedTVs', [
     frame('10.0.0.1', { orientationOverride: 'portrait', customName: 'Old name' }),
   ])
@@ -85,7 +85,7 @@ test("the host's list leaves the user's orientation of a TV alone, and nothing e
   })
 })
 
-test('the primary address follows its TV to a new one, and goes with it', async () => {
+test('the primary TV stays primary when its IP address changes, and there is none after it was removed', async () => {
   const tv = frame('10.0.0.1', { deviceKey: 'uuid:1' })
   const { saved } = host({ selectedTVs: [tv] as SavedTv[], primaryTvIp: tv.ip, autoReconnectEnabled: true })
   const { state, actions } = start()
@@ -100,7 +100,7 @@ test('the primary address follows its TV to a new one, and goes with it', async 
   expect(state().autoReconnectEnabled.value).toBe(false)
 })
 
-test('a TV that is added before the saved ones were read joins them', async () => {
+test('a TV that is added before the saved ones were read doesn’t replace them', async () => {
   const { saved, fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
   const { actions } = start()
   fails.get = true
@@ -121,7 +121,7 @@ test('a TV that another computer has added stays when one is renamed here', asyn
   expect(saved.tv.selectedTVs).toMatchObject([{ customName: 'Salon' }, { ip: '10.0.0.2' }])
 })
 
-test('with a full disk the old TVs stand, and the user is told', async () => {
+test('if the TVs can’t be saved, the old list is shown again, with an error message', async () => {
   const { fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
   const { state, actions } = start()
   const told = vi.spyOn(toast, 'error')
@@ -135,7 +135,7 @@ test('with a full disk the old TVs stand, and the user is told', async () => {
   )
 })
 
-test('a choice made while the host answers is newer than its answer', async () => {
+test('a change that is made while the host answers isn’t overwritten by the answer', async () => {
   host({ primaryTvIp: '10.0.0.1' })
   const { state, actions } = start()
   const loading = actions.tvManagement.loadSelectedTVs()
@@ -144,7 +144,7 @@ test('a choice made while the host answers is newer than its answer', async () =
   expect(state().primaryTvIp.value).toBe('10.0.0.2')
 })
 
-test('after a failed read, a new wall joins the ones that the host has', async () => {
+test('after a failed read, a new wall is added to the host’s walls and doesn’t replace them', async () => {
   const { saved, fails } = host({}, [wall('hall'), wall('kitchen')])
   const { state, actions } = start()
   fails.get = true
@@ -159,7 +159,7 @@ test('after a failed read, a new wall joins the ones that the host has', async (
   expect(state().walls.items).toHaveLength(1)
 })
 
-test("a wall that couldn't be stored goes with the next change, and a phone's new one stays", async () => {
+test("a wall that couldn't be saved is saved with the next change, and a phone's new wall stays", async () => {
   const { saved, fails } = host({}, [wall('hall'), wall('kitchen')])
   const { state, actions } = start()
   await actions.walls.load()
@@ -173,7 +173,7 @@ test("a wall that couldn't be stored goes with the next change, and a phone's ne
   expect(state().walls.items).toEqual(saved.walls)
 })
 
-test('the host decides whether onboarding is over, and a reset reaches it', async () => {
+test('the host’s flag decides whether onboarding is finished, and a reset also changes the flag', async () => {
   const { callsTo } = host()
   const { state, actions } = start()
   expect(state().onboarding.completed).toBe(true)

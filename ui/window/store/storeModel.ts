@@ -10,7 +10,7 @@ import { tvManagement, type TvManagement } from './tvManagement'
 import { userCollections, type UserCollections } from '../../collections/store/userCollections'
 import { walls, type Walls } from './walls'
 
-/** The window's one state, a file for each slice. */
+/** The state of the whole window. Each slice has its own file. */
 export interface StoreModel extends Preferences {
   tvManagement: TvManagement
   walls: Walls
@@ -24,7 +24,7 @@ export interface StoreModel extends Preferences {
   imageSelectionPrompt: ImageSelectionPrompt
 }
 
-/** Reads its first values from the window's storage and from the host's flags. */
+/** The initial values come from the page's local storage and from the host's flags. */
 export const createStoreModel = (): StoreModel => ({
   ...preferences(),
   tvManagement: tvManagement(),

@@ -11,22 +11,22 @@ type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreMo
 
 export interface TvManagement {
   selectedTVs: WindowTv[]
-  /** False until a list has been set: no TVs yet is not the same as no TVs. */
+  /** False until a list has been set. An empty list before that doesn't mean that there are no TVs. */
   isLoaded: boolean
   setSelectedTVs: Action<TvManagement, WindowTv[]>
   addSelectedTV: Action<TvManagement, WindowTv>
   removeSelectedTV: Action<TvManagement, WindowTv>
   loadSelectedTVs: Operation
-  /** The host has found two TVs at each other's address. */
+  /** Call when the host has found that two TVs have swapped their IP addresses. */
   followExchange: Operation<readonly [left: string, right: string]>
-  /** For a new TV and for every change of a saved one. */
+  /** Saves a new TV or a changed one. */
   saveSelectedTV: Operation<WindowTv>
   removeSelectedTVFromStorage: Operation<WindowTv>
 }
 
 const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
 
-/** The window's own copy, from which it starts before the host has answered. */
+/** The window's copy of the settings, which is used until the host has answered. */
 const stored = () => ({
   selectedTVs: storedTvs(),
   primaryTvIp: jsonStorage.get<string | null>('primaryTvIp', null),
@@ -39,7 +39,7 @@ const withTv = (tvs: WindowTv[], tv: WindowTv) => {
 }
 
 export function tvManagement(): TvManagement {
-  // Whoever writes the list before it was read would write a shorter one, and the host would forget the rest.
+  // Until the host's list has been read, nothing may be written: an incomplete list would delete TVs on the host.
   let hasReadHost = false
 
   const persist = async (patch: TvPreferencesPatch) => {
@@ -48,7 +48,7 @@ export function tvManagement(): TvManagement {
     await hostBridge.settings.updateTvPreferences(patch)
   }
 
-  /** What wasn't saved is gone at the next start: better its user sees that now. */
+  /** After a failed save, shows the stored list again, because the change would be lost at the next start anyway. */
   const takeBack = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
     console.error(problem, error)
     toast.error(toUserMessage(error), { id: 'tvs-not-saved' })
@@ -80,7 +80,7 @@ export function tvManagement(): TvManagement {
         console.error('Failed to load persisted TV settings from main process:', error)
       }
 
-      // What the user has changed while the host was answering is newer than its answer.
+      // If the user has changed something since the request, that is newer than the host's answer.
       const now = stored()
       const isUntouched = (key: keyof typeof now) => JSON.stringify(now[key]) === JSON.stringify(before[key])
       const tvs =
@@ -108,7 +108,7 @@ export function tvManagement(): TvManagement {
     }),
 
     saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {
-      // The account may have brought TVs since: the host would forget them with a list that lacks them.
+      // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
       const { selectedTVs, primaryTvIp } = stored()
@@ -127,7 +127,7 @@ export function tvManagement(): TvManagement {
     }),
 
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
-      // The account may have brought TVs since: the host would forget them with a list that lacks them.
+      // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
       await actions.loadSelectedTVs()
       const tvs = storedTvs().filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
       jsonStorage.set('selectedTVs', tvs)
@@ -150,7 +150,7 @@ export function tvManagement(): TvManagement {
   }
 }
 
-/** The host doesn't keep how the user wants a TV to be treated, nor how it last said that it hangs. */
+/** Adds the two orientations that only the window stores to a TV's record from the host. */
 function withOwnOrientation(tv: WindowTv, known: WindowTv[]): WindowTv {
   const own = known.find((other) => isSameTv(other, tv))
   return {

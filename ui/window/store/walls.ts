@@ -11,13 +11,13 @@ export interface Walls {
   isLoaded: boolean
   setItems: Action<Walls, Wall[]>
   load: Operation
-  /** Takes the whole list. It is shown at once, then as the host has stored it. */
+  /** Saves the whole list. The window shows it at once, and then the list that the host has stored. */
   save: Operation<Wall[]>
 }
 
 export function walls(): Walls {
   let latest = 0
-  // The list from before a change that couldn't be stored: the next change takes that one along.
+  // The list before a change that couldn't be saved. With it, the next save includes that change too.
   let unsavedSince: Wall[] | null = null
 
   return {

@@ -8,14 +8,14 @@ import styles from './SidebarCard.module.css'
 interface SidebarCardProps {
   title: string
   icon?: ReactNode
-  /** What the corner button does; without it there is none. */
+  /** The button in the corner, if there is one. */
   corner?: { label: string; icon?: ReactNode; onClick(): void }
-  /** In a low window only its button stays, on one line: the TVs need the room. */
+  /** In a low window, the card shrinks to one line with its button, to leave space for the list of TVs. */
   folds?: boolean
   children?: ReactNode
 }
 
-/** News that stays in sight until it is dealt with. */
+/** A message in the sidebar that stays until the user has dealt with it. */
 export function SidebarCard({ title, icon, corner, folds, children }: SidebarCardProps) {
   return (
     <section aria-label={title} className={classes(styles.card, folds && styles.folds)}>

@@ -26,7 +26,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A sync that has stopped with 5 pictures on the TV, and a host that answers "Resume" when it is told to. */
+/** The card with a fake host. A started sync doesn't end until the test calls `refuse`. */
 function open() {
   let refuse = (_error: Error) => {}
   const opened = openTestWindow(<SyncCard />, {
@@ -50,7 +50,7 @@ function open() {
 }
 const resume = () => act(async () => fireEvent.click(screen.getByRole('button', { name: 'Resume Sync' })))
 
-test('a run that the host has ended before its request fails is told once, and stays as it ended', async () => {
+test('if the host reports the end of a run and then its request fails, the user gets only the first message', async () => {
   const { hear, refuse } = open()
   await hear(ended('interrupted', { uploadedCount: 5 }))
   await resume()
@@ -63,8 +63,8 @@ test('a run that the host has ended before its request fails is told once, and s
 })
 
 test.each([
-  ['that never began', null, 'The TV is gone'],
-  ['that was given up before anything was stored', 'The TV is full.', 'The TV is full.'],
+  ['that couldn’t start', null, 'The TV is gone'],
+  ['that was aborted before it stored anything', 'The TV is full.', 'The TV is full.'],
 ])('a run %s can be tried again', async (_, reason, message) => {
   const { hear, refuse } = open()
   await hear(ended('failed', { uploadedCount: 5 }))
@@ -77,7 +77,7 @@ test.each([
   expect(screen.getByRole('button', { name: 'Resume Sync' })).toBeTruthy()
 })
 
-test('a resume that is refused without a reason speaks of resuming', async () => {
+test('if resuming fails without a reason, the message says that resuming has failed', async () => {
   const { hear, refuse } = open()
   await hear(ended('interrupted', { uploadedCount: 5 }))
   await resume()
@@ -86,14 +86,14 @@ test('a resume that is refused without a reason speaks of resuming', async () =>
   expect(told).toEqual(['Failed to resume collection sync'])
 })
 
-test('a sync that had stopped before is told by its card, and not anew at each start', async () => {
+test('a sync that stopped before the start is only shown by its card, without another message', async () => {
   const { hear } = open()
   await hear(ended('failed', { failedCount: 1, lastError: 'The TV is gone.' }))
   expect(screen.getByText('The TV is gone.')).toBeTruthy()
   expect(told).toEqual([])
 })
 
-test('a second sync that is refused leaves the first one in sight', async () => {
+test('if a second sync is refused, the card shows the first one again', async () => {
   const { hear, refuse, store } = open()
   await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
   store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
@@ -103,7 +103,7 @@ test('a second sync that is refused leaves the first one in sight', async () => 
   expect(screen.getByText('Syncing to Hall')).toBeTruthy()
 })
 
-test('a sync goes on at its own TV, whichever one is open', async () => {
+test('a sync is continued on its own TV, even if another one is open', async () => {
   const { hear, callsTo } = open()
   await hear(ended('failed', { failedCount: 1 }))
   await act(async () => fireEvent.click(screen.getByRole('button', { name: 'Retry Failed' })))
@@ -112,7 +112,7 @@ test('a sync goes on at its own TV, whichever one is open', async () => {
   ])
 })
 
-test('a complete sync takes its leave, unless another one has begun', async () => {
+test('the card of a finished sync disappears after a while, unless another sync has started', async () => {
   vi.useFakeTimers()
   const { hear, store } = open()
   const next = { ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress
@@ -134,7 +134,7 @@ test('a sync is stopped on its own TV', async () => {
   expect(callsTo('collections.cancelCollectionTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
 })
 
-test('who signs out takes a stopped sync along, and leaves one that runs to its end', async () => {
+test('signing out removes the card of a stopped sync, but a running one continues to its end', async () => {
   const { hear, store } = open()
   const { setUser } = store.getActions().auth
   const signIn = () => act(async () => setUser({ id: 'anna' } as never))

@@ -18,10 +18,10 @@ import { useOutcomes } from './useOutcomes'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
-/** Time enough to fade away. */
+/** How long the card of a finished sync stays, including its fading out. */
 const farewellMs = 2600
 
-/** The sync of a collection to a TV: one runs at a time in the whole application. */
+/** Shows the sync of a collection to a TV. Only one runs at a time in the whole application. */
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useOutcomes(sync)
@@ -54,7 +54,7 @@ export function SyncCard() {
   }
 }
 
-/** At a start, or after a sign-in, the host may still run a sync, or know one that has stopped. */
+/** After a start or a sign-in, shows a sync that the host is still running, or one that has stopped. */
 function useUnfinishedSync() {
   const isAllowed = useStoreState(canUseCollections)
   const { getState } = useStore()
@@ -80,7 +80,7 @@ function useUnfinishedSync() {
   }, [isAllowed, getState, setActive, getActiveTvSyncs])
 }
 
-/** Nobody else goes on with a sync that somebody has left behind. One that runs is still theirs to stop. */
+/** Removes a stopped sync when its user signs out. A running one stays visible, so that it can be stopped. */
 function useSignOut(state: string | null | undefined) {
   const isAllowed = useStoreState(canUseCollections)
   const clear = useStoreActions((actions) => actions.collectionSync.clear)

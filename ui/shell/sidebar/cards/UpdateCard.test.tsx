@@ -18,15 +18,15 @@ const stateOf = (status: UpdateStatus): UpdaterState => ({
 })
 
 test.each<[string, UpdateStatus[], string[]]>([
-  ['an update that was asked for and fails says why', ['ready', 'installing', 'error'], [reason]],
-  ['so does its download', ['downloading', 'error'], [reason]],
-  ['a check that nobody asked for fails quietly', ['ready', 'checking', 'error'], []],
+  ['if an installation fails, the user sees why', ['ready', 'installing', 'error'], [reason]],
+  ['if a download fails, the user sees why', ['downloading', 'error'], [reason]],
+  ['if an automatic check fails, the user sees nothing', ['ready', 'checking', 'error'], []],
 ])('%s', async (_, statuses, expected) => {
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { fire } = openTestWindow(<UpdateCard />, {
     bridge: { updater: { getStatus: () => stateOf('idle') } },
   })
-  // All in one go, as they come when the window is busy.
+  // Sent all at once, as they arrive when the window was busy.
   await act(async () => statuses.forEach((status) => fire('updater.onStatusChange', stateOf(status))))
   expect(told.mock.calls.map(([text]) => text)).toEqual(expected)
 })

@@ -63,7 +63,7 @@ export function UpdateCard() {
   }
 }
 
-/** Tells why an update that the user has asked for doesn't come: its card is gone then. */
+/** Shows why a requested download or installation has failed, because the card disappears then. */
 function useFailures() {
   useEffect(() => {
     if (!hostBridge || hostBridge.isStoreBuild) return

@@ -9,11 +9,11 @@ import styles from './SidebarCard.module.css'
 
 const userEvents = ['pointermove', 'pointerdown', 'keydown']
 
-/** Comes once after each update. */
+/** Shown once after each update. */
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
-  // A hidden page draws the card, too. Pointer and key events show that a user has the window in front of them.
+  // A hidden page renders the card too. Only pointer and key events show that a user has seen the window.
   useEffect(() => {
     if (!isShown) return
     for (const event of userEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })

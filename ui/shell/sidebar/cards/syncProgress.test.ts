@@ -24,11 +24,11 @@ test.each<[FollowedSync, number, string]>([
   ],
   [{ state: 'failed' }, 0, 'TV sync'],
   [{ state: 'completed' }, 100, 'Nothing new to upload'],
-])('%j stands at %i %%: %s', (sync, percentage, text) => {
+])('the progress of %j is %i %%, with the text "%s"', (sync, percentage, text) => {
   expect([syncPercentage(sync), syncProgressText(sync)]).toEqual([percentage, text])
 })
 
-test('the title names the TV only while pictures go there', () => {
+test('the title only contains the TV’s name while pictures are being sent', () => {
   const tvName = 'Hall'
   expect(syncTitle({ ...uploading, tvName })).toBe('Syncing to Hall')
   expect(syncTitle({ state: 'syncing', phase: 'delete', tvName })).toBe('Clearing TV')

@@ -5,7 +5,7 @@ import {
   type SyncRun,
 } from '../../../collections/sync/syncTexts'
 
-/** The sync that the window follows, as far as its card reads it. */
+/** The fields of a sync that its card needs. */
 export interface FollowedSync extends SyncRun {
   uploadTotalItems?: number | null
   currentItem?: number | null
@@ -20,7 +20,7 @@ export function syncTitle({ state, phase, tvName }: FollowedSync): string {
   return isUploading && tvName ? `Syncing to ${tvName}` : syncStatusLabel(state, phase)
 }
 
-/** Each phase has its own part of the bar, so that it never runs backwards. */
+/** The length of the progress bar. Each phase has its own part of the bar, so that it never moves backwards. */
 export function syncPercentage(sync: FollowedSync): number {
   const total = uploadTotalOf(sync)
   if (sync.state === 'completed') return 100

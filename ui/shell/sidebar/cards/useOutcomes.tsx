@@ -7,8 +7,8 @@ import { startSync } from '../../../collections/sync/startSync'
 import type { ActiveSync } from '../../../collections/sync/collectionSync'
 
 /**
- * Tells how each sync has ended that the window saw at work, and answers how to go on with one that has stopped. One
- * that had stopped before is told by its card alone, and not anew at each start.
+ * Shows a message when a sync ends, and returns a function that continues a stopped one. There is no message for a sync
+ * that had already stopped when the window opened; only its card shows that.
  */
 export function useOutcomes(sync: ActiveSync | null) {
   const store = useStore()
@@ -20,7 +20,7 @@ export function useOutcomes(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // A run that couldn't be resumed comes back as it was, and its end has been told.
+    // If a run couldn't be continued, its old record is shown again. Its end was already reported.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
