@@ -15,9 +15,9 @@ interface Context {
 }
 
 interface ReachOptions {
-  /** Makes the TV ask its viewer again after a Deny. Set this if the user has chosen the TV. */
+  /** Lets the TV show its Allow question again after a Deny. Set this if the user has chosen the TV. */
   asksAgain?: boolean
-  /** Called when the TV asks its viewer. */
+  /** Called when the TV shows the question whether to allow Orvella. */
   onQuestion?: () => void
 }
 
@@ -39,7 +39,7 @@ export class TvConnections {
     return Boolean(this.context.windowServices.pool?.getConnection(this.keyOf(tv)))
   }
 
-  /** The state of the TV's connection. It is "awaiting_authorization" only while the TV asks its viewer. */
+  /** The state of the TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question. */
   stateOf(tv: TvRecord): TvConnectionState {
     return this.context.windowServices.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
   }

@@ -11,7 +11,7 @@ export function uniqueContentIds(ids: readonly (string | null | undefined)[]): s
   return [...new Set(ids)].filter((id): id is string => Boolean(id))
 }
 
-/** Whether Art Mode is on, in lower case. Each generation of TVs uses another field name for it. */
+/** The Art Mode status in lower case, such as "on". Each generation of TVs uses another field name for it. */
 export function normalizeArtModeStatusValue(status: ArtmodeStatus | null | undefined): string | null {
   const value = status?.value ?? status?.status ?? status?.mode ?? status?.artmode
   return typeof value === 'string' ? value.toLowerCase() : null

@@ -129,7 +129,7 @@ const KEPT_THUMBNAILS = 20
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
 
 interface ReachOptions {
-  /** Called when the TV asks its viewer. */
+  /** Called when the TV shows the question whether to allow Orvella. */
   onQuestion?: () => void
 }
 
@@ -176,8 +176,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * "awaiting_authorization" only while the TV asks its viewer. A TV that knows Orvella is in that state, too, until it
-   * has checked the connection; that is returned as "connecting".
+   * The state of a TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question.
+   * Connections to a TV that has allowed Orvella before are briefly in that state, too, which is returned as
+   * "connecting".
    */
   stateOf(tvKey: PoolTvKey): TvConnectionState {
     const { state = 'disconnected', connection } = this.entries.get(tvKey) ?? {}
@@ -435,8 +436,8 @@ export class TvConnectionPool {
   }
 
   /**
-   * Each new attempt makes the TV ask its viewer again. The user is told only the first time, or if the TV is the
-   * connected one or somebody waits for it.
+   * Each new attempt makes the TV show its Allow question again. The user is told only the first time, or if the TV is
+   * the connected one, or if somebody waits for it.
    */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry

@@ -82,7 +82,9 @@ export class TvTokenService {
     return stored.token
   }
 
-  /** Returns the saved token, or requests one. `listener` is told when the TV asks its viewer, and how that ends. */
+  /**
+   * Returns the saved token, or requests one. `listener` is told when the TV shows its Allow question, and the answer.
+   */
   async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
     return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
   }
