@@ -1,24 +1,24 @@
 /**
- * What the host expects of the system it runs on: life, windows, menus, questions, paths.
+ * What the host needs from the operating system: start and end, windows, menus, dialogs and paths.
  *
- * Menus and dialogs are plain data here; how they are drawn is each filling's own business. `chromium/` is
- * the one that people use, `scripted/` answers from a script and is made for tests.
+ * There are two implementations. Users get `chromium/`. Tests use `scripted/`, which answers from a script. Menus and
+ * dialogs are plain data here, and each implementation shows them in its own way.
  */
 
 export type PlatformName = 'darwin' | 'win32' | 'linux'
 
-/** Store builds can't update themselves; a source checkout neither. */
+/** Only a "packaged" build can update itself. */
 export type BuildKind = 'source' | 'packaged' | 'mac-app-store' | 'microsoft-store'
 
 export type Remover = () => void
 
 export interface DesktopPaths {
-  /** The data folder of this application (development mode has one of its own). */
+  /** The data folder of this application. Development mode has a different one. */
   readonly userData: string
   readonly home: string
-  /** Only their user can open it, and only this application leaves things there. */
+  /** For this application's temporary files. Other users can't open it. */
   readonly temp: string
-  /** Where all programs leave what soon vanishes. */
+  /** The folder for the temporary files of all programs. */
   readonly systemTemp: string
   readonly downloads: string
   readonly documents: string
@@ -30,14 +30,14 @@ export interface DesktopPaths {
 }
 
 export interface DesktopEvents {
-  /** Another launch was turned away; `argv` is its command line. */
+  /** The user has started the application again. That copy has ended; `argv` is its command line. */
   'second-instance': [argv: string[]]
-  /** The system handed over an address of one of our schemes. */
+  /** The system wants this application to open an address, because it has registered the URL scheme. */
   'open-url': [url: string]
-  /** The system asks the application to come forward, as by a click on its Dock icon. */
+  /** The user wants to see the application, for example by a click on its Dock icon. */
   activate: []
   'window-all-closed': []
-  /** Every request to quit passes here; `hold` stops it. */
+  /** Fired before the application quits. `hold` prevents it. */
   'before-quit': [event: { hold(): void }]
   'will-quit': []
   resume: []
@@ -62,7 +62,7 @@ export interface WindowOptions {
 }
 
 export interface WindowEvents {
-  /** The window is about to close; `hold` keeps it. */
+  /** Fired before the window closes. `hold` prevents it. */
   close: [event: { hold(): void }]
   closed: []
   /** After the first load and every reload. */
@@ -71,7 +71,9 @@ export interface WindowEvents {
   unmaximize: []
 }
 
-/** A page's end of the ordered channel. A reload is a new page: nothing late reaches it. */
+/**
+ * The connection to a loaded page. A reload creates a new one, so the new page gets no late messages of the old one.
+ */
 export interface DesktopPage {
   readonly destroyed: boolean
   readonly window: DesktopWindow
@@ -95,9 +97,11 @@ export interface DesktopWindow {
   maximize(): void
   unmaximize(): void
   reload(): void
-  /** Of a file that the page holds under this number in its global `heldFiles`; null where the browser can't tell. */
+  /**
+   * The path of a file that the page has stored in its global `heldFiles`, by number. Null if the browser can't tell.
+   */
   pathOfFile(held: number): Promise<string | null>
-  /** Asks the window to close; its `close` listeners may hold it. */
+  /** Closes the window, unless a `close` listener prevents it. */
   close(): void
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover
 }
@@ -107,26 +111,26 @@ export interface SmallCopy {
   bytes: Uint8Array
 }
 
-/** What the host does with what pages send. */
+/** How the host handles requests of pages. */
 export interface PageTraffic {
-  /** One frame of the ordered channel. */
+  /** Called for each message of a page, in order. */
   onFrame(page: DesktopPage, frame: string | Uint8Array): void
   onPageClosed?(page: DesktopPage): void
-  /** A question that blocks the page's script until it is answered. */
+  /** Called for a request that blocks the page's script until it is answered. */
   onSynchronousRequest(window: DesktopWindow, text: string): string
-  /** A link leads away from the page or wants a window of its own. The page itself never goes there. */
+  /** Called when a link or script wants to open another site or a new window. The browser doesn't do it itself. */
   onOutsideAddress(address: string): void
   /**
-   * A picture from disk, for a place of that width if the page names one. `serve` streams a file with type, range and
-   * validator, or the small copy of it that `shrink` makes, which is only called when the browser keeps none. What is
-   * answered instead of it goes out without a body.
+   * Called when a page requests a local picture. `width` is how wide the page shows it, if it says so. Call `serve` to
+   * send the file. With `shrink`, it sends the small copy that this returns, and calls it only if the browser has none
+   * in its cache. To refuse the request, return a status instead.
    */
   onLocalFile(
     path: string,
     serve: (path: string, shrink?: () => Promise<SmallCopy | null>) => Promise<void>,
     width: number | null,
   ): Promise<{ status: number; statusText: string } | void>
-  /** What the page needs to know before its first line runs. Read anew at each load. */
+  /** Values that the page needs before its first script runs. Called each time a page loads. */
   pageValues(window: DesktopWindow): Record<string, unknown>
 }
 
@@ -169,7 +173,7 @@ export interface MenuItem {
   click?: () => void
 }
 
-/** What the system tells about the application when somebody asks. */
+/** The texts of the "About" dialog. */
 export interface AboutPanel {
   name: string
   version: string
@@ -203,7 +207,7 @@ export interface OpenDialogOptions {
   multiple?: boolean
   createFolder?: boolean
   filters?: FileFilter[]
-  /** Store builds on macOS also answer a grant for each path. */
+  /** Also returns a grant for each path, which the Mac App Store build needs to open it again later. */
   wantGrants?: boolean
 }
 
@@ -221,11 +225,11 @@ export interface LoginItemSettings {
 }
 
 export interface DesktopTray {
-  /** Its user surely sees it. Systems that can't tell count as false. */
+  /** Whether the user can certainly see the tray icon. False if the system doesn't tell. */
   readonly isSeen: boolean
-  /** Called at each opening of the menu, so that it is never out of date. */
+  /** `build` is called each time the menu opens, so that it is up to date. */
   setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void
-  /** For systems that open the menu without asking for it: its content has changed. */
+  /** Call this when the menu's content has changed, because some systems don't call `build` when the menu opens. */
   refreshMenu(): void
   setToolTip(text: string): void
   destroy(): void
@@ -238,16 +242,16 @@ export interface Desktop {
   readonly osRelease: string
   readonly version: string
   readonly paths: DesktopPaths
-  /** The system's buttons of a window lie over its page, as macOS puts them where there is no title strip. */
+  /** Whether the buttons of a window lie over its page, as on macOS, where windows have no title bar. */
   readonly windowButtonsInside: boolean
 
-  /** False when another copy runs on the same data; that copy then gets `second-instance`. */
+  /** False if another copy runs on the same data. That copy then gets the event `second-instance`. */
   requestSingleInstance(argv: string[]): Promise<boolean>
   whenReady(): Promise<void>
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover
   /** Asks to quit: `before-quit`, then the windows close, then `will-quit`. */
   quit(): void
-  /** Ends at once, without asking anybody. */
+  /** Ends the application at once. Listeners can't prevent it. */
   exit(code: number): void
 
   /** Must be set before the first window opens. */
@@ -257,9 +261,9 @@ export interface Desktop {
 
   setAboutPanel(about: AboutPanel): void
   setApplicationMenu(menu: MenuItem[]): void
-  /** Rejects where the system offers no place for one. */
+  /** Rejects if the system has no tray. */
   createTray(icon: string): Promise<DesktopTray>
-  /** Answers the chosen item's id, or null. */
+  /** Resolves with the id of the chosen item, or null. */
   showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null>
   showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow | null): Promise<{ response: number }>
   showErrorBox(title: string, text: string): void
@@ -272,21 +276,25 @@ export interface Desktop {
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; path: string | null; grant?: string }>
 
-  /** Null where the system has no login items. */
+  /** Null if the system has no login items. */
   getLoginItem(): LoginItemSettings | null
   setLoginItem(settings: { openAtLogin: boolean; openAsHidden: boolean }): void
   registerUrlScheme(scheme: string): boolean
 
-  /** Opens an address with the system's handler; rejects when none takes it. */
+  /** Opens an address with the system's default application. Rejects if there is none. */
   openExternal(url: string): Promise<void>
-  /** Opens a file or folder; an empty text means success. */
+  /** Opens a file or folder. Resolves with an error message, or with an empty text after success. */
   openPath(path: string): Promise<string>
   showItemInFolder(path: string): void
 
-  /** Folder grants of a sandboxed build: begins access and answers how to end it, or rejects. */
+  /**
+   * Begins access to a path with a grant from an earlier dialog. Returns a function that ends it. Throws if that fails.
+   */
   startAccessingGrant(grant: string): () => void
-  /** Whether it lies where macOS wants its applications; null where no system tells. */
+  /** Whether the application is in the Applications folder of macOS. Null on other systems. */
   isInApplicationsFolder(): boolean | null
-  /** Answers whether the system has agreed; then it starts the application again. Null where none offers it. */
+  /**
+   * Moves the application there and restarts it. Returns false if that fails. Null if the system doesn't offer this.
+   */
   readonly moveToApplicationsFolder: (() => boolean) | null
 }

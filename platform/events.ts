@@ -1,4 +1,4 @@
-/** Listeners by event name, each with a remover of its own. */
+/** Event listeners by name. `on` returns a function that removes the listener. */
 export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
   private readonly listeners: { [E in keyof Events]?: { call: (...args: Events[E]) => void }[] } = {}
 
@@ -14,7 +14,7 @@ export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
     for (const { call } of this.listeners[event] ?? []) call(...args)
   }
 
-  /** Answers whether a listener held back what the event announces. */
+  /** Fires an event that listeners can prevent by calling `hold`. Returns whether one of them has done so. */
   fireHoldable<E extends keyof Events>(
     event: E,
     ..._none: Events[E] extends [{ hold(): void }] ? [] : [never]

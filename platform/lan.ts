@@ -1,8 +1,8 @@
 /**
- * The one door to the home network. Nothing else in the application opens a way to a TV.
+ * The only way to the home network. All connections to TVs must use this.
  *
- * `real` leads to the network of this computer; `simulated` into a home that runs on this machine, where an
- * ordinary-looking address stands for free loopback ports and every other address leads nowhere.
+ * `real` is the network of this computer. `simulated` is a home with simulated TVs, which runs on this computer. Its
+ * TVs have ordinary addresses, which are mapped to free ports of 127.0.0.1. Other addresses can't be reached there.
  */
 
 export interface LanInterface {
@@ -24,7 +24,7 @@ export interface LanUdpSocket {
   close(): void
 }
 
-/** The time in a simulated home, which its page can set forward. */
+/** The time in a simulated home. It can be set forward on the home's control page. */
 export interface HomeClock {
   now(): number
   onSet(listener: () => void): void
@@ -33,14 +33,14 @@ export interface HomeClock {
 export interface Lan {
   readonly kind: 'real' | 'simulated'
   readonly clock?: HomeClock
-  /** IPv4 interfaces only; none when the system doesn't tell. */
+  /** Only IPv4 interfaces. Empty if the system doesn't tell. */
   interfaces(): LanInterface[]
   /**
-   * Where a TCP or HTTP connection to a TV's port has to go, or null when nothing can be there. Sockets and
-   * requests are opened to the answer, never to the TV's own address.
+   * Returns the address to connect to for a port of a TV, or null if nothing can answer there. Never connect to the
+   * TV's own address, because simulated TVs can't be reached by it.
    */
   tcp(host: string, port: number): LanAddress | null
   openUdp(options: { broadcast: boolean; localAddress?: string }): Promise<LanUdpSocket>
-  /** The system's own text about one address in its ARP table. */
+  /** The system's output for one address in its ARP table. */
   arp(ip: string, timeoutMs: number): Promise<string>
 }

@@ -2,7 +2,10 @@ import { renameSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
-/** On Windows nothing can be renamed while anybody reads it, be it a virus scanner. */
+/**
+ * Renames a file, and tries again if it is in use: Windows refuses it while a virus scanner reads the file, for
+ * example.
+ */
 export async function renameOnceFree(from: string, to: string): Promise<void> {
   for (const pauseMs of PAUSES_MS) {
     try {

@@ -1,14 +1,14 @@
 /**
- * What the host expects of whatever keeps the application up to date. It never downloads unasked, and installs what
- * it has downloaded when the application quits.
+ * Updates the application. It downloads an update only on request, and installs a downloaded one when the application
+ * quits.
  */
 export interface Updater {
   on<E extends keyof UpdaterEvents>(event: E, listener: (...args: UpdaterEvents[E]) => void): () => void
-  /** Settles after the reports of this check. */
+  /** Resolves after the events of this check were fired. */
   checkForUpdates(): Promise<void>
-  /** What is on its way or there already isn't fetched again. */
+  /** Downloads the update, unless it is already downloaded or being downloaded. */
   downloadUpdate(): Promise<void>
-  /** Installs at once and starts the application again. Quits only when nothing can stand in the way any more. */
+  /** Quits, installs the update and restarts. If the installation can't begin, the application stays open. */
   quitAndInstall(): void
 }
 
@@ -18,7 +18,7 @@ export interface UpdateDescription {
 }
 
 export interface DownloadProgress {
-  /** Whole ones. */
+  /** A whole number. */
   percent: number
   transferred: number
   total: number

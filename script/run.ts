@@ -10,7 +10,7 @@ import { parseArgs } from 'node:util'
 import { launcherFile } from '../host/assistant/launcher'
 import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/findBrowser'
-import { callRunningCopy } from '../platform/chromium/onlyCopy'
+import { callRunningInstance } from '../platform/chromium/singleInstance'
 import { profilesFolder } from '../platform/chromium/snapStore'
 
 const { env } = process
@@ -67,7 +67,7 @@ async function openSimulatedFolder(): Promise<string> {
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
-  const news = await callRunningCopy(env.ORVELLA_DATA, process.argv.slice(2))
+  const news = await callRunningInstance(env.ORVELLA_DATA, process.argv.slice(2))
   if (news !== null) {
     if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
     console.log(news || 'Orvella is open already: here it comes.')

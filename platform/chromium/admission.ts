@@ -4,9 +4,9 @@ import type { IncomingHttpHeaders } from 'node:http'
 const LOOPBACK = '127.0.0.1'
 
 /**
- * The page's server can read the user's disk, and every program and web page on this machine can reach its
- * port. Only this run's own pages get in: they carry the secret as a cookie, name the server as their host, and
- * come from its origin.
+ * Decides which requests the page's server accepts. The server can read the user's files, but every program and web
+ * page on this computer can send requests to its port. So it only accepts pages of this run: they have the secret in a
+ * cookie, and the right host and origin.
  */
 export class Admission {
   constructor(
@@ -26,20 +26,20 @@ export class Admission {
   admits(headers: IncomingHttpHeaders, { fromScript = false } = {}): boolean {
     return (
       this.isAddressed(headers) &&
-      // Scripts always name their origin; pictures, styles and typed addresses don't.
+      // Requests of scripts always have an origin; those for pictures, styles and typed addresses don't.
       (headers.origin === this.origin || (headers.origin === undefined && !fromScript)) &&
       isSameSender(headers['sec-fetch-site']) &&
       this.isSecret(cookie(headers.cookie, this.cookieName))
     )
   }
 
-  /** A name that leads here from elsewhere would make another site's page look like ours. */
+  /** Whether the request has the server's own host name. Other sites could let their names lead to this computer. */
   isAddressed(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${this.hostName}:${this.port}`
   }
 
-  /** Another launch of the application doesn't know by which name browsers come. */
-  isKnock(headers: IncomingHttpHeaders): boolean {
+  /** Whether the request may come from another launch of Orvella, which doesn't know the server's own host name. */
+  isFromOtherLaunch(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${LOOPBACK}:${this.port}` && headers.origin === undefined
   }
 

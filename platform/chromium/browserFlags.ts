@@ -3,19 +3,18 @@ import type { PlatformName } from '../desktop'
 export interface BrowserStart {
   profile: string
   address: string
-  /** A browser without windows, for pages that nobody looks at. */
+  /** Starts a browser without windows, for hidden pages. */
   headless: boolean
   /** Opens the address in the browser that runs on this profile already. */
   joins?: boolean
   bounds?: { left?: number; top?: number; width: number; height: number }
-  /** Lets the page reach this machine only. */
+  /** Lets the page connect only to this computer. */
   loopbackOnly: boolean
-  /** Another door for a browser driver, in tests. */
+  /** A port over which tests can control the browser. */
   devToolsPort?: number
 }
 
-// The window talks to its host and to the addresses that the application names. Everything that the browser
-// would say and ask of its own accord is off.
+// Turns off everything that a browser does besides showing pages, such as reports, updates and questions to the user.
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',
@@ -37,8 +36,8 @@ const QUIET = [
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,Translate',
 ]
 
-// Some of it can't be switched off. It finds nobody to talk to.
-const UNHEARD = [
+// Some requests of browsers to their makers can't be turned off, so these hosts are blocked.
+const BLOCKED_HOSTS = [
   '*.google.com',
   'update.googleapis.com',
   '*.gvt1.com',
@@ -48,11 +47,11 @@ const UNHEARD = [
 
 const THIS_MACHINE = 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
 
-// Root has no sandbox to offer; the second flag spares its user the warning about that.
+// The browser's sandbox doesn't work for root. The second flag hides the warning about this.
 const FOR_ROOT = ['--no-sandbox', '--test-type']
 
-// A window that is covered or minimised goes on with its uploads at full speed.
-const AWAKE = [
+// Keeps uploads fast while the window is covered or minimised.
+const NO_THROTTLING = [
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
@@ -66,19 +65,19 @@ export function browserFlags(
     `--user-data-dir=${profile}`,
     ...(joins ? [] : ['--remote-debugging-pipe']),
     ...QUIET,
-    ...AWAKE,
-    // Otherwise the cookie with this run's secret would go to every other server on this machine.
+    ...NO_THROTTLING,
+    // Otherwise, the browser would send the cookie with the secret to all servers on this computer.
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
-    // A window is dark before its page has drawn anything.
+    // Keeps the window dark until its page has drawn something.
     '--force-dark-mode',
-    // Between the last window and the next one.
+    // Keeps the browser running between the last window and the next one.
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // Started by an administrator, it would start itself anew without our pipe.
+    // Otherwise, the browser restarts itself for administrators, and the new process has no pipe to Orvella.
     ...(platform === 'win32' ? ['--do-not-de-elevate'] : []),
     ...(isRoot ? FOR_ROOT : []),
-    `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : UNHEARD.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,
+    `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : BLOCKED_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,
     ...(devToolsPort === undefined || joins ? [] : [`--remote-debugging-port=${devToolsPort}`]),
     ...(bounds ? [`--window-size=${bounds.width},${bounds.height}`] : []),
     ...(bounds?.left === undefined ? [] : [`--window-position=${bounds.left},${bounds.top ?? 0}`]),
@@ -86,7 +85,7 @@ export function browserFlags(
   ]
 }
 
-/** For pages of others, which root opens in a browser window of their own. */
+/** The flags for opening a link outside Orvella, if Orvella runs as root. */
 export const outsideFlags = (address: string, profile: string, loopbackOnly: boolean): string[] => [
   `--user-data-dir=${profile}`,
   ...QUIET,

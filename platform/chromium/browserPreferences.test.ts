@@ -6,13 +6,13 @@ import { disablePasswordManager } from './browserPreferences'
 
 it.each([
   ['a new profile', null, {}],
-  ['a damaged one', '{"profile": ', {}],
+  ['a damaged profile', '{"profile": ', {}],
   [
-    'one in use, which keeps its other settings',
+    'a used profile, which keeps its other settings',
     '{"a":1,"profile":{"name":"b"}}',
     { a: 1, profile: { name: 'b' } },
   ],
-])('the browser offers to save no passwords: %s', (_, before, kept: { profile?: object }) => {
+])('the browser is told not to offer to save passwords: %s', (_, before, kept: { profile?: object }) => {
   const profile = mkdtempSync(join(tmpdir(), 'profile-'))
   const file = join(profile, 'Default', 'Preferences')
   if (before) {

@@ -7,8 +7,8 @@ interface Preferences {
 }
 
 /**
- * Keeps the browser from asking "Save password?" over the window after a sign-in. It has no flag for this, only
- * these two settings of its profile, which it reads when it starts.
+ * Keeps the browser from asking "Save password?" after a sign-in. There is no flag for this, only these two settings in
+ * the profile, which the browser reads when it starts.
  */
 export function disablePasswordManager(profile: string): void {
   const file = join(profile, 'Default', 'Preferences')

@@ -12,7 +12,7 @@ export interface Bounds {
 
 export type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen'
 
-/** One page that the browser shows, or keeps without showing it. */
+/** A page in the browser, visible or hidden. */
 export interface Tab {
   readonly targetId: string
   readonly sessionId: string
@@ -21,9 +21,9 @@ export interface Tab {
 export interface BrowserEvents {
   onTabClosed(tab: Tab): void
   onTabCrashed(tab: Tab): void
-  /** The page has work under way and doesn't want to be left. */
+  /** The user has tried to close the page, but it still has work to finish. */
   onLeavingRefused(tab: Tab): void
-  /** The page, or another program by way of this browser, wants to open an address outside the page's origin. */
+  /** Something has tried to open an address outside the page's origin in this browser: the page, or another program. */
   onOutsideAddress(address: string, opensWindow?: boolean): void
   onExit(crashed: boolean): void
 }
@@ -36,7 +36,7 @@ interface TargetInfo {
 
 const START_MS = 30_000
 
-/** A running browser with a profile of its own, steered over its pipe. */
+/** A running browser with its own profile, which Orvella controls over a pipe. */
 export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
@@ -61,7 +61,7 @@ export class BrowserProcess {
     this.follow()
   }
 
-  /** Rejects when the browser ends right away, as it does while an earlier one still holds the profile. */
+  /** Rejects if the browser ends at once, as it does while an earlier one still uses the profile. */
   static async start(
     program: string,
     flags: string[],
@@ -88,7 +88,9 @@ export class BrowserProcess {
     )
   }
 
-  /** Settles once the new page is there, on its way from one of these addresses to the next. */
+  /**
+   * Resolves with the new page once it is at one of these addresses. There may be several, because the page redirects.
+   */
   async newTabAt(...addresses: string[]): Promise<Tab> {
     const { targetId } = await this.newTargetAt(addresses)
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
@@ -121,12 +123,12 @@ export class BrowserProcess {
     return this.tools.send<T>(method, parameters, tab.sessionId)
   }
 
-  /** For every page of this browser, also one that is yet to come. */
+  /** Sets a cookie for all present and future pages of this browser. */
   async setCookie(cookie: Record<string, unknown>): Promise<void> {
     await this.tools.send('Storage.setCookies', { cookies: [cookie] })
   }
 
-  /** Some picture servers turn away browsers that say so. */
+  /** Some picture servers refuse headless browsers. */
   async hideThatItIsHeadless(tab: Tab): Promise<void> {
     const { userAgent } = await this.tools.send<{ userAgent: string }>('Browser.getVersion')
     await this.command(tab, 'Emulation.setUserAgentOverride', {
@@ -140,7 +142,7 @@ export class BrowserProcess {
     return { bounds: place, state: windowState }
   }
 
-  /** The room that the system leaves for windows. */
+  /** The part of the screen that windows can use, which excludes taskbars. */
   async screenOf(tab: Tab): Promise<Bounds> {
     try {
       const { result } = await this.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
@@ -150,7 +152,7 @@ export class BrowserProcess {
       })
       return result.value
     } catch (error) {
-      // The entrance has just led on to the page, which can be asked as well.
+      // The start page has just redirected to the real one, which gives the same answer.
       if (error instanceof Error && error.message.includes('navigated')) return this.screenOf(tab)
       throw error
     }
@@ -173,7 +175,7 @@ export class BrowserProcess {
     await this.tools.send('Browser.setWindowBounds', { windowId, bounds })
   }
 
-  /** Also closes a page that would rather stay. */
+  /** Closes the page even if it still has work to finish. */
   async closeTab(tab: Tab): Promise<void> {
     this.leaving.add(tab.sessionId)
     await this.tools.send('Target.closeTarget', { targetId: tab.targetId })
@@ -183,19 +185,19 @@ export class BrowserProcess {
     return this.tools.send('Target.openDevTools', { targetId: tab.targetId })
   }
 
-  /** Reloads a page unless it would rather stay. */
+  /** Reloads the page unless it still has work to finish. */
   async askToReload(tab: Tab): Promise<void> {
     this.reloading.add(tab.sessionId)
     await this.command(tab, 'Page.reload')
   }
 
-  /** Reloads whether the page likes it or not. */
+  /** Reloads the page even if it still has work to finish. */
   async reload(tab: Tab): Promise<void> {
     this.leaving.add(tab.sessionId)
     await this.command(tab, 'Page.reload')
   }
 
-  /** Ends in good order, so that nothing the pages stored is lost; without patience after three seconds. */
+  /** Closes the browser, so that it saves the data of its pages. Kills it if that takes more than three seconds. */
   async end(): Promise<void> {
     this.ending = true
     for (const tab of this.tabs) this.leaving.add(tab.sessionId)
@@ -234,9 +236,9 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // It goes on to report its title and more while it closes.
-      const isLeaving = before && this.isStranger(before)
-      if (this.isStranger(target) && !isLeaving) void this.turnOut(target)
+      // A page that is closing still reports changes, such as its title.
+      const isLeaving = before && this.isForeign(before)
+      if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
     this.tools.on('Target.targetCreated', noteTarget)
     this.tools.on('Target.targetInfoChanged', noteTarget)
@@ -252,7 +254,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The next page of the same tab is asked again.
+    // These marks are only for the page that the tab has just left.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)
@@ -275,18 +277,18 @@ export class BrowserProcess {
     })
   }
 
-  /** Windows that the browser or a page opened by itself, such as with Ctrl+N. */
-  private isStranger({ url }: TargetInfo): boolean {
+  /** Whether a page isn't Orvella's, as after Ctrl+N or if another program opens a link in this browser. */
+  private isForeign({ url }: TargetInfo): boolean {
     return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)
   }
 
-  private async turnOut({ targetId, url }: TargetInfo): Promise<void> {
+  private async closeForeign({ targetId, url }: TargetInfo): Promise<void> {
     await this.tools.send('Target.closeTarget', { targetId }).catch(() => {})
     if (/^https?:/.test(url)) this.events.onOutsideAddress(url, true)
   }
 }
 
-/** Or a Linux window would flash up white before its page is there. */
+/** Makes new windows dark on Linux, which would otherwise be white until their page appears. */
 function darkEnvironment(): NodeJS.ProcessEnv {
   return { ...process.env, GTK_THEME: 'Adwaita:dark' }
 }

@@ -22,7 +22,7 @@ const html =
 
 beforeAll(() => buildAll({ page: false }))
 
-it('a window has our name before its page comes', async () => {
+it('a window has the title "Orvella" before its page is ready', async () => {
   let comes = (_html: string) => {}
   const page = new Promise<string>((resolve) => (comes = resolve))
   const source = { html: () => page, serve: async () => {} }
@@ -54,13 +54,13 @@ describe('a window', () => {
   })
   afterAll(() => opened.end())
 
-  it('knows its values before its first line, and shows no secret in its address', async () => {
+  it('gives the page its values at the start, and has no secret in its address', async () => {
     expect(await page.evaluate('window.hostValues.text')).toBe('</script><b>')
     expect(new URL(page.url()).search).toMatch(/^\?window=\d+$/)
     expect(await page.evaluate('document.cookie')).toBe('')
   })
 
-  it('draws pictures from disk, whatever their names, to canvases that stay readable', async () => {
+  it('can draw local pictures with unusual names on a canvas, and read the canvas', async () => {
     // Windows allows no question mark.
     const folder = join(opened.folder, process.platform === 'win32' ? 'Bilder 100% #1' : 'Bilder 100% #1?')
     mkdirSync(folder)
@@ -77,7 +77,7 @@ describe('a window', () => {
     expect(color).toHaveLength(4)
   })
 
-  it('answers over its socket, and at once where a script waits', async () => {
+  it('gets answers over its socket, and to synchronous requests', async () => {
     const answers = await page.evaluate(async () => {
       const socket = new WebSocket(`ws://${location.host}/bridge${location.search}`)
       await new Promise((resolve) => socket.addEventListener('open', resolve))
@@ -91,7 +91,7 @@ describe('a window', () => {
     expect(answers).toEqual(['question', 'frame'])
   })
 
-  it('stays where it is when a link or a script leads away', async () => {
+  it('stays on its page when a link or script wants to open another site', async () => {
     const before = page.url()
     await page.click('a')
     await page.evaluate("void window.open('https://example.org/new')")
@@ -105,7 +105,7 @@ describe('a window', () => {
     expect(page.url()).toBe(before)
   })
 
-  it('asks in a box that the keyboard can answer, and gives the focus back', async () => {
+  it('shows message boxes that work with the keyboard, and restores the focus', async () => {
     await page.focus('input')
     const answer = opened.desktop.showMessageBox({
       message: 'Delete?',
@@ -123,7 +123,7 @@ describe('a window', () => {
     expect(await page.evaluate('document.activeElement.tagName')).toBe('INPUT')
   })
 
-  it('asks once who has double-clicked, and takes neither click for an answer', async () => {
+  it('shows one question after a double-click, which doesn’t answer it', async () => {
     const question = { message: 'Delete 2 images?', buttons: ['Cancel', 'Delete'] }
     const [answer, again] = [1, 2].map(() => opened.desktop.showMessageBox(question))
     expect(await again).toEqual({ response: 0 })
@@ -135,7 +135,7 @@ describe('a window', () => {
     expect(await remove.count()).toBe(0)
   })
 
-  it('keeps an open question through a reload', async () => {
+  it('keeps an open question when the page reloads', async () => {
     const answer = opened.desktop.showMessageBox({ message: 'Still there?', buttons: ['No', 'Yes'] })
     await page.getByRole('alertdialog').waitFor()
     await page.reload()
@@ -165,7 +165,7 @@ describe('a window', () => {
     expect(await chosen).toEqual({ canceled: false, paths: [join(folder, 'a.png'), join(folder, 'b.jpg')] })
   })
 
-  it('runs the menus by key and by mouse', async () => {
+  it('runs menu items by key and by mouse', async () => {
     const upload = vi.fn()
     const quiet = vi.fn()
     opened.desktop.setApplicationMenu([
@@ -210,7 +210,7 @@ describe('without a display', () => {
     await opened.end()
   })
 
-  it('the window opens in any browser that was told the secret, and leaves it behind', async () => {
+  it('the page opens in any browser with the secret in the address, and then removes it from there', async () => {
     const page = await browser.newPage()
     await page.goto(address)
     await page.waitForSelector('input')
@@ -218,7 +218,7 @@ describe('without a display', () => {
     expect(opened.desktop.windows()[0]!.loaded).toBe(true)
   })
 
-  it('a second tab, closed again, leaves the first one in touch', async () => {
+  it('the first tab stays connected after a second one was opened and closed', async () => {
     const window = opened.desktop.windows()[0]!
     const openBridge = (page: Page) =>
       page.evaluate(async () => {
@@ -240,7 +240,7 @@ describe('without a display', () => {
     expect(await answer).toEqual({ response: 0 })
   })
 
-  it('a page that stays on this machine asks no other one, whatever browser it is in', async () => {
+  it('a page that may only connect to this computer can’t load from others in any browser', async () => {
     const page = await browser.newPage()
     await page.goto(origin)
     const refused = await page.evaluate(async () => {
@@ -254,13 +254,13 @@ describe('without a display', () => {
     expect(refused).toEqual(['https://catalogue.invalid/2', 'https://pictures.invalid/1'])
   })
 
-  it('the page goes on as the next window when the first is closed, as after onboarding', async () => {
+  it('the page loads the next window when the first is closed, as after onboarding', async () => {
     opened.desktop.windows()[0]!.close()
     const next = opened.desktop.createWindow(plainWindow)
     await eventually(() => expect(next.loaded).toBe(true))
   })
 
-  it('a page of another port reaches nothing, though its browser has been let in', async () => {
+  it('a page from another port can’t use the server, even in a browser that has the secret', async () => {
     const cookies = new Set<string | undefined>()
     const stranger = createServer(({ headers }, response) => {
       cookies.add(headers.cookie)
@@ -287,18 +287,18 @@ describe('without a display', () => {
           ({ type }) => type,
         ),
         opened('/bridge'),
-        // No server address can be made of this one.
+        // `new URL` can't read this address.
         opened('//'),
       ])
     }, origin)
     await page.goto(`http://localhost:${(stranger.address() as AddressInfo).port}/`)
     stranger.close()
     expect(reached).toEqual(['nothing', 'opaque', 'nothing', 'nothing'])
-    // Cookies know no ports.
+    // Browsers send cookies to all ports of a host, but these servers must not get the one with the secret.
     expect([...cookies]).toEqual([undefined])
   })
 
-  it('nobody gets in without the secret, the right host and the right origin', async () => {
+  it('requests without the secret, the right host or the right origin are refused', async () => {
     const [cookie] = await browser.cookies()
     const { host, port } = new URL(origin)
     const addressed = { host }
@@ -322,7 +322,7 @@ describe('without a display', () => {
     expect(await status('/ask', admitted, 'POST')).toBe(403)
     expect(await status('/launch', {}, 'POST')).toBe(403)
 
-    // A picture's address that only looks like one of another server must not open a file.
+    // Read as an address of another server, this would be the path of a local file. It must not open that file.
     const folder = join(opened.folder, 'f')
     mkdirSync(`${folder}@x/local-file`, { recursive: true })
     writeFileSync(`${folder}@x/local-file/a.png`, picture)
@@ -332,7 +332,7 @@ describe('without a display', () => {
 })
 
 describe('a second launch', () => {
-  it('is turned away, and the first hears what it wanted', async () => {
+  it('ends, and the first copy gets its command line', async () => {
     const first = await openTestDesktop(html, { display: 'none' })
     const heard = vi.fn()
     first.desktop.on('second-instance', heard)
@@ -343,9 +343,9 @@ describe('a second launch', () => {
   })
 })
 
-const leavesMarks = process.platform !== 'win32'
-it.runIf(leavesMarks)(
-  'a window opens though a crashed browser left its mark under another name of this computer',
+const locksProfiles = process.platform !== 'win32'
+it.runIf(locksProfiles)(
+  'a window opens even if a crashed browser has left a lock with an earlier name of this computer',
   async () => {
     const userData = mkdtempSync(join(tmpdir(), 'crashed-'))
     mkdirSync(join(userData, 'window'))
@@ -357,16 +357,16 @@ it.runIf(leavesMarks)(
   },
 )
 
-it('a window stays, minimised, while its page has work under way', async () => {
+it('a window whose page still has work to finish is minimised instead of closed', async () => {
   const opened = await openTestDesktop(html)
   const window = opened.desktop.createWindow(plainWindow)
   const loads = vi.fn()
   window.on('load-finished', loads)
   await eventually(() => expect(loads).toHaveBeenCalledTimes(1))
-  // The host may reload it at any time; that must not open the way for its user.
+  // A reload by the host ignores unfinished work. This must not apply when the user closes the window later.
   window.reload()
   await eventually(() => expect(loads).toHaveBeenCalledTimes(2))
-  // Without the usual driver, which answers the page's question itself.
+  // Not with Playwright, which would answer the browser's question whether to leave the page.
   const [target] = (await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()) as {
     webSocketDebuggerUrl: string
   }[]
@@ -383,12 +383,12 @@ it('a window stays, minimised, while its page has work under way', async () => {
   await eventually(() => expect(window.minimized).toBe(true))
   expect([window.visible, window.loaded]).toEqual([true, true])
   page.terminate()
-  // Quitting doesn't wait for it.
+  // Quitting doesn't wait for the page's work.
   await opened.end()
 })
 
 describe('a hidden window', () => {
-  it('keeps a page that answers, also through a question, and comes back with what it had stored, at its place', async () => {
+  it('keeps its page running, also during a question, and shows it again with its stored data', async () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)
     window.on('close', (event) => {
@@ -413,7 +413,7 @@ describe('a hidden window', () => {
     await hidden.page.evaluate("document.title = 'Waiting for the answer'")
     const answer = opened.desktop.showMessageBox({ message: 'Download?', buttons: ['Cancel', 'Download'] })
     const question = await eventually(() => driveWindow(opened.folder, 'questions'))
-    // The window closes under the click.
+    // The click closes the window, so Playwright may report an error.
     await question.page
       .getByRole('button', { name: 'Download' })
       .click()

@@ -28,12 +28,12 @@ import { disablePasswordManager } from './browserPreferences'
 import { BrowserProcess } from './browserProcess'
 import { answeringDrives } from './drives'
 import { findBrowser } from './findBrowser'
-import { createFolder, isThere, lookInto, startingFolder } from './folders'
+import { createFolder, pathExists, readFolder, startingFolder } from './folders'
 import type { Folder, LayerRequest, Question } from './layer/messages'
 import { LayerDesk } from './layerDesk'
-import { LOGIN_FLAG, LoginItem, lastingProgram } from './loginItem'
+import { LOGIN_FLAG, LoginItem, stableProgramPath } from './loginItem'
 import { drawMenu, itemAt } from './menus'
-import { beOnlyCopy, readLaunch } from './onlyCopy'
+import { claimSingleInstance, readLaunch } from './singleInstance'
 import { PageServer } from './pageServer'
 import type { PageSource } from './pageServer'
 import { dropStaleLock } from './profileLock'
@@ -49,24 +49,27 @@ import { ChromiumWindow } from './window'
 export interface ChromiumOptions {
   version: string
   isPackaged?: boolean
-  /** Where this application lies: layer, icons. */
+  /** The folder with the application's own files, such as its icons. */
   app: string
   source: PageSource
-  /** Data of this run. What is left out of the others lies where the system has it. */
+  /** The data folder. `home` and `downloads` are those of the system by default. */
   userData: string
   home?: string
   downloads?: string
-  /** Its pages reach this machine only. */
+  /** Lets pages connect only to this computer. */
   loopbackOnly: boolean
   devToolsPort?: number
-  /** Tests show their windows to nobody; without a display people bring a browser of their own. */
+  /**
+   * "nobody" hides the windows, for tests. With "none", for computers without a display, users open the page
+   * themselves.
+   */
   display?: 'screen' | 'nobody' | 'none'
   endProcess?: (code: number) => void
-  /** Where whoever started the application reads, if that isn't the console. */
+  /** Shows a text to the person who has started the application. By default, it goes to the console. */
   tell?: (text: string) => void
 }
 
-/** A desktop whose windows are those of an installed Chromium, Chrome or Edge. */
+/** The desktop that users get. Its windows are those of an installed Chromium, Chrome or Edge. */
 export class ChromiumDesktop implements Desktop {
   readonly platform = process.platform as PlatformName
   readonly buildKind: BuildKind
@@ -84,7 +87,7 @@ export class ChromiumDesktop implements Desktop {
   private readonly asked = new Set<string>()
   private readonly returnedLinks = new ReturnedLinks(this.platform)
   private stage!: ChromiumStage
-  /** For questions that no open window can show. The pages of hidden windows live on beside them. */
+  /** A separate browser for questions while no window is visible. The hidden pages keep running in the other one. */
   private questions!: ChromiumStage
   private traffic: PageTraffic | null = null
   private launchKey = ''
@@ -115,11 +118,11 @@ export class ChromiumDesktop implements Desktop {
       executable: process.execPath,
     }
     this.system = new SystemPrograms(this.platform)
-    // A sign-in's address is for this start only.
-    const command = [lastingProgram(process.execPath), ...process.argv.slice(1)].filter(
+    // Leaves out the address of a sign-in, which is only for this start.
+    const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
       (part) => part !== LOGIN_FLAG && !part.includes('://'),
     )
-    // A home of this run's own has nothing to do with the user's settings.
+    // With another home folder, as in tests, the user's own settings must not change.
     const configFolder = (!options.home && process.env.XDG_CONFIG_HOME) || undefined
     this.loginItem = new LoginItem(this.platform, home, command, configFolder)
     this.desk = new LayerDesk({
@@ -155,7 +158,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
-    this.isOnly ??= beOnlyCopy(this.paths.userData, argv, (port) => this.server.listen(port)).then(
+    this.isOnly ??= claimSingleInstance(this.paths.userData, argv, (port) => this.server.listen(port)).then(
       ({ isOnly, key }) => {
         this.launchKey = key
         return isOnly
@@ -164,7 +167,7 @@ export class ChromiumDesktop implements Desktop {
     return this.isOnly
   }
 
-  /** Starts the browser for the first window while the host still makes itself ready. */
+  /** Starts the browser for the first window while the host is still starting. */
   async startAhead(argv: string[]): Promise<void> {
     if (argv.includes(LOGIN_FLAG)) return
     try {
@@ -172,7 +175,7 @@ export class ChromiumDesktop implements Desktop {
       await this.whenReady()
       this.stage?.startAhead()
     } catch {
-      // The host meets the same when it gets there, and tells the user.
+      // The host will get the same error later, and shows it to the user.
     }
   }
 
@@ -186,7 +189,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   private async prepare(): Promise<void> {
-    // A smoke test only wants to see that everything is there.
+    // In a smoke test, the server isn't started, and no browser is needed.
     if (!this.server.isListening) return
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
     if (!process.argv.includes(LOGIN_FLAG)) this.loginItem.refresh()
@@ -205,7 +208,7 @@ export class ChromiumDesktop implements Desktop {
       this.stopWatching = watchForUnlock(() => this.events.fire('unlock-screen'))
     }
     const profiles = profilesFolder(browser, this.paths.userData)
-    const { origin, cookie, entrance } = this.server
+    const { origin, cookie, startPages } = this.server
     const { devToolsPort } = this.options
     const flags = (start: Omit<BrowserStart, 'loopbackOnly'>) =>
       browserFlags(
@@ -216,13 +219,13 @@ export class ChromiumDesktop implements Desktop {
         },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
-    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onUnseen: () => void) => {
+    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onStartFailed: () => void) => {
       dropStaleLock(own.profile)
       if (display !== 'none') disablePasswordManager(own.profile)
       return new ChromiumStage({
         origin,
         cookie,
-        entrance,
+        startPages,
         start:
           display === 'none'
             ? null
@@ -236,14 +239,14 @@ export class ChromiumDesktop implements Desktop {
           if (!opensWindow || !this.returnedLinks.hasReturned(address)) {
             return this.traffic?.onOutsideAddress(address)
           }
-          // Started without a profile of ours, it opens the link in its user's.
+          // Without one of Orvella's profiles, the browser opens the link in the user's own one.
           this.system
             .run(browser!, [address])
             .catch((error: unknown) => console.warn('[Desktop] A link could not be opened:', error))
         },
         memory: memoryIn(join(this.paths.userData, 'windows.json')),
         onArrange: () => this.desk.dropUnseen(),
-        onUnseen,
+        onStartFailed,
       })
     }
     this.stage = newStage({ profile: join(profiles, 'window'), devToolsPort }, () => {
@@ -270,7 +273,7 @@ export class ChromiumDesktop implements Desktop {
     this.exit(0)
   }
 
-  /** What the pages have stored is on disk before the process ends. */
+  /** Ends the browsers first, so that they save the data of their pages. */
   exit(code: number): void {
     const ended = Promise.all([this.stage?.end(), this.questions?.end()])
     void ended.finally(() => {
@@ -291,7 +294,7 @@ export class ChromiumDesktop implements Desktop {
       this.open.splice(this.open.indexOf(window), 1)
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
     })
-    if (!this.stage.hasDisplay) this.desk.moveOn()
+    if (!this.stage.hasDisplay) this.desk.movePagesToNextWindow()
     if (!this.stage.hasDisplay && options.show) {
       ;(this.options.tell ?? console.log)(this.invitation())
     }
@@ -311,7 +314,7 @@ export class ChromiumDesktop implements Desktop {
     this.showMenu()
   }
 
-  /** Its menu also hangs in the window's own, since no system tells whether anybody sees a tray. */
+  /** The tray's menu is also part of the window's menu, because no system tells whether the user can see the tray. */
   async createTray(icon: string): Promise<DesktopTray> {
     const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display
     const shown = hasTrays ? TrayIcon.create(icon, () => this.events.fire('activate')) : null
@@ -351,7 +354,7 @@ export class ChromiumDesktop implements Desktop {
 
   showErrorBox(title: string, text: string): void {
     ;(this.options.tell ?? console.error)(`${title}: ${text}`)
-    // It outlives the application, which mostly ends right after it.
+    // This message is shown by another program, so it stays when the application ends.
     if (!this.options.display) void this.system.showError(title, text)
   }
 
@@ -378,10 +381,10 @@ export class ChromiumDesktop implements Desktop {
     return { canceled: path === null, path }
   }
 
-  /** Drives come and go, so each dialog asks for them anew. */
+  /** Looks for drives each time, because the user may have connected or removed some. */
   private async openFolder(path: string): Promise<Folder> {
     this.drives = await answeringDrives(this.platform)
-    return lookInto(path, this.drives)
+    return readFolder(path, this.drives)
   }
 
   getLoginItem(): LoginItemSettings {
@@ -393,7 +396,9 @@ export class ChromiumDesktop implements Desktop {
     this.loginItem.set(openAtLogin)
   }
 
-  /** Needs an installed application. Sign-ins come back over a loopback address instead. */
+  /**
+   * Not supported, because it needs an installed application. Sign-ins return over an address on this computer instead.
+   */
   registerUrlScheme(): boolean {
     return false
   }
@@ -403,7 +408,7 @@ export class ChromiumDesktop implements Desktop {
     this.returnedLinks.noteOpened(href)
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
-    // Started by the system, it refuses to work for root.
+    // The system would start the browser without the flags that it needs for root.
     const profile = join(profilesFolder(browser, this.paths.userData), 'outside')
     const flags = outsideFlags(href, profile, this.options.loopbackOnly)
     await this.system.run(browser, flags)
@@ -426,7 +431,7 @@ export class ChromiumDesktop implements Desktop {
     return () => {}
   }
 
-  /** A copy of ours is a plain folder, which can be replaced wherever it lies. */
+  /** Always true on macOS, because this application can update itself in any folder. */
   isInApplicationsFolder(): boolean | null {
     return this.platform === 'darwin' ? true : null
   }
@@ -452,7 +457,7 @@ export class ChromiumDesktop implements Desktop {
     return this.questions.windows.includes(window) ? this.questions : this.stage
   }
 
-  /** Whoever double-clicks a button is asked once; the second time counts as turned away. */
+  /** Shows the same question only once at a time. The second call of a double-click gets null. */
   private async ask(question: Question, title?: string, owner?: DesktopWindow | null): Promise<unknown> {
     const text = JSON.stringify(question)
     if (this.asked.has(text)) return null
@@ -464,7 +469,7 @@ export class ChromiumDesktop implements Desktop {
     }
   }
 
-  /** In the window that asks, else in one that can be seen, else in a small one of its own. */
+  /** Shows the question in `owner` if it is visible, else in another visible window, else in a small new one. */
   private async askOnce(
     question: Question,
     title = 'Orvella',
@@ -491,11 +496,11 @@ export class ChromiumDesktop implements Desktop {
   private async answerLayer(request: LayerRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
-        return lookInto(request.path, this.drives)
+        return readFolder(request.path, this.drives)
       case 'new-folder':
-        return lookInto(await createFolder(request.parent, request.name), this.drives)
+        return readFolder(await createFolder(request.parent, request.name), this.drives)
       case 'file-exists':
-        return isThere(request.path)
+        return pathExists(request.path)
       case 'tray-menu':
         this.openTrayMenu = (await this.trayMenu?.()) ?? []
         return drawMenu(this.openTrayMenu, 'tray:')
@@ -512,10 +517,10 @@ export class ChromiumDesktop implements Desktop {
       : itemAt(this.applicationMenu, key)
     if (item?.enabled === false) return
     item?.click?.()
-    if (item?.role) this.play(item.role, window)
+    if (item?.role) this.runRole(item.role, window)
   }
 
-  private play(role: MenuRole, window: ChromiumWindow): void {
+  private runRole(role: MenuRole, window: ChromiumWindow): void {
     switch (role) {
       case 'undo':
       case 'redo':
@@ -552,8 +557,9 @@ export class ChromiumDesktop implements Desktop {
 }
 
 /**
- * Cookies know no ports: in a browser that people also use otherwise, every server of this machine would get ours. So
- * it gets a name that no other server has. What the page stores belongs to it, like the port.
+ * Browsers send cookies to all ports of a host. In the user's own browser, other servers on this computer would get the
+ * cookie with the secret, so the page's server has a unique host name. It stays the same at each start, because the
+ * page's local storage belongs to it.
  */
 function ownHostName(folder: string): string {
   const file = join(folder, 'host-name')

@@ -12,7 +12,7 @@ interface Message {
   sessionId?: string
 }
 
-/** Talks with a browser over the pipe that it was started with. Nobody else can reach that way. */
+/** Controls a browser over the pipe that it was started with. Other programs have no access to this pipe. */
 export class DevTools {
   private readonly waiting = new Map<
     number,

@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { patienceMs } from '../../script/patience'
 import { answeringDrives } from './drives'
 
-it('drives that are there are found, and none are asked for where there are none', async () => {
+it('only existing drives are returned, and none on systems other than Windows', async () => {
   const drive = mkdtempSync(join(tmpdir(), 'drive-'))
   const letters = [join(drive, 'missing'), drive]
   expect(await answeringDrives('win32', letters, patienceMs)).toEqual([drive])

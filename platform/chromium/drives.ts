@@ -11,8 +11,8 @@ const ASK = `
 `
 
 /**
- * The drives of Windows that answer within a second. A network drive that is away can take half a minute. In our own
- * process, a few of them would hold up everything that reads a file, so another process asks them.
+ * Returns the drives on Windows that answer within a second. A disconnected network drive can take half a minute, and a
+ * few of them would block all file access of this process. So a child process checks them.
  */
 export function answeringDrives(
   platform: PlatformName,

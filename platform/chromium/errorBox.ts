@@ -1,7 +1,7 @@
 import type { PlatformName } from '../desktop'
 import { isOnPath } from './findBrowser'
 
-/** Says something by the system's own means, for when no window of ours can. Null where nothing is there for it. */
+/** The command for an error message of the system, when Orvella has no window. Null if no program can show it. */
 export function errorBox(
   platform: PlatformName,
   title: string,
@@ -32,5 +32,5 @@ export function errorBox(
   return boxes.find(([program]) => isThere(program)) ?? null
 }
 
-/** PowerShell takes typographic quotes for its own, too. */
+/** Doubles all quotes, because PowerShell also treats typographic ones as the end of a text. */
 const quoted = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`

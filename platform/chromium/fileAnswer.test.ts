@@ -36,7 +36,7 @@ describe('a file', () => {
     ['bytes=8-99', 206, '89', 'bytes 8-9/10'],
     ['bytes=10-', 416, '', 'bytes */10'],
     ['bytes=0-1,4-5', 200, '0123456789', null],
-  ])('asked for %s answers %i', async (range, status, text, contentRange) => {
+  ])('is answered for the range %s with status %i', async (range, status, text, contentRange) => {
     const answer = await ask(range ? { range } : {})
     expect([answer.status, await answer.text()]).toEqual([status, text])
     expect(answer.headers.get('content-range')).toBe(contentRange)
@@ -50,7 +50,7 @@ describe('a file', () => {
     expect((await ask({ 'if-none-match': validator })).status).toBe(200)
   })
 
-  it('goes out as a small copy, which is made again only after the file has changed', async () => {
+  it('is sent as a small copy, which isn’t made again while the browser has it in its cache', async () => {
     const answer = await ask({}, '/small')
     expect([answer.headers.get('content-type'), await answer.text()]).toEqual(['image/webp', '0'])
     expect((await ask({ 'if-none-match': answer.headers.get('etag')! }, '/small')).status).toBe(304)

@@ -27,9 +27,9 @@ const TYPES: Record<string, string> = {
 }
 
 /**
- * Answers with a file. A browser that has it already gets told so, by its size and the time of its last change;
- * one that wants a part gets that part. Rejects, with nothing sent, when the file can't be read. A small copy may go
- * out in the file's place: it is as old as the file, and the browser's own store keeps it.
+ * Sends a file, or the part of it that the browser asks for. If the browser has cached the file, and its size and date
+ * are still the same, no content is sent. If `shrink` returns a small copy, this is sent instead, and cached in the
+ * same way. Rejects before anything is sent if the file can't be read.
  */
 export async function answerWithFile(
   path: string,
@@ -79,7 +79,7 @@ export async function answerWithFile(
     }
     const content = file.createReadStream({ start, end, autoClose: false, highWaterMark: 512 * 1024 })
     await pipeline(content, response).catch((error: NodeJS.ErrnoException) => {
-      // The page scrolled on, or the file failed half-way: either way this answer is over.
+      // The page no longer needs the file, or the rest of the file can't be read.
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') response.destroy()
     })
   } finally {
@@ -92,7 +92,7 @@ async function describe(file: FileHandle) {
   return { size: stats.size, mtimeMs: stats.mtimeMs, isFile: stats.isFile() }
 }
 
-/** One range of bytes; anything more elaborate is answered with the whole file, which is always right. */
+/** Supports only one range of bytes. For other headers, null: sending the whole file is always allowed. */
 export function readRange(
   header: string | undefined,
   size: number,

@@ -60,7 +60,7 @@ function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   if (platform === 'darwin') {
     const roots = ['/Applications', join(env.HOME ?? '', 'Applications')]
     const all = [...onPath, ...MAC_PLACES.flatMap((place) => roots.map((root) => join(root, place)))]
-    // macOS can't tell Orvella's Chrome from its user's own, so Chrome is the last choice.
+    // If Orvella uses Chrome, macOS may open the user's links in Orvella's window. So Chrome is the last choice.
     return all.sort((a, b) => Number(isChrome(a)) - Number(isChrome(b)))
   }
   if (platform === 'win32') {

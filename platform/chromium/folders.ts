@@ -6,8 +6,8 @@ import type { Folder, FolderEntry } from './layer/messages'
 const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
 const AT_ONCE = 64
 
-/** What a file dialog shows of a folder: folders first, hidden files not at all. */
-export async function lookInto(path: string, drives: string[] = [], home = homedir()): Promise<Folder> {
+/** Reads a folder for a file dialog: folders first, and without hidden files. */
+export async function readFolder(path: string, drives: string[] = [], home = homedir()): Promise<Folder> {
   const folder = resolve(path)
   const view = { path: folder, trail: trailTo(folder), places: await placesIn(home), drives }
   try {
@@ -21,14 +21,13 @@ export async function lookInto(path: string, drives: string[] = [], home = homed
 
 /** The nearest folder that exists, for a dialog that is asked to open at a path. */
 export async function startingFolder(path: string | undefined, home = homedir()): Promise<string> {
-  if (!path) return (await isThere(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
+  if (!path) return (await pathExists(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
   let folder = resolve(path)
-  while (dirname(folder) !== folder && !(await isThere(folder))) folder = dirname(folder)
+  while (dirname(folder) !== folder && !(await pathExists(folder))) folder = dirname(folder)
   return folder
 }
 
-/** A disk may take its time to answer. */
-export const isThere = (path: string) =>
+export const pathExists = (path: string) =>
   access(path).then(
     () => true,
     () => false,
@@ -56,7 +55,7 @@ async function entriesOf(folder: string): Promise<FolderEntry[]> {
     )
 }
 
-/** Null for what can't be opened anyway, such as a link that leads nowhere. */
+/** Null for an entry that can't be opened, such as a broken link. */
 async function describe(path: string, name: string): Promise<FolderEntry | null> {
   try {
     const stats = await stat(path)
@@ -77,6 +76,6 @@ function trailTo(folder: string): Folder['trail'] {
 
 async function placesIn(home: string): Promise<Folder['places']> {
   const places = PLACES.map((name) => ({ name, path: join(home, name) }))
-  const areThere = await Promise.all(places.map(({ path }) => isThere(path)))
+  const areThere = await Promise.all(places.map(({ path }) => pathExists(path)))
   return [{ name: 'Home', path: home }, ...places.filter((_place, index) => areThere[index])]
 }

@@ -17,11 +17,11 @@ interface OpenQuestion {
 }
 
 /**
- * Asks the user through the layers that lie over the pages. A question outlives a reload of its page; with its
- * window it ends unanswered.
+ * Shows menus and dialogs through the layers: scripts in the pages that draw over them. A dialog stays open when its
+ * page reloads, and ends without an answer when its window closes.
  */
 export class LayerDesk {
-  /** Several where somebody has opened the window in more than one tab. */
+  /** A window has several layers if somebody has opened it in several tabs. */
   private readonly layers = new Map<ChromiumWindow, Set<WebSocket>>()
   private readonly questions = new Map<number, OpenQuestion>()
   private menu: ToLayer | null = null
@@ -47,7 +47,7 @@ export class LayerDesk {
     }
   }
 
-  /** Answers null when the user has turned the question away, or can't see it any more. */
+  /** Resolves with null if there is no answer, as when the window is closed or hidden. */
   ask(window: ChromiumWindow, question: Question): Promise<unknown> {
     return new Promise((resolve) => {
       const id = (this.lastId += 1)
@@ -61,15 +61,15 @@ export class LayerDesk {
     })
   }
 
-  /** Ends the questions of windows that nobody sees any more. */
+  /** Ends the questions of windows that are closed or hidden. */
   dropUnseen(): void {
     for (const { window, settle } of this.questions.values()) {
       if (window.destroyed || !window.visible) settle(null)
     }
   }
 
-  /** In a browser of its user's own a page stays when its window is closed: it goes on as the newest one. */
-  moveOn(): void {
+  /** Orvella can't close tabs in the user's own browser, so pages of a closed window load the newest window instead. */
+  movePagesToNextWindow(): void {
     for (const window of this.layers.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 

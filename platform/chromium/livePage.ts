@@ -3,10 +3,10 @@ import { Server } from 'node:http'
 import { join } from 'node:path'
 import type { PageSource } from './pageServer'
 
-/** The page as it is being written: changes show at once. It comes from the same server as the built one. */
+/** The page for development: it shows changes to its code at once. */
 export async function livePage(checkout: string): Promise<PageSource> {
   const { createServer } = await import('vite')
-  // Never listens: it only takes the sockets that our own server has admitted.
+  // This server never listens. It only gets sockets that Orvella's own server has accepted.
   const sockets = new Server()
   const vite = await createServer({
     configFile: join(checkout, 'vite.config.ts'),

@@ -3,13 +3,13 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFil
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, it } from 'vitest'
-import { LoginItem, lastingProgram } from './loginItem'
+import { LoginItem, stableProgramPath } from './loginItem'
 
 it.runIf(process.platform !== 'win32').each([
   [undefined, '.config'],
   ['settings', 'settings'],
 ])(
-  'with its settings in %s, a login item starts its very command, until it is taken back',
+  'with the settings folder %s, a login item runs exactly its command, and can be removed',
   (chosen, folder) => {
     const home = mkdtempSync(join(tmpdir(), 'login-item-'))
     const command = ['/bin/echo', 'My "Orvella" $HOME 100%', '--lan']
@@ -17,7 +17,7 @@ it.runIf(process.platform !== 'win32').each([
     item.set(true)
     expect(item.isOn).toBe(true)
     const entry = readFileSync(join(home, folder, 'autostart', 'orvella.desktop'), 'utf8')
-    // Desktops undo "%%" and then read the line as a shell would.
+    // Desktops replace "%%" by "%", and then read the line like a shell.
     const line = /^Exec=(.*)$/m.exec(entry)![1]!.replaceAll('%%', '%').replaceAll('\\\\', '\\')
     expect(execFileSync('sh', ['-c', line]).toString()).toBe(
       'My "Orvella" $HOME 100% --lan --opened-at-login\n',
@@ -33,7 +33,7 @@ it.each([
   ['', true],
   ['Hidden=true\n', false],
   ['X-GNOME-Autostart-enabled=false\n', false],
-])('after a move, an item with "%s" is written anew: %s', (addedByDesktop, isOn) => {
+])('after Orvella has moved, a login item with "%s" is updated: %s', (addedByDesktop, isOn) => {
   const home = newHome()
   const file = join(home, '.config', 'autostart', 'orvella.desktop')
   new LoginItem('linux', home, ['/old/orvella']).set(true)
@@ -46,13 +46,13 @@ it.each([
   expect(existsSync(file)).toBe(!isOn)
 })
 
-it('nobody gets an item who has none', () => {
+it('refresh doesn’t create a login item', () => {
   const item = new LoginItem('linux', newHome(), ['/new/orvella'])
   item.refresh()
   expect(item.isOn).toBe(false)
 })
 
-it('the program is named as the PATH has it, if that is the running one', () => {
+it('stableProgramPath prefers a path on the PATH, if it leads to the running program', () => {
   const home = newHome()
   const [old, real, bin, ofThisShell] = ['old', 'node-24.1.0', 'bin', 'fnm_multishells'].map((name) =>
     join(home, name),
@@ -63,12 +63,12 @@ it('the program is named as the PATH has it, if that is the running one', () => 
   }
   for (const folder of [bin, ofThisShell]) symlinkSync(real, folder, 'junction')
   const named = (...folders: string[]) =>
-    lastingProgram(join(real, 'node'), { PATH: folders.join(delimiter) })
+    stableProgramPath(join(real, 'node'), { PATH: folders.join(delimiter) })
   expect(named(old, ofThisShell, bin)).toBe(join(bin, 'node'))
   expect(named(old, ofThisShell)).toBe(join(real, 'node'))
 })
 
-it('on Windows, an item starts what lies in a folder with an umlaut or a percent sign', () => {
+it('on Windows, a login item can have a path with an umlaut and a percent sign', () => {
   const home = newHome()
   new LoginItem('win32', home, ['C:\\Users\\Jürgen\\100%\\node.exe']).set(true)
   const startup = ['AppData', 'Roaming', 'Microsoft', 'Windows', 'Start Menu', 'Programs', 'Startup']

@@ -3,10 +3,10 @@ import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../desktop'
 import { foldersOf } from './findBrowser'
 
-/** Tells a start at login from one by hand. */
+/** In the command line, this shows that the system has started Orvella at login. */
 export const LOGIN_FLAG = '--opened-at-login'
 
-/** A file in the place where the system looks for what to start at login. */
+/** The file that makes the system start Orvella at login. */
 export class LoginItem {
   private readonly path: string
 
@@ -15,7 +15,7 @@ export class LoginItem {
     home: string,
     /** Program and arguments of this application. */
     private readonly command: string[],
-    /** Where a Linux user has the settings of their programs, if not in the usual place. */
+    /** The folder with the settings of a Linux user. */
     configFolder = join(home, '.config'),
   ) {
     this.path = {
@@ -35,13 +35,14 @@ export class LoginItem {
   }
 
   set(openAtLogin: boolean): void {
-    // One that was switched off in the system's list stays there, so that it can be switched on again.
+    // If the user has switched it off in the system's settings, the file stays, so that they can switch it on again
+    // there.
     if (!openAtLogin) return this.isOn ? rmSync(this.path, { force: true }) : undefined
     mkdirSync(dirname(this.path), { recursive: true })
     writeFileSync(this.path, this.content)
   }
 
-  /** Node.js or Orvella may have moved since the item was written. */
+  /** Updates the paths in the file, because Node.js or Orvella may have moved. */
   refresh(): void {
     try {
       if (this.isOn && this.read() !== this.content) this.set(true)
@@ -63,14 +64,15 @@ export class LoginItem {
   }
 }
 
-/** How Linux desktops note in the file that its user has switched it off in their list. */
+/** Linux desktops add one of these lines to the file when the user switches it off in the system's settings. */
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
 
 /**
- * The running program under the name that outlives an upgrade: its real folder often has the version in its name. fnm's
- * folders on the PATH end with the shell that they were made for.
+ * The path of a running program that stays valid after an upgrade. Its real folder often has the version in its name,
+ * so the same program is looked for on the PATH. Folders of fnm are left out, because they are deleted with their
+ * shell.
  */
-export function lastingProgram(program: string, env = process.env): string {
+export function stableProgramPath(program: string, env = process.env): string {
   const real = realpathSync(program)
   const isSame = (path: string) => {
     try {
@@ -90,7 +92,7 @@ export function lastingProgram(program: string, env = process.env): string {
 function startFile(platform: PlatformName, command: string[]): string {
   if (platform === 'win32') {
     const parts = command.map((part) => `"${part.replaceAll('%', '%%')}"`).join(' ')
-    // The file is written in UTF-8, and folders may be called "Jürgen".
+    // `chcp 65001` is for paths with letters such as "ü", because this file is written in UTF-8.
     return `@chcp 65001 >nul\r\n@start "" /min ${parts}\r\n`
   }
   if (platform === 'darwin') {

@@ -21,8 +21,8 @@ const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> 
 }
 
 /**
- * A menu without its actions, to be drawn somewhere else. Each item's key leads back to it. Roles that a browser's
- * window can't play are left out.
+ * Converts a menu to plain data, which the page's layer can draw. `itemAt` finds an item by its key. Items with a role
+ * that doesn't work in a browser's window are left out.
  */
 export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
   const drawn = menu.flatMap((item, index): DrawnItem[] => {
@@ -40,7 +40,7 @@ export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
       },
     ]
   })
-  // Where roles were left out, two lines between items may have met.
+  // Two separators may follow each other when the items between them were left out.
   return drawn.filter(({ type }, i) => type !== 'separator' || drawn[i - 1]?.type !== 'separator')
 }
 

@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto'
 
-/** What a window shows before its page is there. */
+/** Shown in a new window until the real page is ready. */
 export const darkPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
 
-/** Ends such a page. Its address is left behind, in the history too. */
-export const leadOnTo = (address: string): string =>
+/** Redirects to the real page. The old address, which may have the secret, doesn't stay in the history. */
+export const redirectTo = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 
-/** For a dialog that has no other window to lie over. It looks as it would over the real page. */
+/** The page for a dialog in its own window. It has the real page's styles, so that the dialog looks the same. */
 export function questionPage(html: string): string {
   const styles = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
   return `<!doctype html><html><head>${styles.join('')}</head><body style="background:#1a1f28"></body></html>`
@@ -16,8 +16,8 @@ export function questionPage(html: string): string {
 export const newNonce = (): string => randomBytes(12).toString('base64url')
 
 /**
- * Pictures and catalogues come from many places; scripts only from here. Without a nonce, scripts within the page
- * are allowed, as a page that is built while it is written needs them.
+ * Lets the page load pictures and data from other servers, but scripts only from this one. Without a nonce, inline
+ * scripts are allowed, which the page for development needs.
  */
 export function contentPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
   const places = `${loopbackOnly ? '' : 'https: '}http://127.0.0.1:* http://localhost:* data: blob:`
@@ -36,12 +36,12 @@ export function contentPolicy(origin: string, nonce: string | null, loopbackOnly
   ].join('; ')
 }
 
-/** Puts what the page must know before its first line, and the layer of menus and dialogs, into its head. */
+/** Adds two scripts to the page's head: the values that it needs at the start, and the layer for menus and dialogs. */
 export function fillPage(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },
 ): string {
-  // A text among the values must not end the script.
+  // A "<" is escaped, so that no text in the values can end the script.
   const json = JSON.stringify(values).replaceAll('<', '\\u003c')
   return html.replace(
     '<head>',

@@ -7,47 +7,49 @@ import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
 import type { DesktopPage, PageTraffic } from '../desktop'
 import { Admission } from './admission'
-import { Entrance } from './entrance'
+import { StartPages } from './startPages'
 import { answerWithFile } from './fileAnswer'
-import { contentPolicy, darkPage, fillPage, leadOnTo, newNonce, questionPage } from './pageHtml'
+import { contentPolicy, darkPage, fillPage, redirectTo, newNonce, questionPage } from './pageHtml'
 import { QUESTION_PAGE } from './stage'
 import type { ChromiumWindow } from './window'
 
-/** Where the page itself comes from: the built one, or one that is built while it is written. */
+/** Provides the page: the built one, or the one for development. */
 export interface PageSource {
   html(path: string): Promise<string>
   /** Scripts, styles, fonts. */
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
-  /** A socket that is not ours; false when it isn't the source's either. */
+  /** Takes a web socket that the server doesn't know. Returns false if the source doesn't know it either. */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
-  /** Scripts that a page builder puts into its page can't know our nonce. */
+  /** For the page for development, whose inline scripts have no nonce. */
   readonly allowsInlineScripts?: boolean
 }
 
 export interface ServerParts {
   secret: string
-  /** By which browsers come, if not by the address. */
+  /** The host name in the page's address, if it isn't 127.0.0.1. */
   hostName(): string | undefined
   source: PageSource
-  /** The folder with the layer of menus and dialogs, and the icons. */
+  /** The folder with the icons, and with the script that draws menus and dialogs. */
   app: string
-  /** Its pages reach this machine only, also in a browser that the application did not start. */
+  /** Lets pages connect only to this computer, also in a browser that Orvella didn't start. */
   loopbackOnly: boolean
   traffic(): PageTraffic
-  /** The window that a request names, or the one that is open. */
+  /** The window with this id. For null, the newest one. */
   windowFor(id: string | null): ChromiumWindow | null
   onLayer(window: ChromiumWindow, socket: WebSocket): void
-  /** Another launch of the application; answers what to tell its user, or null when it knew no right key. */
+  /**
+   * Called with the message of another launch. Returns a text for its user, or null if the message has the wrong key.
+   */
   onLaunch(message: string): string | null
 }
 
-// A picture that someone drops on the window arrives in one frame.
+// A picture that the user drops on the window arrives in one message.
 const LARGEST_FRAME = 512 * 1024 * 1024
 const LARGEST_QUESTION = 16 * 1024 * 1024
 
-/** Serves the page, its bridge and local pictures on this machine, and to this run's own pages only. */
+/** Serves the page, its requests to the host, and local pictures, but only to this run's own pages. */
 export class PageServer {
-  readonly entrance = new Entrance()
+  readonly startPages = new StartPages()
   private readonly pages = new Set<DesktopPage>()
   private readonly server: Server
   private readonly sockets = new WebSocketServer({
@@ -70,7 +72,7 @@ export class PageServer {
     )
   }
 
-  /** Rejects with EADDRINUSE when somebody else has the port. */
+  /** Rejects with EADDRINUSE if another program uses the port. */
   async listen(port: number): Promise<void> {
     await new Promise<void>((resolve, reject) => {
       this.server.once('error', reject)
@@ -94,7 +96,7 @@ export class PageServer {
     return { name: this.admission.cookieName, value: this.admission.secret }
   }
 
-  /** For a browser that the application did not start itself. */
+  /** The address for a browser that Orvella didn't start. */
   get addressWithSecret(): string {
     return `${this.origin}/?key=${this.admission.secret}`
   }
@@ -107,24 +109,26 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { admission, parts } = this
-    // Joined as texts: resolved against our origin, "//x/local-file/…" would read like "/local-file/…".
+    // Not `new URL(path, origin)`, which would turn "//x/local-file/…" into "/local-file/…".
     const address = this.origin + (request.url ?? '/')
-    // Strangers can send addresses that can't even be read.
+    // Other programs may send invalid addresses.
     if (!URL.canParse(address)) {
       response.writeHead(403).end()
       return
     }
     const { pathname, searchParams } = new URL(address)
     if (pathname === '/launch' && request.method === 'POST') {
-      const news = admission.isKnock(request.headers) ? parts.onLaunch(await readText(request)) : null
+      const news = admission.isFromOtherLaunch(request.headers)
+        ? parts.onLaunch(await readText(request))
+        : null
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
-    const page = admission.isAddressed(request.headers) && this.entrance.pageBehind(pathname)
+    const page = admission.isAddressed(request.headers) && this.startPages.targetOf(pathname)
     if (page) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
       response.write(darkPage)
-      response.end(leadOnTo(await page))
+      response.end(redirectTo(await page))
       return
     }
     if (pathname === '/' && admission.isAddressed(request.headers) && searchParams.has('key')) {
@@ -135,7 +139,7 @@ export class PageServer {
           'set-cookie': cookie,
           'referrer-policy': 'no-referrer',
         })
-        response.end(darkPage + leadOnTo('/'))
+        response.end(darkPage + redirectTo('/'))
         return
       }
     }
@@ -204,7 +208,7 @@ export class PageServer {
       request.destroy()
       return
     }
-    // A file that is opened as a page of its own must not act as one of ours.
+    // A local file that is opened as a page must not have the rights of Orvella's page.
     const headers = { 'content-security-policy': "sandbox; default-src 'none'" }
     const refusal = await this.parts
       .traffic()
@@ -219,7 +223,7 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    // Strangers can send addresses that can't even be read.
+    // Must come first, because other programs may send addresses that `new URL` can't read.
     if (!this.admission.admits(request.headers, { fromScript: true })) {
       socket.destroy()
       return
@@ -252,7 +256,7 @@ export class PageServer {
       page.destroyed = true
       this.pages.delete(page)
       if (window.page === page) {
-        // Of a window that was opened in two tabs, one is still there.
+        // If the window is also open in another tab, that one is used now.
         window.page = [...this.pages].find((other) => other.window === window) ?? null
         window.loaded &&= window.page !== null
       }
@@ -261,7 +265,7 @@ export class PageServer {
   }
 }
 
-/** The page as `npm run build` left it. */
+/** The page that `npm run build` has made. */
 export function builtPage(folder: string): PageSource {
   const inFolder = (path: string) => join(folder, normalize(sep + decodeURIComponent(path)))
   return {
@@ -270,7 +274,7 @@ export function builtPage(folder: string): PageSource {
     },
     async serve(request, response) {
       const { pathname } = new URL(request.url ?? '/', 'http://127.0.0.1')
-      // Names in this folder change with their content.
+      // Browsers can cache these files forever, because their names change with their content.
       const headers: Record<string, string> = pathname.startsWith('/assets/')
         ? { 'cache-control': 'max-age=31536000, immutable' }
         : {}

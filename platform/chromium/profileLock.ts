@@ -1,12 +1,12 @@
 import { readlinkSync, rmSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
-import { isAlive } from './onlyCopy'
+import { isAlive } from './singleInstance'
 
 /**
- * A browser marks its profile with its computer and process. After a crash it takes a mark from another computer's
- * name, which containers and laptops change, for somebody else at work and waits for ever. Nobody else is: this copy
- * is the only one on its data.
+ * Deletes the lock that a crashed browser has left in its profile. It contains the computer's name and the process id.
+ * If the name has changed since, as in containers and on laptops, the browser thinks that another computer uses the
+ * profile, and never starts. This can't be, because only one copy of Orvella runs on the folder.
  */
 export function dropStaleLock(profile: string): void {
   const lock = join(profile, 'SingletonLock')
@@ -14,6 +14,6 @@ export function dropStaleLock(profile: string): void {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
     if (host !== hostname() || !isAlive(Number(pid))) rmSync(lock)
   } catch {
-    // There is none, as after every good end.
+    // There is no lock, as after each normal end.
   }
 }

@@ -3,8 +3,9 @@ import type { PlatformName } from '../desktop'
 const SOON_MS = 5000
 
 /**
- * macOS knows programs, but not their profiles. If Chrome is both the user's browser and Orvella's, a link that the
- * system was told to open can land in Orvella's copy. Given to the system once more, it would come back for ever.
+ * Recognises links that come back to Orvella. If Chrome is both the user's browser and Orvella's, macOS may open a link
+ * in Orvella's Chrome, although it was meant for the user's. Another try over the system would come back again, without
+ * end.
  */
 export class ReturnedLinks {
   private readonly opened = new Map<string, number>()

@@ -8,7 +8,7 @@ import { watchForWake } from './wakeWatch'
 import { allowedSize, centred } from './stage'
 
 // Paths are written as on Linux and macOS.
-describe.runIf(process.platform !== 'win32')('the browser', () => {
+describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
   const find = (
     present: string[],
     env: NodeJS.ProcessEnv,
@@ -17,9 +17,14 @@ describe.runIf(process.platform !== 'win32')('the browser', () => {
 
   it.each([
     ['the one that the user names', ['/mine', '/bin/chromium'], { ORVELLA_BROWSER: '/mine' }, '/mine'],
-    ['none in place of a wrong one', ['/bin/chromium'], { ORVELLA_BROWSER: '/mine', PATH: '/bin' }, null],
-    ['Chromium first', ['/a/google-chrome', '/b/chromium'], { PATH: '/a:/b' }, '/b/chromium'],
-    ['nothing', [], { PATH: '/bin' }, null],
+    [
+      'none if the user names a missing one',
+      ['/bin/chromium'],
+      { ORVELLA_BROWSER: '/mine', PATH: '/bin' },
+      null,
+    ],
+    ['Chromium rather than Chrome', ['/a/google-chrome', '/b/chromium'], { PATH: '/a:/b' }, '/b/chromium'],
+    ['none if none is installed', [], { PATH: '/bin' }, null],
   ])('is %s', (_name, present, env, expected) => {
     expect(find(present, env)).toBe(expected)
   })
@@ -41,8 +46,8 @@ describe.runIf(process.platform !== 'win32')('the browser', () => {
   })
 })
 
-describe('a drawn menu', () => {
-  it('leads back to each item, though roles without meaning here are gone', () => {
+describe('drawMenu', () => {
+  it('leaves out roles that don’t work here, and its keys still lead to the right items', () => {
     const run = vi.fn()
     const [line, hide] = [{ type: 'separator' as const }, { role: 'hide' as const }]
     const menu = [
@@ -62,7 +67,7 @@ describe('a drawn menu', () => {
 })
 
 describe('the menu of the tray', () => {
-  it('has one level, in which every action is still there', () => {
+  it('has one level with all actions', () => {
     const runs = { evening: vi.fn(), a: vi.fn(), b: vi.fn() }
     const rows = flatten([
       { label: 'Automations', enabled: false },
@@ -87,7 +92,7 @@ describe('the menu of the tray', () => {
   })
 })
 
-it('a link that macOS hands back is known for a few seconds', () => {
+it('a link that macOS returns to Orvella is recognised for a few seconds', () => {
   let clock = 0
   const hasReturned = (platform: 'darwin' | 'linux', passedMs: number) => {
     const links = new ReturnedLinks(platform, () => clock)
@@ -97,11 +102,11 @@ it('a link that macOS hands back is known for a few seconds', () => {
   }
   expect(hasReturned('darwin', 1000)).toEqual([true, false])
   expect(hasReturned('darwin', 6000)).toEqual([false, false])
-  // Elsewhere the second click on a link is a second click.
+  // On other systems, links don't return, so this is just a second click.
   expect(hasReturned('linux', 1000)).toEqual([false, false])
 })
 
-it('a computer that has slept is noticed, a busy one is not', () => {
+it('watchForWake notices a computer that has slept, but not one that is busy', () => {
   vi.useFakeTimers()
   let clock = 0
   const woken = vi.fn()
@@ -116,7 +121,7 @@ it('a computer that has slept is noticed, a busy one is not', () => {
 })
 
 describe('a window', () => {
-  it('stands in the middle of the room that the system leaves', () => {
+  it('opens in the middle of the free part of the screen', () => {
     const screen = { left: 100, top: 20, width: 1000, height: 800 }
     expect(centred({ width: 600, height: 400 }, screen)).toEqual({
       left: 300,
@@ -127,7 +132,7 @@ describe('a window', () => {
     expect(centred({ width: 1400, height: 900 }, screen)).toEqual(screen)
   })
 
-  it('keeps its smallest or its only size', () => {
+  it('can’t get smaller than its minimum size, or change a fixed size', () => {
     const options = { width: 1400, height: 900, minWidth: 1000, minHeight: 600 }
     const wanted = { width: 500, height: 700 }
     expect(allowedSize({ ...options, resizable: true }, wanted)).toEqual({ width: 1000, height: 700 })
@@ -135,14 +140,14 @@ describe('a window', () => {
   })
 })
 
-describe('a box of the system', () => {
-  it('is the first that Linux has, or none', () => {
+describe('errorBox', () => {
+  it('uses the first installed program on Linux, or returns null', () => {
     const box = (...there: string[]) => errorBox('linux', 'No', 'window', (name) => there.includes(name))
     expect(box('xmessage', 'kdialog')).toEqual(['kdialog', ['--title', 'No', '--error', 'window']])
     expect(box()).toBeNull()
   })
 
-  it('runs nothing that stands in its text', () => {
+  it('can’t run commands from its text', () => {
     const [, args] = errorBox('win32', 'No', "It's ’; calc; '")!
     const script = Buffer.from(args.at(-1)!, 'base64').toString('utf16le')
     expect(script).toContain("Show('It''s ’’; calc; ''', 'No', ")

@@ -5,7 +5,7 @@ import { expect, it } from 'vitest'
 import { findBrowser } from './findBrowser'
 import { profilesFolder } from './snapStore'
 
-it('a browser from the Snap Store is the last choice, and keeps its profiles where it may', () => {
+it('a browser from the Snap Store is the last choice, and has its profiles in a folder that it can use', () => {
   const home = mkdtempSync(join(tmpdir(), 'snap-'))
   const put = (folder: string, name: string, script: string) => {
     mkdirSync(join(home, folder))

@@ -19,8 +19,8 @@ export function isFromSnapStore(program: string): boolean {
 }
 
 /**
- * Where a browser keeps its profiles for a data folder. One from the Snap Store may not open hidden folders, in which
- * data folders mostly lie, but has a folder of its own.
+ * The folder for the browser's profiles. This is the data folder, except for a browser from the Snap Store: it can't
+ * open hidden folders, so its profiles are in a folder that it can use.
  */
 export function profilesFolder(browser: string | null, userData: string, home = homedir()): string {
   if (!browser || !isFromSnapStore(browser)) return userData

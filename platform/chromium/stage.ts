@@ -1,16 +1,16 @@
 import type { BrowserProcess } from './browserProcess'
 import type { Bounds, BrowserEvents, Tab, WindowState } from './browserProcess'
 import type { BrowserStart } from './browserFlags'
-import type { Door, Entrance } from './entrance'
+import type { StartPage, StartPages } from './startPages'
 import type { ChromiumWindow, WindowStage } from './window'
 
 export interface StageOptions {
   origin: string
   cookie: { name: string; value: string }
-  entrance: Entrance
+  startPages: StartPages
   /**
-   * Starts the browser on an address; rejects while an earlier one still holds the profile. Null without a
-   * display: then people open the windows' pages in a browser of their own.
+   * Starts the browser with an address. Rejects while an earlier browser still uses the profile. Null without a
+   * display: then users open the page in their own browser.
    */
   start:
     | ((
@@ -18,25 +18,25 @@ export interface StageOptions {
         events: BrowserEvents,
       ) => Promise<BrowserProcess>)
     | null
-  /** Opens another window in the browser that runs. Null where nobody looks: there a page is enough. */
+  /** Opens another window in the running browser. Null for invisible windows, for which a new tab is enough. */
   openAnother: ((address: string) => void) | null
   onOutsideAddress: BrowserEvents['onOutsideAddress']
-  /** What the last start has learnt. */
+  /** Sizes that were saved at the last start. */
   memory: { read(): Memory | null; write(memory: Memory): void }
-  /** Windows may have gone out of sight. */
+  /** Called when windows may have been hidden or closed. */
   onArrange(): void
-  /** The browser doesn't start, though a window is to be seen. */
-  onUnseen(): void
+  /** Called when the browser for a visible window can't be started. */
+  onStartFailed(): void
 }
 
 export interface Memory {
-  /** The room that the system leaves for windows. */
+  /** The part of the screen that windows can use, which excludes taskbars. */
   screen: Bounds
-  /** Of the window that was opened last. */
+  /** The size of the last window that was opened. */
   size: Size
 }
 
-/** The page of a dialog that has no other window to lie over. */
+/** The page for a dialog in its own window. */
 export const QUESTION_PAGE = '/question'
 
 const START_TRIES = 40
@@ -46,9 +46,8 @@ const END_MS = 5000
 const ROW_MS = 60_000
 
 /**
- * Keeps the browser and its windows as the host wants them. While a window is visible the browser shows it;
- * while all are hidden one without windows keeps their pages, which go on answering; without any window no
- * browser runs.
+ * Starts, changes and ends the browser so that it matches the host's windows. While a window is visible, the browser
+ * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, no browser runs.
  */
 export class ChromiumStage implements WindowStage {
   readonly windows: ChromiumWindow[] = []
@@ -57,8 +56,9 @@ export class ChromiumStage implements WindowStage {
   private arranging: Promise<void> = Promise.resolve()
   private asked = false
   private restarts: number[] = []
-  /** A browser that waits for its first window. */
-  private early: { browser: Promise<BrowserProcess | null>; door: Door; bounds: Bounds } | null = null
+  /** A browser that was started before the host has created its first window. */
+  private early: { browser: Promise<BrowserProcess | null>; startPage: StartPage; bounds: Bounds } | null =
+    null
 
   constructor(private readonly options: StageOptions) {}
 
@@ -66,15 +66,17 @@ export class ChromiumStage implements WindowStage {
     return this.options.start !== null
   }
 
-  /** A browser takes longer to start than the host: it may begin before anybody asks for a window. */
+  /**
+   * Starts the browser before the host creates its first window, because browsers take longer to start than the host.
+   */
   startAhead(): void {
     const last = this.options.memory.read()
     if (!last || !this.hasDisplay || this.browser) return
     const bounds = centred(last.size, last.screen)
-    const door = this.options.entrance.add()
+    const startPage = this.options.startPages.add()
     this.early = {
-      browser: this.start(this.options.origin + door.path, bounds).catch(() => null),
-      door,
+      browser: this.start(this.options.origin + startPage.path, bounds).catch(() => null),
+      startPage,
       bounds,
     }
   }
@@ -96,14 +98,14 @@ export class ChromiumStage implements WindowStage {
       .catch((error: unknown) => console.error('[Desktop] A window could not be arranged:', error))
   }
 
-  /** Settles when the screen shows what the host asked for so far. */
+  /** Resolves when the browser has applied all changes so far. */
   async arranged(): Promise<void> {
     await this.arranging
     if (this.asked) await this.arranged()
   }
 
   async end(): Promise<void> {
-    // A browser that answers nothing any more must not keep the application from ending.
+    // The time limit lets the application end even if the browser doesn't answer any more.
     await Promise.race([this.arranged(), new Promise((resolve) => setTimeout(resolve, END_MS))])
     await this.endEarly()
     await this.endBrowser()
@@ -112,7 +114,7 @@ export class ChromiumStage implements WindowStage {
   setState(window: ChromiumWindow, state: WindowState): void {
     this.withTab(window, async (browser, tab) => {
       const now = await browser.bounds(tab)
-      // A browser takes a window from one special state to another only by way of the normal one.
+      // Browsers can't change a window directly from one special state to another, such as from minimised to maximised.
       if (now.state !== 'normal' && state !== 'normal' && now.state !== state) {
         await browser.setBounds(tab, { windowState: 'normal' })
       }
@@ -133,12 +135,12 @@ export class ChromiumStage implements WindowStage {
     this.withTab(window, (browser, tab) => browser.reload(tab))
   }
 
-  /** As its user does it: a page with work under way stays. */
+  /** Reloads the page unless it still has work to finish, as when the user reloads it. */
   askToReload(window: ChromiumWindow): void {
     this.withTab(window, (browser, tab) => browser.askToReload(tab))
   }
 
-  /** As its user does it: a page with work under way stays, out of the way. */
+  /** Closes the window as if the user did it. If its page still has work to finish, the window is minimised instead. */
   askToClose(window: ChromiumWindow): void {
     if (!this.browser || !window.tab) return window.close()
     this.withTab(window, (browser, tab) => browser.command(tab, 'Page.close'))
@@ -159,7 +161,7 @@ export class ChromiumStage implements WindowStage {
     this.withTab(window, (browser, tab) => browser.openDevTools(tab))
   }
 
-  /** Commands of an editor, such as "paste", which a page can't give itself. */
+  /** Runs an editing command such as "paste", which scripts in a page may not run. */
   edit(window: ChromiumWindow, command: string): void {
     this.withTab(window, (browser, tab) =>
       browser.command(tab, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
@@ -170,7 +172,7 @@ export class ChromiumStage implements WindowStage {
     this.windows.splice(this.windows.indexOf(window), 1)
   }
 
-  /** Learns where the user has put a window, and holds it to its smallest size. */
+  /** Saves where the user has put a window, and enlarges it if it is smaller than allowed. */
   async noteBounds(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
@@ -207,7 +209,7 @@ export class ChromiumStage implements WindowStage {
     if (this.browser) await this.closeLeftovers(this.browser, wanted)
   }
 
-  /** Tabs of windows that the host has closed or hidden, while others are still open. */
+  /** Closes the tabs of windows that the host has closed or hidden. */
   private async closeLeftovers(browser: BrowserProcess, wanted: ChromiumWindow[]): Promise<void> {
     for (const tab of browser.openTabs()) {
       const window = this.windows.find((other) => other.tab === tab)
@@ -217,14 +219,14 @@ export class ChromiumStage implements WindowStage {
     }
   }
 
-  /** By way of the entrance: the page itself is only for who has the cookie. */
+  /** Opens a start page first, because the browser can't load the real page before it has the cookie. */
   private async open(window: ChromiumWindow): Promise<void> {
     const joins = this.browser !== null
     const { early, headless } = this
     const last = this.options.memory.read()
     const standsAt = window.bounds ?? early?.bounds ?? boundsOf(window.options, last?.screen)
     const started = await early?.browser
-    const { path, open } = started ? early!.door : this.options.entrance.add()
+    const { path, open } = started ? early!.startPage : this.options.startPages.add()
     const address = this.options.origin + path
     const browser = (this.browser ??= started ?? (await this.start(address, standsAt)))
     this.early = null
@@ -233,7 +235,7 @@ export class ChromiumStage implements WindowStage {
 
     await browser.setCookie(this.cookie())
     const page = withWindow(this.options.origin + window.options.page, window.id)
-    // Without windows, the browser first has to learn what it calls itself.
+    // A headless browser must change its name before it loads the real page, so its start page waits for that.
     if (!headless) open(page)
     const tab = await browser.newTabAt(address, page)
     window.tab = tab
@@ -246,7 +248,7 @@ export class ChromiumStage implements WindowStage {
       }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
-      // Its user may have closed it before it was there.
+      // If the user has closed the window meanwhile, the error doesn't matter.
       if (window.tab === tab) throw error
     }
   }
@@ -259,7 +261,7 @@ export class ChromiumStage implements WindowStage {
   ): Promise<void> {
     let { bounds } = window
     if (!bounds) {
-      // The next start knows where the middle is before its window appears.
+      // Saved for the next start, which can then open its window in the middle of the screen at once.
       const { width, height } = window.options
       const screen = await browser.screenOf(tab)
       if (window.options.page !== QUESTION_PAGE)
@@ -290,7 +292,7 @@ export class ChromiumStage implements WindowStage {
         return await this.options.start!({ address, headless: this.headless, bounds }, this.events())
       } catch (error) {
         if (tries === START_TRIES) {
-          if (!this.headless) this.options.onUnseen()
+          if (!this.headless) this.options.onStartFailed()
           throw error
         }
         await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
@@ -332,11 +334,11 @@ export class ChromiumStage implements WindowStage {
   private closedByUser(window: ChromiumWindow): void {
     window.loseTab()
     window.close()
-    // Whoever held the closing without hiding the window wants it to stay.
+    // A listener has prevented the closing, so a window that isn't hidden has to appear again.
     if (!window.destroyed) this.arrange()
   }
 
-  /** A browser that can't stay up must not be started for ever. */
+  /** False if the browser or a page has crashed more than three times within a minute. */
   private mayRestart(): boolean {
     const now = Date.now()
     this.restarts = [...this.restarts.filter((time) => time > now - ROW_MS), now]
@@ -363,7 +365,7 @@ export function allowedSize(
 const boundsOf = ({ width, height }: Size, screen: Bounds | undefined): Size & Partial<Bounds> =>
   screen ? centred({ width, height }, screen) : { width, height }
 
-/** A window larger than the screen takes all of it. */
+/** Centres a window on the screen. A window that is too large gets the size of the screen. */
 export function centred({ width, height }: Size, screen: Bounds): Bounds {
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
   return {

@@ -6,14 +6,14 @@ import { errorBox } from './errorBox'
 
 type Run = (program: string, args: string[]) => Promise<void>
 
-/** What the system's own programs do for us: open addresses, files and folders. */
+/** Opens addresses, files and folders, and shows errors, with the system's own programs. */
 export class SystemPrograms {
   constructor(
     private readonly platform: PlatformName,
     readonly run: Run = runDetached,
   ) {}
 
-  /** Rejects when no application takes it. */
+  /** Rejects if no application can open it. */
   open(addressOrPath: string): Promise<void> {
     if (this.platform === 'darwin') return this.run('open', [addressOrPath])
     if (this.platform === 'win32') return this.run('rundll32', ['url.dll,FileProtocolHandler', addressOrPath])
@@ -28,24 +28,24 @@ export class SystemPrograms {
   async showInFolder(path: string): Promise<void> {
     if (this.platform === 'darwin') return this.run('open', ['-R', path])
     if (this.platform === 'win32') return this.run('explorer', [`/select,"${path}"`])
-    // A comma would end the list's first entry.
+    // dbus-send would read a comma as the end of this list entry.
     const file = `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`
     const call = ['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '--type=method_call']
     const target = ['/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1.ShowItems']
-    // Not every desktop has a file manager that can mark a file.
+    // If the file manager can't select a file, this opens its folder.
     await this.run('dbus-send', [...call, ...target, file, 'string:']).catch(() => this.open(dirname(path)))
   }
 }
 
 const LONG_ENOUGH_MS = 3000
 
-/** Some openers live as long as what they opened: one that hasn't failed soon has done its work. */
+/** Resolves after three seconds without a failure, because some programs run until the opened window is closed. */
 function runDetached(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: 'ignore',
       detached: true,
-      // It wants quotes around a path with a space, but not around all of "/select,…".
+      // explorer needs quotes only around the path, and not around the whole argument "/select,…".
       windowsVerbatimArguments: program === 'explorer',
     })
     const timer = setTimeout(resolve, LONG_ENOUGH_MS)

@@ -30,7 +30,7 @@ export const plainTraffic: PageTraffic = {
   pageValues: () => ({}),
 }
 
-/** A desktop with folders of its own, whose windows nobody sees. */
+/** Opens a desktop with its own folders and with invisible windows. */
 export async function openTestDesktop(
   html: string,
   options: Partial<ChromiumOptions> & { traffic?: Partial<PageTraffic> } = {},
@@ -73,7 +73,7 @@ export function devToolsAddress(userData: string, profile = 'window'): string {
   return `http://127.0.0.1:${port}`
 }
 
-/** A browser driver on the very window that the desktop has opened, or on one of its own "questions". */
+/** Connects Playwright to the window that the desktop has opened, or to the separate one for questions. */
 export async function driveWindow(
   userData: string,
   profile?: 'questions',
@@ -84,7 +84,7 @@ export async function driveWindow(
     })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
-    // A driver that comes while a page is changing never hears of the new one.
+    // If Playwright connects while the page is changing, it never finds the new one, and must connect again.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
       page.context().setDefaultTimeout(patienceMs)
       return { browser, page }

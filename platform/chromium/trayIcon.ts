@@ -7,8 +7,8 @@ import { isOnPath } from './findBrowser'
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 
 /**
- * An icon in the system's tray, shown by yad where that is installed. Its menu has one level and can't ask for its
- * content when it opens, so it is brought up to date at each change.
+ * A tray icon on Linux, which the program yad shows. yad's menu has only one level, and can't be built when it opens,
+ * so it is updated at each change.
  */
 export class TrayIcon {
   private build: Build = () => []
@@ -26,11 +26,11 @@ export class TrayIcon {
     yad.stdin!.on('error', () => {})
   }
 
-  /** Null without yad. */
+  /** Returns null if yad isn't installed. */
   static create(icon: string, onClick: () => void): TrayIcon | null {
     if (!isOnPath('yad')) return null
-    // yad goes on without us, unless it is told to quit when our end of its pipe closes. The first window needs the
-    // machine for itself.
+    // yad would keep running after Orvella has ended, so the shell tells it to quit when the pipe closes. It starts
+    // after a second, so that it doesn't slow down the first window.
     const script =
       '{ cat; echo quit; } | { sleep 1; exec yad --notification --listen --image="$1" --command="echo icon"; }'
     const yad = spawn('sh', ['-c', script, 'tray', icon], { stdio: ['pipe', 'pipe', 'ignore'] })
@@ -69,12 +69,15 @@ export class TrayIcon {
 }
 
 interface Row {
-  /** Empty for a line between items. */
+  /** Empty for a separator. */
   label: string
   run?: () => void
 }
 
-/** An item whose submenu offers one thing does that thing itself; of a longer submenu each gets a row. */
+/**
+ * Puts all items on one level. An item whose submenu has one action runs that action itself. If there are more, each
+ * action gets its own row.
+ */
 export function flatten(menu: MenuItem[]): Row[] {
   return menu.flatMap((item): Row[] => {
     const label = item.type === 'separator' ? '' : (item.label ?? '')
@@ -85,11 +88,11 @@ export function flatten(menu: MenuItem[]): Row[] {
   })
 }
 
-/** Without signs that would end an item or begin its command. A single "_" would vanish, for an access key. */
+/** Removes the characters that separate items and commands for yad. A single "_" would mark an access key. */
 const plain = (label: string) => withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
 
 /**
- * Each line is an instruction for yad, and one of them runs commands. It also ends a line at "\r", NUL and U+2029,
- * any of which a TV's name may contain.
+ * yad reads each line as an instruction, and some instructions run commands. So a text such as a TV's name must not
+ * contain a line end. For yad, "\r", NUL and U+2029 are line ends, too.
  */
 const withoutLineEnds = (text: string) => text.replace(/[\p{Cc}\u2028\u2029]/gu, ' ')

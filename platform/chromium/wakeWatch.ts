@@ -5,7 +5,9 @@ import { isOnPath } from './findBrowser'
 const TICK_MS = 5000
 const SLEPT_MS = 15_000
 
-/** No system tells a plain process that it has slept. Its clock has then gone further than its timers. */
+/**
+ * Notices that the computer has slept, because a timer then fires much too late. Systems don't report it to processes.
+ */
 export function watchForWake(
   onWake: () => void,
   { tickMs = TICK_MS, sleptMs = SLEPT_MS, now = Date.now } = {},
@@ -18,10 +20,11 @@ export function watchForWake(
   }, tickMs).unref()
 }
 
-/** Linux desktops tell on their message bus when the screen is no longer locked. */
+/** Calls `onUnlock` when the user unlocks the screen. Linux desktops report this on their message bus. */
 export function watchForUnlock(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
-  // It would outlive a host that is killed, so its shell ends it when our end of the pipe closes, after Ctrl+C too.
+  // dbus-monitor would keep running after the host has ended, so the shell stops it when the pipe closes. The shell
+  // ignores Ctrl+C, or it couldn't do that.
   const script = 'trap "" INT; dbus-monitor --session "$1" & cat; kill $!'
   const monitor = spawn('sh', ['-c', script, 'unlock', "type='signal',member='ActiveChanged'"], {
     stdio: ['pipe', 'pipe', 'ignore'],

@@ -2,9 +2,9 @@ import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions }
 import { EventListeners } from '../events'
 import type { Bounds, Tab, WindowState } from './browserProcess'
 
-/** Makes true on the screen what a window says of itself. */
+/** Applies changes of a `ChromiumWindow` to the browser. */
 export interface WindowStage {
-  /** Some window was shown, hidden or closed. */
+  /** Call this after a window was shown, hidden or closed. */
   arrange(): void
   setState(window: ChromiumWindow, state: WindowState): void
   bringToFront(window: ChromiumWindow): void
@@ -14,8 +14,8 @@ export interface WindowStage {
 }
 
 /**
- * A window as the host knows it. It outlives what stands on the screen: after its user has closed it, it may
- * live on hidden and come back at the same place.
+ * A window as the host sees it. It can exist without a window of the browser: when the user closes that one, the host
+ * may keep this one hidden, and show it again later at the same place.
  */
 export class ChromiumWindow implements DesktopWindow {
   destroyed = false
@@ -24,9 +24,9 @@ export class ChromiumWindow implements DesktopWindow {
   minimized = false
   maximized = false
   page: DesktopPage | null = null
-  /** What the browser has of this window now. */
+  /** The window's page in the browser, if it has one now. */
   tab: Tab | null = null
-  /** Where it stands, or stood last. */
+  /** The last known position and size. */
   bounds: Bounds | null = null
   private readonly listeners = new EventListeners<WindowEvents>()
 
@@ -91,7 +91,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.stage.arrange()
   }
 
-  /** Its page is gone; the window may get another one. */
+  /** Call this when the window's page is gone. The window may get a new one. */
   loseTab(): void {
     this.tab = null
     this.loaded = false

@@ -10,7 +10,7 @@ const SEARCH =
   'M-SEARCH * HTTP/1.1\r\nHOST: 239.255.255.250:1900\r\nMAN: "ssdp:discover"\r\nMX: 1\r\n' +
   'ST: urn:samsung.com:device:RemoteControlReceiver:1\r\n\r\n'
 
-test('the simulated door leads into the home of another process and nowhere else', async () => {
+test('the simulated network reaches the TVs of a simulated home, and nothing else', async () => {
   const home = await startHome({ tvs: [{ pieces: 0 }, { pieces: 0, wakesAfterMs: 0 }] })
   const [first, second] = home.tvs
   const lan = await createSimulatedLan(home.address)
@@ -43,7 +43,7 @@ test('the simulated door leads into the home of another process and nowhere else
   lan.close()
 })
 
-test('only a plain host gets a connection to the real network', () => {
+test('the real network accepts only plain hosts', () => {
   const { tcp } = createRealLan()
   expect(tcp('192.168.1.40', 8001)).toEqual({ host: '192.168.1.40', port: 8001 })
   expect(tcp('frame-tv.local', 8001)?.host).toBe('frame-tv.local')
@@ -51,7 +51,7 @@ test('only a plain host gets a connection to the real network', () => {
     expect(tcp(odd, 8001)).toBeNull()
 })
 
-test('datagrams go out to the real network and their answers come back', async () => {
+test('UDP packets can be sent to the real network, and answers are received', async () => {
   const other = createSocket('udp4')
   other.on('message', (data, from) => other.send(data, from.port, from.address))
   other.bind(0, '127.0.0.1')

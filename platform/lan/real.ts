@@ -9,7 +9,7 @@ export function createRealLan(): Lan {
   return { kind: 'real', interfaces, tcp, openUdp, arp }
 }
 
-/** A sandbox may keep them to itself. */
+/** Empty in a sandbox that doesn't allow reading them. */
 function interfaces() {
   try {
     return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
@@ -22,7 +22,7 @@ function interfaces() {
   }
 }
 
-/** Addresses also come from the account and from assistants: anything but a plain host gets no connection. */
+/** Null unless `host` is a plain host. Account servers and AI apps could send other texts as addresses. */
 function tcp(host: string, port: number) {
   return isIP(host) || /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i.test(host) ? { host, port } : null
 }
@@ -36,7 +36,7 @@ async function openUdp(options: { broadcast: boolean; localAddress?: string }): 
       resolve()
     })
   })
-  // An error that nobody listens for would end the process.
+  // An error without a listener would end the process.
   socket.on('error', () => undefined)
   if (options.broadcast) allowBroadcast(socket)
   if (options.localAddress) socket.setMulticastInterface(options.localAddress)
@@ -52,7 +52,7 @@ async function openUdp(options: { broadcast: boolean; localAddress?: string }): 
   }
 }
 
-/** Some systems refuse broadcasts to a sandboxed application; what is sent to one address still arrives. */
+/** Some systems refuse broadcasts in a sandbox. Packets to a single address still work then. */
 function allowBroadcast(socket: ReturnType<typeof createSocket>) {
   try {
     socket.setBroadcast(true)

@@ -4,18 +4,21 @@ import { createInterface } from 'node:readline'
 import type { Lan, LanAddress, LanInterface, LanUdpSocket } from '../lan'
 
 /**
- * What a simulated home tells about itself under "/lan": one such line of JSON at once, another one after
- * every change.
+ * The network of a simulated home. The home sends it under "/lan" as a line of JSON, and sends another line after each
+ * change.
  */
 interface HomeMap {
-  /** The interfaces of the computer that stands in this home. */
+  /** The network interfaces that this computer has in the home. */
   interfaces: LanInterface[]
   /**
-   * A port of 127.0.0.1 that takes the home's datagrams. Each begins with a line of JSON, `{"to": address,
-   * "broadcast": allowed}`; answers come back the same way with `{"from": address}`.
+   * The port of 127.0.0.1 for all UDP packets to the home. Each packet begins with a line of JSON, `{"to": address,
+   * "broadcast": allowed}`. Packets from the home begin with `{"from": address}`.
    */
   udpPort: number
-  /** By address. A port that isn't named is the same on both sides. */
+  /**
+   * The devices, by address. `ports` maps their ports to those of 127.0.0.1. Ports that are missing there stay the
+   * same.
+   */
   hosts: Record<string, { ports: Record<string, number>; arp: string }>
   /** How far the home's clock has been set forward, in milliseconds. */
   clockAhead?: number
@@ -29,8 +32,8 @@ const RETRY_MS = 1000
 const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
 
 /**
- * The way into a simulated home that another process may run, at an address such as "http://127.0.0.1:40000".
- * While there is no home, the network is empty; one that starts there later is found.
+ * Connects to the simulated home at an address such as "http://127.0.0.1:40000", which may be another process. While no
+ * home runs there, the network is empty. A home that starts later is found automatically.
  */
 export async function createSimulatedLan(address: string | null): Promise<SimulatedLan> {
   let map = EMPTY
@@ -58,7 +61,7 @@ export async function createSimulatedLan(address: string | null): Promise<Simula
           clockAhead = map.clockAhead
           clockWatchers.forEach((watcher) => watcher())
         }
-        // Following the home is no reason to keep the process alive.
+        // This connection must not keep the process from ending.
         response.socket.unref()
       })
     })

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { WebSocket } from 'ws'
 import { stayOnThisMachine } from './thisMachine'
 
-test('a process that stays on this machine reaches it by every way, and nothing else', async () => {
+test('after stayOnThisMachine, connections to this computer still work, and all others fail', async () => {
   stayOnThisMachine()
   const server = createServer((_request, response) => response.end('here'))
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
@@ -13,7 +13,7 @@ test('a process that stays on this machine reaches it by every way, and nothing 
     expect(await (await fetch(`http://${host}:${port}`)).text()).toBe('here')
   }
 
-  // Addresses that belong to nobody.
+  // Addresses that are reserved for tests and examples.
   const refusal = expect.stringContaining('is not on this machine') as string
   for (const address of ['http://192.0.2.1/', 'https://pictures.invalid/', 'http://127.0.0.1.invalid/']) {
     await expect(fetch(address)).rejects.toMatchObject({ cause: { message: refusal } })

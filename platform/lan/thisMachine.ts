@@ -1,8 +1,8 @@
 import { Socket } from 'node:net'
 
 /**
- * From now on no connection of this process leaves this machine, whoever opens it: records may name servers
- * anywhere, such as those of their pictures.
+ * Makes all connections of this process to other computers fail. Saved records may contain addresses on the internet,
+ * such as those of pictures, which must not be used here.
  */
 export function stayOnThisMachine(): void {
   Socket.prototype.connect = new Proxy(Socket.prototype.connect, {
@@ -10,14 +10,14 @@ export function stayOnThisMachine(): void {
       const host = hostIn(args)
       if (isHere(host)) return Reflect.apply(connect, socket, args)
       const error = new Error(`${host} is not on this machine. Only --lan opens the way to it.`)
-      // Its opener isn't done with it yet.
+      // Not at once, because the caller has still to add its error listener.
       process.nextTick(() => socket.destroy(error))
       return socket
     },
   })
 }
 
-/** Options or a port and a host; Node's own modules hand both over in a list. */
+/** `connect` takes options, or a port and a host. Node.js's own modules pass them in an array. */
 function hostIn(args: unknown[]): string | undefined {
   const [first, second] = args.flat()
   if (typeof first === 'object') return (first as { host?: string } | null)?.host

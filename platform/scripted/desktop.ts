@@ -26,23 +26,23 @@ export interface Script {
   platform: PlatformName
   buildKind: BuildKind
   version: string
-  /** Folder that holds data, home, temp and the rest; a new one in the temp folder when left out. */
+  /** The folder that contains all others, such as data and home. By default, a new temporary one. */
   root: string
   /** Another copy runs already. */
   otherCopyRuns: boolean
   refusesTray: boolean
   loginItem: LoginItemSettings | null
-  /** Where it was started from, by macOS's own rules of bundles. */
+  /** The path of the program, such as one inside a macOS application bundle. */
   executable: string
   inApplicationsFolder: boolean | null
-  /** Refuses when it answers false. */
+  /** Return false to simulate a system that refuses the move. */
   onMoveToApplications: (() => boolean) | null
-  /** What the user does with questions. Without a rule every question is cancelled. */
+  /** What the user answers. A dialog without a function here is cancelled. */
   onMessageBox: (options: MessageBoxOptions) => number | Promise<number>
   onOpenDialog: (options: OpenDialogOptions) => string[] | null
   onSaveDialog: (options: SaveDialogOptions) => string | null
   onContextMenu: (menu: MenuItem[]) => string | null | Promise<string | null>
-  /** Fails for an address that no application takes. */
+  /** Throw an error to simulate an address that no application can open. */
   onOpenExternal: (url: string) => void
 }
 
@@ -52,7 +52,7 @@ export interface ScriptedTray extends DesktopTray {
   openMenu(): Promise<MenuItem[]>
 }
 
-/** A desktop that nobody sees: it answers from a script, keeps every call, and plays any system and build. */
+/** A desktop for tests. It answers from a script, records all calls, and can imitate each system and build. */
 export class ScriptedDesktop implements Desktop {
   readonly platform: PlatformName
   readonly buildKind: BuildKind
@@ -102,7 +102,7 @@ export class ScriptedDesktop implements Desktop {
     }
   }
 
-  /** Arguments of every call of one kind, in order. */
+  /** The arguments of all calls to one method, in order. */
   callsTo(name: string): unknown[][] {
     return this.calls.filter((call) => call.name === name).map((call) => call.args)
   }

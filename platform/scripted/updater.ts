@@ -1,10 +1,10 @@
 import { EventListeners } from '../events'
 import type { Updater, UpdaterEvents } from '../updater'
 
-/** An updater that reports what a test tells it to, and keeps what it was asked. */
+/** An updater for tests. It fires the events that a test reports, and records all calls. */
 export class ScriptedUpdater implements Updater {
   readonly calls: string[] = []
-  /** What a check and a download do; they may report, and fail. */
+  /** What happens during a check and a download. These functions may call `report` or throw. */
   onCheck: () => void | Promise<void> = () => {}
   onDownload: () => void | Promise<void> = () => {}
   private readonly events = new EventListeners<UpdaterEvents>()

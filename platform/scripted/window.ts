@@ -1,7 +1,7 @@
 import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions } from '../desktop'
 import { EventListeners } from '../events'
 
-/** A page that keeps what it was sent. */
+/** A page for tests, which stores all messages that it gets. */
 export class ScriptedPage implements DesktopPage {
   destroyed = false
   readonly sent: (string | Uint8Array)[] = []
@@ -37,7 +37,7 @@ export class ScriptedWindow implements DesktopWindow {
     return this.listeners.on(event, listener)
   }
 
-  /** Plays the page's first load or a reload. */
+  /** Simulates the first load or a reload of the page. */
   finishLoading(): ScriptedPage {
     this.dropPage()
     this.page = new ScriptedPage(this)

@@ -4,13 +4,13 @@ import type { DownloadProgress } from '../updater'
 import type { UpdateFile } from './feed'
 
 interface DownloadOptions {
-  /** How long the server may send nothing. */
+  /** The download fails if the server sends nothing for this long. */
   silentMs: number
-  /** At most once for each percent. */
+  /** Called at most once for each percent. */
   onProgress(progress: DownloadProgress): void
 }
 
-/** Streams a file to disk. It is whole, and what the feed has promised, or this fails. */
+/** Downloads a file. Rejects unless its size and hash are those in the feed. */
 export async function download(file: UpdateFile, path: string, options: DownloadOptions): Promise<void> {
   const hash = createHash('sha512')
   const stop = new AbortController()

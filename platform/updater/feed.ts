@@ -9,11 +9,11 @@ export interface UpdateFile {
 }
 
 export interface Release extends UpdateDescription {
-  /** Null when there is none for this system. */
+  /** Null if there is no file for this system. */
   file: UpdateFile | null
 }
 
-/** Reads what the makers have released last. Whatever they haven't signed counts as nothing. */
+/** Reads the latest release. Rejects if it isn't signed by Orvella's makers. */
 export async function readFeed(
   { address, publicKey, timeoutMs }: { address: string; publicKey: string; timeoutMs: number },
   system: string,
@@ -41,7 +41,7 @@ async function fetchFeed(address: string, timeoutMs: number): Promise<{ update: 
   }
 }
 
-/** 1.0.100 is higher than 1.0.80. */
+/** Compares version numbers part by part, so that 1.0.100 is higher than 1.0.80. */
 export function isHigher(version: string, than: string): boolean {
   const [left, right] = [version, than].map((text) => text.split('.').map(Number))
   for (let i = 0; i < Math.max(left!.length, right!.length); i++) {

@@ -12,14 +12,16 @@ import { ScriptedDesktop } from '../scripted/desktop'
 import { isHigher } from './feed'
 import { defaultLimits, FeedUpdater } from './feedUpdater'
 
-// The copies lead to this Node.js by a link, for which Windows wants an administrator.
+// The test copies contain symbolic links, which only administrators can create on Windows.
 const test = testAnywhere.runIf(process.platform !== 'win32')
 const system = `${process.platform}-${process.arch}`
 const swapProgram = fileURLToPath(new URL('../../dist/swapCopies.js', import.meta.url))
 
 beforeAll(() => buildAll({ page: false }))
 
-/** A copy that says its version, and notes beside itself that it was started. */
+/**
+ * Makes a small application that prints its version in a smoke test, and writes the file "started" in a normal start.
+ */
 function makeCopy(folder: string, version: string, starts = true): void {
   mkdirSync(folder, { recursive: true })
   symlinkSync(process.execPath, join(folder, 'node'))
@@ -73,7 +75,7 @@ async function installed() {
   for (const event of [...events, 'error'] as const)
     updater.on(event, (...args) => reports.push([event, ...args]))
   const fetched = () => feed.requests.filter(({ path }) => path.startsWith('/files/')).length
-  return { limits, feed, release, desktop, updater, reports, fetched, workshop: `${folder}.update` }
+  return { limits, feed, release, desktop, updater, reports, fetched, updateFolder: `${folder}.update` }
 }
 
 test.each([
@@ -85,8 +87,8 @@ test.each([
   expect(isHigher(version, than)).toBe(answer)
 })
 
-test('a new version is fetched when it is asked for, once, and lies ready when it is reported', async () => {
-  const { release, updater, reports, fetched, workshop, desktop } = await installed()
+test('a new version is downloaded only on request and only once, and is ready when it is reported', async () => {
+  const { release, updater, reports, fetched, updateFolder, desktop } = await installed()
   release('1.0.100')
   const found = { version: '1.0.100', releaseNotes: 'Fewer clicks' }
   const percents: number[] = []
@@ -99,7 +101,7 @@ test('a new version is fetched when it is asked for, once, and lies ready when i
   expect(reports.slice(2)).toEqual([['update-downloaded', found]])
   expect(percents).toEqual([...new Set(percents)])
   expect(percents.at(-1)).toBe(100)
-  expect(existsSync(join(workshop, 'new', 'app.mjs'))).toBe(true)
+  expect(existsSync(join(updateFolder, 'new', 'app.mjs'))).toBe(true)
 
   await updater.checkForUpdates()
   await updater.downloadUpdate()
@@ -111,12 +113,12 @@ test('a new version is fetched when it is asked for, once, and lies ready when i
   await eventually(() => expect(desktop.callsTo('quit')).toHaveLength(1))
 })
 
-test('an installation that cannot begin keeps the application open, and the next download makes up for it', async () => {
-  const { release, updater, reports, desktop, workshop } = await installed()
+test('if an installation can’t begin, the application stays open, and another download repairs it', async () => {
+  const { release, updater, reports, desktop, updateFolder } = await installed()
   release('1.0.100')
   await updater.checkForUpdates()
   await updater.downloadUpdate()
-  rmSync(workshop, { recursive: true })
+  rmSync(updateFolder, { recursive: true })
   updater.quitAndInstall()
   const message = "The update couldn't be installed. Try again."
   await eventually(() => expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })]))
@@ -133,7 +135,7 @@ const cut = "The update couldn't be downloaded. Check your connection and try ag
 
 test.each<[string, string, (at: Feed) => void]>([
   [
-    'signed by somebody else',
+    'a feed signed by somebody else',
     "The update wasn't signed by Orvella's makers, so it is left alone.",
     ({ feed }) => (feed.behaviour.foreignSignature = true),
   ],
@@ -165,14 +167,14 @@ test.each<[string, string, (at: Feed) => void]>([
     'The downloaded update holds another version than it says.',
     ({ release }) => release('1.0.100', false),
   ],
-])('%s is an error, leaves nothing behind, and the next good check works', async (_what, message, spoil) => {
+])('%s causes an error and leaves no files, and the next check works', async (_what, message, spoil) => {
   const at = await installed()
-  const { release, updater, reports, workshop, feed, limits } = at
+  const { release, updater, reports, updateFolder, feed, limits } = at
   release('1.0.100')
   spoil(at)
   await expect(updater.checkForUpdates().then(() => updater.downloadUpdate())).rejects.toThrow(message)
   expect(reports.at(-1)).toEqual(['error', expect.objectContaining({ message })])
-  expect(existsSync(workshop)).toBe(false)
+  expect(existsSync(updateFolder)).toBe(false)
 
   feed.clearFaults()
   Object.assign(limits, defaultLimits)
@@ -183,8 +185,8 @@ test.each<[string, string, (at: Feed) => void]>([
   expect(reports.at(-1)![0]).toBe('update-downloaded')
 })
 
-test('an older version is no update, and a release that was taken back is not installed', async () => {
-  const { release, updater, reports, workshop } = await installed()
+test('an older version isn’t an update, and a withdrawn release isn’t installed', async () => {
+  const { release, updater, reports, updateFolder } = await installed()
   await expect(updater.downloadUpdate()).rejects.toThrow('There is no update to download')
   release('1.0.100')
   await updater.checkForUpdates()
@@ -192,7 +194,7 @@ test('an older version is no update, and a release that was taken back is not in
   release('1.0.9')
   await updater.checkForUpdates()
   expect(reports.at(-1)).toEqual(['update-not-available', { version: '1.0.9', releaseNotes: 'Fewer clicks' }])
-  expect(existsSync(workshop)).toBe(false)
+  expect(existsSync(updateFolder)).toBe(false)
 })
 
 test.each([
@@ -202,16 +204,16 @@ test.each([
     { restarts: false, isThere: true, version: '1.0.100', started: false },
   ],
   [
-    'keeps the old one when the new one is gone',
+    'is still the old version if the new one is missing',
     { restarts: true, isThere: false, version: '1.0.80', started: true },
   ],
-])('after the end of the application, it %s', async (_what, { restarts, isThere, version, started }) => {
+])('after the application has quit, it %s', async (_what, { restarts, isThere, version, started }) => {
   const parent = newFolder()
-  const [folder, workshop] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
+  const [folder, updateFolder] = [join(parent, 'Orvella'), join(parent, 'Orvella.update')]
   makeCopy(folder, '1.0.80')
-  mkdirSync(workshop)
-  if (isThere) makeCopy(join(workshop, 'new'), '1.0.100')
-  const order = { folder, workshop, restarts, command: ['node', 'app.mjs'] }
+  mkdirSync(updateFolder)
+  if (isThere) makeCopy(join(updateFolder, 'new'), '1.0.100')
+  const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'] }
   const swap = spawn(process.execPath, [swapProgram, JSON.stringify(order)], {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
@@ -220,13 +222,13 @@ test.each([
     await once(swap.stdout, 'data')
     expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
   } else {
-    // An application that quits by itself waits for nobody.
+    // In this case, the application may end before the script reports anything.
     swap.stdout.destroy()
   }
   swap.stdin.end()
   await ended
   expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
-  expect(existsSync(workshop)).toBe(false)
+  expect(existsSync(updateFolder)).toBe(false)
   if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(version))
   else expect(existsSync(join(parent, 'started'))).toBe(false)
 })

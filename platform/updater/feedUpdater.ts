@@ -12,13 +12,13 @@ import type { SwapOrder } from './swapCopies'
 export interface FeedUpdaterOptions {
   desktop: Pick<Desktop, 'on' | 'quit' | 'version'>
   feed: string
-  /** Of the makers' signatures, as PEM. */
+  /** The public key for the makers' signatures, as PEM. */
   publicKey: string
   /** The folder of the running copy. */
   folder: string
-  /** Program and script that start a copy, inside its folder. */
+  /** The program and script that start the application, as paths inside its folder. */
   command: [program: string, script: string]
-  /** The program that puts a new copy in the old one's place. */
+  /** The script that replaces the old copy with the new one. */
   swapProgram: string
   limits?: typeof defaultLimits
 }
@@ -27,21 +27,21 @@ export const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs
 
 const run = promisify(execFile)
 
-/** Updates a copy that lies in one folder, by a feed that its makers sign. */
+/** Updates a copy of Orvella that is a plain folder. Its feed of releases is signed by the makers. */
 export class FeedUpdater implements Updater {
   private readonly events = new EventListeners<UpdaterEvents>()
   private readonly limits: typeof defaultLimits
-  /** Lies beside the copy, so that renaming is enough to put the new one in its place. */
-  private readonly workshop: string
+  /** Where the new copy is prepared. It is next to the old one, so that renaming is enough to replace that. */
+  private readonly updateFolder: string
   private found: (UpdateDescription & { file: UpdateFile }) | null = null
-  /** The version that is ready to take the old one's place. */
+  /** The version that is ready to be installed. */
   private ready: string | null = null
   private downloading: Promise<void> | null = null
   private isSwapping = false
 
   constructor(private readonly options: FeedUpdaterOptions) {
     this.limits = options.limits ?? defaultLimits
-    this.workshop = `${options.folder}.update`
+    this.updateFolder = `${options.folder}.update`
     options.desktop.on('will-quit', () => {
       if (!this.ready || this.isSwapping) return
       this.startSwap({ restarts: false }).catch((error: unknown) =>
@@ -63,7 +63,7 @@ export class FeedUpdater implements Updater {
         this.events.fire('update-available', description)
       } else {
         this.found = null
-        await this.clearWorkshop()
+        await this.clearUpdateFolder()
         this.events.fire('update-not-available', description)
       }
     })
@@ -81,7 +81,7 @@ export class FeedUpdater implements Updater {
         await this.startSwap({ restarts: true })
       } catch (cause) {
         this.isSwapping = false
-        // What was prepared is of no use. The next download prepares it anew.
+        // The prepared copy can't be used, so the next download must prepare a new one.
         this.ready = null
         throw new Error("The update couldn't be installed. Try again.", { cause })
       }
@@ -107,24 +107,29 @@ export class FeedUpdater implements Updater {
     this.events.fire('update-downloaded', description)
   }
 
-  /** What lies ready may have been taken back by the makers, or left behind by an earlier run. */
-  private async clearWorkshop(): Promise<void> {
+  /**
+   * Deletes the prepared update, because the makers may have withdrawn it. Also deletes the rest of an earlier update.
+   */
+  private async clearUpdateFolder(): Promise<void> {
     if (this.downloading) return
     this.ready = null
-    // The program that has put this copy in its place may still be ending in there. Then it goes the next time.
-    await rm(this.workshop, { recursive: true, force: true }).catch(() => {})
+    // This can fail if the script that has installed the last update is still running. The next check tries it again.
+    await rm(this.updateFolder, { recursive: true, force: true }).catch(() => {})
   }
 
-  /** Afterwards nothing is left to do but two renames. What fails leaves nothing behind. */
+  /** Prepares the new copy, so that only two renames are left to install it. If a step fails, everything is deleted. */
   private async prepare(version: string, file: UpdateFile): Promise<void> {
-    const { workshop } = this
-    const [archive, copy] = [join(workshop, 'archive'), join(workshop, 'new')]
+    const { updateFolder } = this
+    const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      await rm(workshop, { recursive: true, force: true })
+      await rm(updateFolder, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {
-        throw new Error(`Orvella may not write to ${dirname(workshop)}, so it can't update itself there.`, {
-          cause,
-        })
+        throw new Error(
+          `Orvella may not write to ${dirname(updateFolder)}, so it can't update itself there.`,
+          {
+            cause,
+          },
+        )
       })
       await download(file, archive, {
         silentMs: this.limits.silentDownloadMs,
@@ -135,16 +140,16 @@ export class FeedUpdater implements Updater {
       })
       await rm(archive)
       await this.tryCopy(copy, version)
-      // A system may refuse to move a program that runs, so the swap runs on a copy of its own.
+      // The swap script gets its own copy of Node.js, because some systems refuse to move a running program.
       await copyFile(process.execPath, this.swapFiles.runtime)
       await copyFile(this.options.swapProgram, this.swapFiles.script)
     } catch (error) {
-      await rm(workshop, { recursive: true, force: true }).catch(() => {})
+      await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       throw error
     }
   }
 
-  /** A copy that doesn't start here must not take the place of one that does. */
+  /** Starts the new copy as a test. Rejects if it doesn't work on this computer. */
   private async tryCopy(copy: string, version: string): Promise<void> {
     const [program, script] = this.options.command
     const { stdout } = await run(join(copy, program), [join(copy, script)], {
@@ -160,16 +165,18 @@ export class FeedUpdater implements Updater {
 
   private get swapFiles(): { runtime: string; script: string } {
     return {
-      runtime: join(this.workshop, basename(process.execPath)),
-      script: join(this.workshop, 'swapCopies.mjs'),
+      runtime: join(this.updateFolder, basename(process.execPath)),
+      script: join(this.updateFolder, 'swapCopies.mjs'),
     }
   }
 
-  /** Settles once it waits for the end of this process, in which its input closes. */
+  /**
+   * Starts the swap script. It waits for the end of this process, which closes its input. Resolves once it is waiting.
+   */
   private async startSwap({ restarts }: Pick<SwapOrder, 'restarts'>): Promise<void> {
     const { folder, command } = this.options
     const { runtime, script } = this.swapFiles
-    const order: SwapOrder = { folder, workshop: this.workshop, command, restarts }
+    const order: SwapOrder = { folder, updateFolder: this.updateFolder, command, restarts }
     const swap = spawn(runtime, [script, JSON.stringify(order)], {
       cwd: dirname(folder),
       detached: true,

@@ -6,8 +6,8 @@ import { setTimeout } from 'node:timers/promises'
 
 export interface SwapOrder {
   folder: string
-  /** Holds the new copy, and for a moment the old one. */
-  workshop: string
+  /** Contains the new copy, and the old one while they are exchanged. */
+  updateFolder: string
   command: [program: string, script: string]
   restarts: boolean
 }
@@ -15,10 +15,10 @@ export interface SwapOrder {
 const TRIES = 100
 const TRY_AGAIN_MS = 100
 
-const { folder, workshop, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
-const [newCopy, oldCopy] = [join(workshop, 'new'), join(workshop, 'old')]
+const { folder, updateFolder, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
+const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, 'old')]
 
-// An application that quits by itself may have ended before anybody could hear this.
+// If the application has ended already, nobody reads this, and the error doesn't matter.
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 process.stdin.resume()
@@ -33,16 +33,16 @@ try {
     throw error
   }
 } finally {
-  // Whichever copy lies there now: its user has been promised that it comes back.
+  // The user expects a restart, so this starts the copy that is there now, even if it is still the old one.
   if (restarts) {
     const [program, script] = command
     spawn(join(folder, program), [join(folder, script)], { detached: true, stdio: 'ignore' }).unref()
   }
-  // Otherwise the old copy is in there.
-  if (existsSync(folder)) rmSync(workshop, { recursive: true, force: true })
+  // If `folder` is missing, the only copies left are in `updateFolder`.
+  if (existsSync(folder)) rmSync(updateFolder, { recursive: true, force: true })
 }
 
-/** Files may be held for a moment: of the old copy by its last process, of the new one by a virus scanner. */
+/** Renames a folder, and tries again for ten seconds: an ending process or a virus scanner may still use its files. */
 async function moveOnceFree(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {

@@ -18,7 +18,7 @@ interface Task {
   onAnswer(paths: string[] | null): void
 }
 
-/** Chooses files or a folder that are there already. */
+/** Lets the user choose existing files, or a folder. */
 export function showOpenDialog(options: OpenDialogOptions, task: Task): () => void {
   const picksFolder = options.kind === 'folder'
   return new FileDialog(task, {
@@ -32,7 +32,7 @@ export function showOpenDialog(options: OpenDialogOptions, task: Task): () => vo
   }).close
 }
 
-/** Names a file that may not be there yet. */
+/** Lets the user choose the folder and the name of a new file. */
 export function showSaveDialog(options: SaveDialogOptions, name: string, task: Task): () => void {
   return new FileDialog(task, {
     title: options.title ?? 'Save',
@@ -72,7 +72,7 @@ class FileDialog {
   private folder: Folder
   private shown: FolderEntry[] = []
   private readonly chosen = new Set<string>()
-  /** Where the keyboard is, and where a range begins. */
+  /** The entry with the keyboard focus. `anchor` is where a selected range begins. */
   private current = -1
   private anchor = 0
   private typed = { text: '', at: 0 }
@@ -152,7 +152,7 @@ class FileDialog {
     this.settle(paths)
   }
 
-  /** What the dialog would answer now; null while nothing fitting is chosen. */
+  /** The chosen paths, or null while the choice isn't valid. */
   private answer(): string[] | null {
     const chosen = this.shown.filter(({ path }) => this.chosen.has(path))
     if (this.look.picks === 'new') {
@@ -214,7 +214,7 @@ class FileDialog {
       return button
     }
     this.trail.replaceChildren(...trail.map(({ name, path: target }) => link(name, target)))
-    // A long path shows its end, which says where one is.
+    // Scrolls to the end of a long path, which has the name of the open folder.
     this.trail.scrollLeft = this.trail.scrollWidth
     this.places.replaceChildren(
       ...places.map(({ name, path: target }) => link(name, target)),

@@ -75,7 +75,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
   }
 })
 
-// In a browser of somebody's own the page outlives its host.
+// In the user's own browser, the page stays open when Orvella ends.
 socket.addEventListener('close', () => {
   const detail = 'Start it again, then open the address that it prints.'
   showMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
@@ -87,7 +87,8 @@ function choose(key: string): void {
 
 addEventListener('load', () => send({ type: 'loaded' }))
 
-// Where the window stands is only known once it has come to rest.
+// Browsers don't report that a window was moved. So the host reads its position after each of these events, once no
+// more of them follow.
 let rest: ReturnType<typeof setTimeout> | undefined
 for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as const) {
   const target = name === 'visibilitychange' || name === 'pointerenter' ? document.documentElement : window
@@ -98,17 +99,17 @@ for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as con
 }
 
 addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { passive: true })
-// A menu that is asked for by a key belongs to what has the focus, wherever the pointer is.
+// A context menu that is opened with a key belongs at the focused element, and not at the pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
-// An application's window has no browser's keys and menus: pages are not printed, saved or searched here.
+// Keys of the browser that are turned off, such as those for printing and saving the page.
 const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
 
 addEventListener(
   'keydown',
   (event) => {
     const item = allItems(menu).find(({ accelerator }) => accelerator && isAccelerator(event, accelerator))
-    // Editing keys do their work in the page itself.
+    // The browser itself handles the keys for editing text.
     const isEditing = item?.accelerator && /^CmdOrCtrl\+(Shift\+)?[ZXCVA]$/.test(item.accelerator)
     if (item && !isEditing) {
       event.preventDefault()
@@ -117,7 +118,7 @@ addEventListener(
       event.preventDefault()
     }
   },
-  // After the page, which may have its own use for a key.
+  // Runs after the listeners of the page, which may use the same key.
   { capture: false },
 )
 
@@ -143,7 +144,7 @@ window.open = (address) => {
   return null
 }
 
-// A file that is dropped beside its target must not take the page's place.
+// Otherwise, the browser would leave the page and open a file that is dropped beside its target.
 for (const name of ['dragover', 'drop'] as const) {
   addEventListener(name, (event) => {
     if (event.defaultPrevented) return

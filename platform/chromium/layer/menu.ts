@@ -11,7 +11,7 @@ export interface Place {
   y: number
 }
 
-/** Pops a menu up and answers the key of the chosen item, or null. */
+/** Opens a menu. `onChosen` gets the key of the chosen item, or null. Returns a function that closes the menu. */
 export function showMenu(
   items: DrawnItem[],
   place: Place,
@@ -134,7 +134,7 @@ function moveFocus(list: HTMLElement, key: string): boolean {
   return target !== undefined
 }
 
-/** Beside its place, or on the other side where the window ends. */
+/** Places a menu to the right of `beside`, or to the left if there isn't enough room. */
 function settleDown(list: HTMLElement, beside: { left: number; right: number; top: number }): void {
   const { width, height } = list.getBoundingClientRect()
   const fitsRight = beside.right + width + MARGIN <= innerWidth
@@ -150,7 +150,7 @@ function spellOut(accelerator: string): string {
   return accelerator.replace('CmdOrCtrl+', '⌘').replace('Shift+', '⇧').replace('Alt+', '⌥')
 }
 
-/** Whether a key press is the one that an item names, such as "CmdOrCtrl+Shift+I". */
+/** Whether a key press matches a menu item's accelerator, such as "CmdOrCtrl+Shift+I". */
 export function isAccelerator(event: KeyboardEvent, accelerator: string): boolean {
   const parts = accelerator.toLowerCase().split('+')
   const key = accelerator.endsWith('+') ? '+' : parts.at(-1)

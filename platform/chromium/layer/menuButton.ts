@@ -5,7 +5,7 @@ import { createSurface } from './surface'
 
 const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
 
-// The page may draw its room late, move it or draw it anew: the browser itself keeps the button there.
+// CSS anchors keep the button at its place in the page, even if the page adds, moves or replaces that place later.
 const place = new CSSStyleSheet()
 place.replaceSync(`
   [data-desktop-menu] { anchor-name: --desktop-menu; }
@@ -20,7 +20,7 @@ document.adoptedStyleSheets.push(place)
 
 interface Menus {
   items: DrawnItem[]
-  /** The tray's menu, on a system without a place for trays. Built anew at each opening. */
+  /** Returns the tray's menu, which is shown below the other items. Called each time the menu opens. */
   trayItems: (() => Promise<DrawnItem[]>) | null
   onChosen(key: string): void
 }
@@ -28,8 +28,8 @@ interface Menus {
 let remove = () => {}
 
 /**
- * The window has no menu bar of its own: one button opens all menus. It stands where the page leaves room for it,
- * in an element marked `data-desktop-menu`, else in the corner.
+ * Adds a button that opens all menus, because the window has no menu bar. It is placed over the page's element with the
+ * attribute `data-desktop-menu`, or else in the corner.
  */
 export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
   remove()
@@ -47,7 +47,7 @@ export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
       if (key) onChosen(key)
     })
   }
-  // The field in use keeps the focus: the Edit menu works on it.
+  // The button doesn't take the focus, because the Edit menu works on the focused text field.
   button.addEventListener('mousedown', (event) => event.preventDefault())
   button.addEventListener('click', () => void openMenu())
   const onKey = (event: KeyboardEvent) => {

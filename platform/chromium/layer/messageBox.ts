@@ -2,7 +2,7 @@ import type { MessageBoxOptions } from '../../desktop'
 import { element } from './element'
 import { present } from './surface'
 
-/** Asks, and answers the number of the chosen button. */
+/** Shows a message box. `onAnswer` gets the number of the chosen button. Returns a function that closes the box. */
 export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
   const { title, message, detail, buttons, defaultId = 0, cancelId = 0, type } = options
   const choices = buttons.map((label, index) => {
@@ -26,7 +26,7 @@ export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: nu
     ),
     element('div', { className: 'buttons' }, ...choices),
   )
-  // Arrows lead from button to button, as they do in the system's own boxes.
+  // The arrow keys move between the buttons, as in the system's own message boxes.
   dialog.addEventListener('keydown', ({ key }) => {
     const step = { ArrowRight: 1, ArrowLeft: -1 }[key]
     if (step === undefined) return

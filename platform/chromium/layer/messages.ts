@@ -1,8 +1,9 @@
 import type { MenuItem, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from '../../desktop'
 
-/** What the layer over a page and the desktop tell each other, as JSON over a socket of their own. */
+// The messages between the desktop and the layer, the script that draws menus and dialogs over a page. They are sent as
+// JSON over a web socket.
 
-/** An item without its action; `key` leads back to it. */
+/** A menu item without its action. `itemAt` finds the original item by `key`. */
 export interface DrawnItem extends Pick<MenuItem, 'type' | 'label' | 'enabled' | 'checked' | 'accelerator'> {
   key: string
   submenu?: DrawnItem[]
@@ -16,14 +17,14 @@ export type Question =
 
 export interface Folder {
   path: string
-  /** From the root down to this one. */
+  /** The folders from the root down to this one. */
   trail: { name: string; path: string }[]
   entries: FolderEntry[]
-  /** Where people keep their pictures and files. */
+  /** Folders that the user often needs, such as Pictures and Downloads. */
   places: { name: string; path: string }[]
-  /** Of Windows, where no folder leads from one to another. */
+  /** The drives on Windows, because no folder contains them all. */
   drives: string[]
-  /** Why it can't be looked into. */
+  /** Why the folder can't be read. */
   problem?: string
 }
 
@@ -35,7 +36,7 @@ export interface FolderEntry {
   modifiedAt: number
 }
 
-/** What the layer asks the desktop while a dialog is open. */
+/** Requests of the layer to the desktop. */
 export type LayerRequest =
   | { about: 'folder'; path: string }
   | { about: 'new-folder'; parent: string; name: string }
@@ -45,10 +46,10 @@ export type LayerRequest =
 export type ToLayer =
   | { type: 'menu'; items: DrawnItem[]; hasTray: boolean }
   | { type: 'question'; id: number; question: Question }
-  /** Nobody waits for the answer any more. */
+  /** Closes a question whose answer isn't needed any more. */
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
-  /** This window is closed; another one has taken its place. */
+  /** The window is closed. Its page should load the next window instead. */
   | { type: 'move' }
 
 export type FromLayer =

@@ -3,7 +3,7 @@ import css from './layer.css?inline'
 const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 
-/** A place apart from the page's own styles, but in its colours and fonts, which reach in by name. */
+/** Creates an element that isn't affected by the page's styles, but can use its CSS variables for colours and fonts. */
 export function createSurface(name: string): ShadowRoot {
   const home = document.createElement(name)
   const root = home.attachShadow({ mode: 'open' })
@@ -17,8 +17,8 @@ export function createSurface(name: string): ShadowRoot {
 const surface = createSurface('orvella-desktop')
 
 /**
- * Shows a dialog over the page, which can't be used meanwhile, and gives the focus back afterwards. `onEscape`
- * is called when the user turns it away.
+ * Shows a dialog over the page, which can't be used until the dialog closes. Returns a function that closes it and
+ * restores the focus. `onEscape` is called when the user presses Escape.
  */
 export function present(dialog: HTMLDialogElement, onEscape: () => void): () => void {
   const before = document.activeElement
@@ -26,9 +26,9 @@ export function present(dialog: HTMLDialogElement, onEscape: () => void): () => 
     event.preventDefault()
     onEscape()
   })
-  // Keys that are meant for the dialog are none of the page's business.
+  // The page must not react to keys that are pressed in the dialog.
   dialog.addEventListener('keydown', (event) => event.stopPropagation())
-  // Whoever has double-clicked what opened it has answered nothing yet.
+  // If a double-click has opened the dialog, its second click must not answer it.
   let isUsed = false
   const onPress = (event: MouseEvent) => {
     isUsed ||= event.detail < 2

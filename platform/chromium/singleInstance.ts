@@ -5,11 +5,11 @@ import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { renameOnceFreeSync } from '../renameOnceFree'
 
-/** Below the range from which systems lend ports to anybody. */
+/** Below the range of ports that systems assign to programs automatically. */
 const FIRST_PORT = 20_000
 const LAST_PORT = 32_000
-const KNOCK_MS = 1500
-const KNOCK_AGAIN_MS = 50
+const ANSWER_MS = 1500
+const TRY_AGAIN_MS = 50
 
 interface Running {
   port: number
@@ -18,15 +18,15 @@ interface Running {
 }
 
 /**
- * Holds the one port that belongs to a data folder. Who has the port is the running copy: the system gives it to
- * one process only, and takes it back when that one crashes. It also stays the same from start to start, because
- * what the page stores belongs to its address.
+ * Makes sure that only one copy of Orvella runs on a data folder. Each folder has its own port, and the copy that
+ * listens on it is the running one: the system gives a port to only one process, and frees it after a crash. The port
+ * stays the same at each start, because the page's local storage belongs to its address.
  */
-export async function beOnlyCopy(
+export async function claimSingleInstance(
   folder: string,
   argv: string[],
   listen: (port: number) => Promise<void>,
-  patienceMs = KNOCK_MS,
+  patienceMs = ANSWER_MS,
 ): Promise<{ isOnly: boolean; key: string }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
@@ -39,7 +39,7 @@ export async function beOnlyCopy(
     } catch (error) {
       const { code, syscall } = error as NodeJS.ErrnoException
       if (syscall !== 'listen') {
-        // It belongs to root since a start by root.
+        // If Orvella was once started as root, the folder belongs to root.
         const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
         throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
@@ -49,14 +49,14 @@ export async function beOnlyCopy(
   }
 }
 
-/** Brings the copy that runs on this data forward. Answers what it has to say, or null when there is none. */
-export async function callRunningCopy(folder: string, argv: string[]): Promise<string | null> {
+/** Brings the running copy to the front. Returns its message for the user, or null if no copy is running. */
+export async function callRunningInstance(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
-  const answer = running && (await knock(running, argv))
+  const answer = running && (await contact(running, argv))
   return answer?.news ?? null
 }
 
-/** Another program may have taken the port, or a copy that has only just started. */
+/** Whether Orvella uses the port, and not another program. A copy that has just started may answer a little later. */
 async function isRunningCopy(
   folder: string,
   port: number,
@@ -66,28 +66,28 @@ async function isRunningCopy(
   for (const end = Date.now() + patienceMs; Date.now() < end;) {
     const running = readRunning(folder)
     if (running?.port === port) {
-      const answer = await knock(running, argv)
+      const answer = await contact(running, argv)
       if (answer?.news !== undefined) return true
-      // It holds the port and is alive, but too busy to answer: a second copy would write over its data.
-      const isLastTry = Date.now() + KNOCK_AGAIN_MS >= end
+      // The copy is running, but too busy to answer. A second one would overwrite its data.
+      const isLastTry = Date.now() + TRY_AGAIN_MS >= end
       if (isLastTry && !answer && isOfThisSession(folder) && isAlive(running.pid)) return true
     }
-    await new Promise((resolve) => setTimeout(resolve, KNOCK_AGAIN_MS))
+    await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
   }
   return false
 }
 
-/** After a restart of the computer, the process id of the last copy may belong to any program. */
+/** False if the computer was restarted since the last start. The saved process id may then be another program's. */
 function isOfThisSession(folder: string): boolean {
   const startedAt = Date.now() - uptime() * 1000
   return statSync(join(folder, 'running.json')).mtimeMs > startedAt
 }
 
-/** Null for silence, as of a busy copy. Without news it is another program that answers. */
+/** Null if there was no answer, as from a busy copy. Without `news`, another program has answered. */
 type Answer = { news?: string } | null
 
-/** Another program may agree to everything, also to a key that is wrong. */
-async function knock(running: Running, argv: string[]): Promise<Answer> {
+/** Sends the command line to the running copy. First tries a wrong key: only another program would accept it. */
+async function contact(running: Running, argv: string[]): Promise<Answer> {
   const toWrongKey = await call({ ...running, key: 'wrong' }, [])
   return toWrongKey?.news === undefined ? call(running, argv) : {}
 }
@@ -96,7 +96,7 @@ function call({ port, key }: Running, argv: string[]): Promise<Answer> {
   return new Promise((resolve) => {
     let isSilent = true
     // Another program's answer may never end.
-    const signal = AbortSignal.timeout(KNOCK_MS)
+    const signal = AbortSignal.timeout(ANSWER_MS)
     const question = request(
       { host: '127.0.0.1', port, path: '/launch', method: 'POST', signal },
       (answer) => {
@@ -111,7 +111,7 @@ function call({ port, key }: Running, argv: string[]): Promise<Answer> {
   })
 }
 
-/** The command line of another launch, if it could read our key. */
+/** The command line in the message of another launch, or null if the message has the wrong key. */
 export function readLaunch(message: string, key: string): string[] | null {
   try {
     const launch = JSON.parse(message) as { key?: unknown; argv?: unknown }
@@ -126,12 +126,12 @@ function rememberedPort(folder: string): number {
     const port = Number(readFileSync(join(folder, 'port'), 'utf8'))
     if (Number.isInteger(port) && port >= 1024 && port <= 65_535) return port
   } catch {
-    // The first start here.
+    // There is no port yet at the first start.
   }
   return drawPort(folder, 0)
 }
 
-/** Two copies that start at the same moment draw the same one, and only one of them gets it. */
+/** Calculated from the folder, so that two copies which start at the same moment try the same port. */
 function drawPort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()
   return FIRST_PORT + (drawn % (LAST_PORT - FIRST_PORT + 1))

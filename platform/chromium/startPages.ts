@@ -1,0 +1,27 @@
+/** The first page of a new window. */
+export interface StartPage {
+  readonly path: string
+  /** Redirects the start page to the real page. */
+  open(page: string): void
+}
+
+/**
+ * The start pages of new windows. A browser may request its first page before it has the cookie with the secret, and
+ * before Orvella knows which page to show. So it gets a dark page at once, which redirects to the real one when both
+ * are ready.
+ */
+export class StartPages {
+  private readonly pages = new Map<string, Promise<string>>()
+
+  add(): StartPage {
+    const path = `/enter/${this.pages.size + 1}`
+    let open!: StartPage['open']
+    this.pages.set(path, new Promise((resolve) => (open = resolve)))
+    return { path, open }
+  }
+
+  /** The address of the real page, once it is known. Undefined if this path isn't a start page. */
+  targetOf(path: string): Promise<string> | undefined {
+    return this.pages.get(path)
+  }
+}
