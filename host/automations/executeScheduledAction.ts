@@ -1,8 +1,7 @@
 import { readTarget, stepsOf } from '../../shared/automationActions'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
-import { messageOf } from '../../shared/messageOf'
-import { NOT_CONNECTED } from '../../shared/notConnected'
+import { hasCode } from '../../shared/errorCodes'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Host } from '../host'
 import { buildTvDeviceKey, getTvDisplayName, poolKeyOf } from '../tv/identity'
@@ -87,7 +86,7 @@ async function connect(
   note('tv-connection-attempt')
   const onQuestion = () => note('tv-connection-waiting-for-authorization')
   await tvConnections.reach(tv, { onQuestion }).catch((error: unknown) => {
-    throw messageOf(error) === NOT_CONNECTED
+    throw hasCode(error, 'NOT_CONNECTED')
       ? new Error('Could not authorize the TV connection for this schedule')
       : error
   })

@@ -1,6 +1,7 @@
 import type { DesktopPage } from '../../platform/desktop'
 import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../shared/bridge'
+import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 
 export interface RequestContext {
@@ -57,7 +58,7 @@ export class HandlerRegistry {
 
   private find(name: string): AnyHandler {
     const handler = this.handlers.get(name)
-    if (!handler) throw new Error(`No handler for ${name}`)
+    if (!handler) throw codedError('NO_HANDLER', `No handler for ${name}`)
     return handler
   }
 }

@@ -1,7 +1,7 @@
 import type { ListedWallSetup, Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { OFFLINE, PIECE_LOST, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
+import { offlineError, PIECE_LOST, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
 import { showSceneOnTvs } from '../scenes/sceneShowing'
 import { saveCurrentWall } from '../walls/saveCurrentWall'
 import { isOnTv } from '../walls/wallSends'
@@ -48,7 +48,7 @@ export const wallsHandlers = (host: Host): Handlers => {
         setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
           try {
             const connection = windowServices.pool?.getConnection(tvKey)?.connection
-            if (!connection) throw new Error(OFFLINE)
+            if (!connection) throw offlineError()
             const hasPiece = await tvHasPiece(connection, piece)
             if (hasPiece === false) throw new Error(PIECE_LOST)
             await selectPiece(connection, piece, hasPiece !== null)

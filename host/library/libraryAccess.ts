@@ -1,4 +1,5 @@
 import type { LibraryAccess } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { LibraryFolder } from './libraryFolder'
@@ -39,10 +40,8 @@ export class LibraryAccessCheck {
     const access = await this.ensureLibraryAccess({ promptIfMissing: true })
     if (access.ok) return
     const { path, reason } = access
-    throw Object.assign(
-      new Error(`Orvella lost access to "${path}". Re-select your save folder to continue.`),
-      { code: 'LIBRARY_ACCESS_DENIED', path, reason },
-    )
+    const message = `Orvella lost access to "${path}". Re-select your save folder to continue.`
+    throw Object.assign(codedError('LIBRARY_ACCESS_DENIED', message), { path, reason })
   }
 
   forgetPrompt(): void {

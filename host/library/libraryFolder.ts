@@ -2,6 +2,7 @@ import type { Dirent } from 'node:fs'
 import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { libraryIsAway } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
 import { makeFolder } from '../storage/makeFolder'
@@ -92,7 +93,7 @@ export class LibraryFolder {
   /** Throws while the library's drive is disconnected. Call it before each change, because the change would be lost. */
   async requireLibrary(): Promise<void> {
     if (await this.isAvailable()) return
-    throw new Error(libraryIsAway)
+    throw codedError('LIBRARY_AWAY', libraryIsAway)
   }
 
   async ensureCollectionDirs(collectionId: string): Promise<void> {

@@ -1,4 +1,5 @@
 import { photosAreBeingSaved } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import { SerialQueue } from '../../shared/serialQueue'
 
 /** A running task that writes pictures into a collection's folder. */
@@ -46,7 +47,7 @@ export class PhotoWrites {
   refuseWhileWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {
-      throw new Error(photosAreBeingSaved)
+      throw codedError('PHOTOS_BEING_SAVED', photosAreBeingSaved)
     }
   }
 

@@ -1,5 +1,4 @@
-import { messageOf } from '../../shared/messageOf'
-import { NOT_CONNECTED } from '../../shared/notConnected'
+import { codedError, hasCode } from '../../shared/errorCodes'
 import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 
@@ -12,6 +11,7 @@ export interface SavedPiece extends Piece {
 
 /** The error for a TV that isn't connected or doesn't answer. */
 export const OFFLINE = 'Not connected'
+export const offlineError = () => codedError('NOT_CONNECTED', OFFLINE)
 export const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
 /** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
@@ -33,7 +33,7 @@ export async function selectPiece(
   try {
     answer = await connection.selectImage(contentId, categoryId)
   } catch (error) {
-    throw messageOf(error) === NOT_CONNECTED ? new Error(OFFLINE) : error
+    throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }
-  if (!answer && !hasAnswered) throw new Error(OFFLINE)
+  if (!answer && !hasAnswered) throw offlineError()
 }

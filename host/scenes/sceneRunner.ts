@@ -8,10 +8,11 @@ import type {
 } from '../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
+import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
-import { OFFLINE, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
+import { OFFLINE, offlineError, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
 
 interface ConnectedTv {
   connection: SimpleTvConnection
@@ -69,10 +70,9 @@ export async function showSceneItem(
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
-        const message = messageOf(error)
-        if (message === OFFLINE) return fail(OFFLINE, { offline: true })
+        if (hasCode(error, 'NOT_CONNECTED')) return fail(OFFLINE, { offline: true })
         // If the TV's list of pieces couldn't be read, a refusal means that the piece is missing. It is sent again.
-        if (hasPiece || !source) return fail(message)
+        if (hasPiece || !source) return fail(messageOf(error))
       }
     }
   }
@@ -102,7 +102,7 @@ async function sendAnew(
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
     const connected = getConnection(tvKey)
-    if (!connected) throw new Error(OFFLINE)
+    if (!connected) throw offlineError()
     await selectPiece(connected.connection, piece, true)
     // A failure to store the new id is only logged, because the TV shows the piece already.
     await updateItem(tvKey, piece).catch((error: unknown) =>

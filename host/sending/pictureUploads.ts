@@ -1,8 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
+import { codedError, hasCode, isOutOfReach } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
-import { isOutOfReach, NOT_CONNECTED } from '../../shared/notConnected'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { PoolTvKey } from '../../shared/tvKeys'
 import type { WindowServices } from '../desktop/windowServices'
@@ -16,7 +16,6 @@ import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
-import { isRetryableUploadError } from './uploadErrors'
 
 interface Context {
   ledger: TvUploadDeduplicationService
@@ -78,12 +77,12 @@ export class PictureUploads {
     { maxAttempts = 3, shouldAbort }: RetryOptions = {},
   ): Promise<UploadResult> {
     for (let attempt = 1; ; attempt++) {
-      if (shouldAbort?.()) throw cancelled(null)
+      if (shouldAbort?.()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
       try {
         return await this.uploadImagePathToTv(imagePath, tv, artwork)
       } catch (error) {
-        if (shouldAbort?.()) throw cancelled(error)
-        if (isOutOfReach(error) || !isRetryableUploadError(error) || attempt === maxAttempts) throw error
+        const isLast = attempt === maxAttempts || shouldAbort?.()
+        if (isLast || isOutOfReach(error) || !isRetryableUploadError(error)) throw error
         console.warn('Retryable upload failure', { attempt, maxAttempts, message: messageOf(error) })
       }
     }
@@ -105,8 +104,9 @@ export class PictureUploads {
       try {
         return await this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
       } catch (error) {
-        if (isLast || !messageOf(error).includes(NOT_CONNECTED)) throw error
         // A TV that has fallen asleep looks connected for some seconds. The next attempt wakes it.
+        const mayBeAsleep = hasCode(error, 'NOT_CONNECTED', 'CONNECTION_LOST', 'ART_LIST_UNAVAILABLE')
+        if (isLast || !mayBeAsleep) throw error
         console.warn('The connection was lost during an upload:', messageOf(error))
         return attempt(true)
       }
@@ -221,18 +221,27 @@ export class PictureUploads {
   }
 }
 
+/** Whether the same picture may arrive at the next attempt: the connection or the TV has failed, not the picture. */
+export const isRetryableUploadError = (error: unknown): boolean =>
+  hasCode(
+    error,
+    'NOT_CONNECTED',
+    'TV_UNREACHABLE',
+    'CONNECTION_LOST',
+    'ART_LIST_UNAVAILABLE',
+    'UPLOAD_REFUSED',
+    'UPLOAD_TIMEOUT',
+    'ECONNRESET',
+    'EPIPE',
+  )
+
 /** Without the TV's list, nobody knows whether it holds the picture. Any other failure only costs a transfer. */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {
     return await look()
   } catch (error) {
-    if ((error as { code?: unknown } | null)?.code === 'ART_LIST_UNAVAILABLE') throw error
+    if (hasCode(error, 'ART_LIST_UNAVAILABLE')) throw error
     console.warn(`[UploadDeduplication] ${problem}, continuing with upload:`, messageOf(error))
     return null
   }
-}
-
-function cancelled(failure: unknown): unknown {
-  const error = failure instanceof Error ? failure : new Error('Sync cancelled')
-  return Object.assign(error, { code: (error as { code?: unknown }).code ?? 'SYNC_CANCELLED' })
 }

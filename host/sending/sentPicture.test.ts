@@ -2,6 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { codedError } from '../../shared/errorCodes'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import { startAccountServer } from '../../simulators/account/server'
@@ -181,14 +182,18 @@ test('a picture for a sleeping TV wakes it and hangs there, and others don’t w
   expect([uploads(tv), uploads(otherTv)]).toEqual([1, 1])
 })
 
-test('a TV that has just fallen asleep, and still looks connected, gets its picture once it is awake', async () => {
-  const limits = { answer: 100, heartbeatInterval: 20, heartbeatSilent: 200 }
+test.each([
+  ['a new picture', false],
+  ['a picture that it has', true],
+])('a TV that still looks connected after falling asleep is woken for %s', async (_, isThere) => {
+  const limits = { answer: 100, artList: 500, artListFresh: 0, heartbeatInterval: 20, heartbeatSilent: 200 }
   const { tv, upload } = await openWindow({ wakesAfterMs: 50 }, { limits })
   const [first, second] = [await pictureFile(), await pictureFile()]
   await upload(first.path, hills)
   tv.setPower('standby')
-  expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
-  expect(tv.gallery.pieces).toHaveLength(4)
+  const sent = await upload(isThere ? first.path : second.path, isThere ? hills : sea)
+  expect(sent).toMatchObject({ skippedDuplicate: isThere })
+  expect(tv.power).toBe('on')
 })
 
 test('a TV that somebody switches off stays off until it gets a picture', async () => {
@@ -226,11 +231,8 @@ test('another attempt follows a lost connection, until the user stops', async ()
   await expect(send()).rejects.toThrow('No such picture')
   expect(transfer).toHaveBeenCalledTimes(1)
 
-  transfer.mockRejectedValueOnce(new Error('read ECONNRESET'))
-  await expect(send(false, true)).rejects.toMatchObject({
-    message: 'read ECONNRESET',
-    code: 'SYNC_CANCELLED',
-  })
+  transfer.mockRejectedValueOnce(codedError('ECONNRESET', 'read ECONNRESET'))
+  await expect(send(false, true)).rejects.toThrow('read ECONNRESET')
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
 
   tv.planNext('send_image', { silent: true })

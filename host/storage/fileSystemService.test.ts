@@ -70,17 +70,14 @@ describe('on the App Store build', () => {
     ])
   })
 
-  it('throws an error without a code if there is no grant for a path', async () => {
+  it('fails before the operation if there is no grant for a path', async () => {
     start('mac-app-store')
     await grant(join(folder, 'Pictures'))
     const operation = vi.fn()
-    const error: unknown = await files
-      .withScopedAccess(join(folder, 'Pictures 2'), operation)
-      .catch((e: unknown) => e)
-    expect(error).toEqual(
-      new Error('Orvella lost access to "Pictures 2". Please re-select it in Orvella to continue.'),
-    )
-    expect(error).not.toHaveProperty('code')
+    await expect(files.withScopedAccess(join(folder, 'Pictures 2'), operation)).rejects.toMatchObject({
+      message: 'Orvella lost access to "Pictures 2". Please re-select it in Orvella to continue.',
+      code: 'FOLDER_NOT_GRANTED',
+    })
     expect(operation).not.toHaveBeenCalled()
     expect(await files.getBookmarkEntry(join(folder, 'Pictures/a'))).not.toBeNull()
   })

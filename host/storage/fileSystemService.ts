@@ -14,6 +14,7 @@ import {
 } from 'node:fs/promises'
 import { basename, extname, join, parse, resolve, sep } from 'node:path'
 import type { Desktop, OpenDialogOptions } from '../../platform/desktop'
+import { codedError } from '../../shared/errorCodes'
 import type { AtomicStorageService } from './atomicStorageService'
 import { isPathInside } from './isPathInside'
 
@@ -141,11 +142,10 @@ export class FileSystemService {
           }),
     })
     const chosen = canceled ? undefined : paths[0]
-    if (!chosen)
-      throw new Error(`Orvella needs access to "${name}" to save images. Select that folder to continue.`)
-    if (!this.isSubPath(chosen, target)) {
-      throw new Error(`Orvella needs access to "${name}". Please choose that folder to continue.`)
-    }
+    const refuse = (rest: string) =>
+      codedError('FOLDER_NOT_GRANTED', `Orvella needs access to "${name}"${rest}`)
+    if (!chosen) throw refuse(' to save images. Select that folder to continue.')
+    if (!this.isSubPath(chosen, target)) throw refuse('. Please choose that folder to continue.')
     await this.saveSecurityScopedBookmark(chosen, grants?.[0])
     return target
   }
@@ -177,16 +177,14 @@ export class FileSystemService {
         if (typeof path !== 'string' || !path.trim() || this.isSandboxSafePath(path)) continue
         scoped.push(resolve(path))
         const grant = this.coveringGrant(path)?.bookmark
-        if (!grant) throw new Error(lostAccessMessage(path))
+        if (!grant) throw codedError('FOLDER_NOT_GRANTED', lostAccessMessage(path))
         if (!accesses.has(grant)) accesses.set(grant, this.startAccess(grant))
       }
       return await operation()
     } catch (error) {
       if (!scoped[0] || !this.isAccessError(error)) throw error
       await this.invalidateStaleBookmarks(scoped)
-      throw Object.assign(new Error(lostAccessMessage(scoped[0]), { cause: error }), {
-        code: 'LIBRARY_ACCESS_DENIED',
-      })
+      throw codedError('LIBRARY_ACCESS_DENIED', lostAccessMessage(scoped[0]), { cause: error })
     } finally {
       for (const stop of [...accesses.values()].reverse()) release(stop)
     }

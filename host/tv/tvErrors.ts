@@ -1,14 +1,11 @@
+import { codedError, NOT_CONNECTED, PIECE_GONE } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
-import { NOT_CONNECTED, NOT_CONNECTED_CODE, TV_UNREACHABLE_CODE } from '../../shared/notConnected'
-import { PIECE_GONE } from '../../shared/pieceGone'
 
-// Callers recognise some of these errors by words in their messages, so be careful when you change a message.
-
-export const notConnectedError = () => Object.assign(new Error(NOT_CONNECTED), { code: NOT_CONNECTED_CODE })
+export const notConnectedError = () => codedError('NOT_CONNECTED', NOT_CONNECTED)
 
 export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'
-  readonly code = TV_UNREACHABLE_CODE
+  readonly code = 'TV_UNREACHABLE'
 
   /** True if the connection was refused, so that a device is on at this address. */
   readonly hasRefused: boolean
@@ -20,10 +17,11 @@ export class TvUnreachableError extends Error {
 }
 
 /** For a request whose piece was deleted, and whose id the TV has given to another piece. */
-export const pieceGoneError = () => new Error(PIECE_GONE)
+export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE)
 
 /** A refusal by the TV, as opposed to a lost or silent connection. */
 export class TvError extends Error {
+  readonly code = 'TV_REFUSED'
   readonly isTvError = true
   readonly tvErrorCode: string | null
 
@@ -50,16 +48,13 @@ export class UploadRefusedError extends Error {
   }
 }
 
-export const isTvError = (error: unknown): error is TvError =>
-  error instanceof Error && 'isTvError' in error && error.isTvError === true
+export const isTvError = (error: unknown): error is TvError => error instanceof TvError
 
-export function createArtListUnavailableError(detail?: string): Error & { code: string } {
-  const reason = detail ? ` (${detail})` : ''
-  return Object.assign(
-    new Error(`Couldn't read the TV's art library${reason}. Make sure the TV is on and try again.`),
-    { code: 'ART_LIST_UNAVAILABLE' },
+export const createArtListUnavailableError = (reason: string) =>
+  codedError(
+    'ART_LIST_UNAVAILABLE',
+    `Couldn't read the TV's art library (${reason}). Make sure the TV is on and try again.`,
   )
-}
 
 /** Cuts off a pairing token, and all text after it: errors about an invalid URL quote the whole URL. */
 export function withoutToken(error: unknown): Error {

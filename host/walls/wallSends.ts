@@ -10,7 +10,7 @@ import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { WindowServices } from '../desktop/windowServices'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { ImageLibraryService } from '../images/imageLibraryService'
-import { OFFLINE } from '../scenes/pieceOnTv'
+import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
@@ -177,7 +177,7 @@ export class WallSends {
     try {
       if (contentId) {
         const pooled = windowServices.pool?.getConnection(tvKey)
-        if (!pooled) throw new Error(OFFLINE)
+        if (!pooled) throw offlineError()
         await pooled.connection.selectImage(contentId, categoryId)
       }
       onProgress({ tvKey, status: 'done' })

@@ -1,5 +1,5 @@
+import { NOT_CONNECTED } from '../errorCodes'
 import { messageOf } from '../messageOf'
-import { NOT_CONNECTED } from '../notConnected'
 
 /** Replaces the errors of some requests by messages for the user. The errors of all other requests stay as they are. */
 

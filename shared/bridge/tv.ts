@@ -1,3 +1,4 @@
+import type { ErrorCode } from '../errorCodes'
 import type { HostTvKey, PoolTvKey } from '../tvKeys'
 import type { Orientation } from './pictures'
 
@@ -219,7 +220,7 @@ export interface ArtItemSettings {
 
 export interface BulkArtChangeResult {
   updatedContentIds: string[]
-  failed: { contentId: string; message: string }[]
+  failed: { contentId: string; message: string; code?: ErrorCode }[]
 }
 
 /** `data` is a list of settings, or such a list as JSON text. */

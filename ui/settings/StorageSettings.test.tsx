@@ -8,6 +8,7 @@ import {
   type CollectionSummary,
   type LocalArtifact,
 } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import type { AppSettings } from '../../shared/bridge/settings'
 import { openTestWindow } from '../window/testWindow'
 import { StorageSettings } from './StorageSettings'
@@ -20,9 +21,9 @@ afterEach(() => {
 })
 
 test.each([
-  [photosAreBeingSaved, photosAreBeingSaved],
-  ['EACCES: permission denied, mkdir', 'Failed to select folder'],
-])('if changing the library folder fails with "%s", the user reads "%s"', async (reason, text) => {
+  [codedError('PHOTOS_BEING_SAVED', photosAreBeingSaved), photosAreBeingSaved],
+  [new Error('EACCES: permission denied, mkdir'), 'Failed to select folder'],
+])('if changing the library folder fails with "%s", the user reads "%s"', async (failure, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const { store } = openTestWindow(<StorageSettings firstCacheSize={0} />, {
@@ -36,7 +37,7 @@ test.each([
       dialog: { confirm: () => true },
       settings: {
         updateLibraryPreferences: () => {
-          throw new Error(reason)
+          throw failure
         },
       },
     },

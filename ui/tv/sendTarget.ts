@@ -11,9 +11,6 @@ export function suggestTv(
   return at(lastIp) ?? at(connectedIp) ?? tvs[0] ?? null
 }
 
-export const couldNotConnectMessage = (tv: WindowTv): string =>
-  `Couldn't connect to ${tv.customName || tv.name || tv.deviceName || 'your TV'}`
-
 /** The orientation that pictures for this TV need. */
 export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
   normalizeOrientation(tv?.orientation) ?? fallback

@@ -1,9 +1,7 @@
 import type { TvAnswer } from '../../shared/bridge/tv'
-import { PIECE_GONE } from '../../shared/pieceGone'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import { toUserMessage } from '../window/toUserMessage'
-import { rethrowOutOfReach, reachTv } from './reachTv'
+import { reachTv } from './reachTv'
 
 interface PieceName {
   contentId: string
@@ -24,8 +22,5 @@ export const showPiece = (
 /** Connects the TV if necessary, then shows a piece. Call it inside `withConnectionInUse`. */
 export async function showPieceOn(tv: WindowTv, piece: PieceName): Promise<void> {
   await reachTv(tv)
-  await rethrowOutOfReach(tv, showPiece(tv, piece))
+  await showPiece(tv, piece)
 }
-
-/** True if the piece is no longer on the TV. Its id may belong to another piece by now. */
-export const isPieceGone = (error: unknown): boolean => toUserMessage(error) === PIECE_GONE

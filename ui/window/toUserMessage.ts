@@ -1,4 +1,4 @@
-import { libraryIsAway, photosAreBeingSaved } from '../../shared/bridge/library'
+import { hasCode } from '../../shared/errorCodes'
 import { serverText } from './requestFailure'
 
 /** The first pattern that matches an error's text decides which sentence the user sees. */
@@ -53,8 +53,7 @@ export const signInMessage = (error: unknown, fallback: string): string =>
 
 /** The host's reason if the user can do something about it, else the caller's own message. */
 export function fixableReason(error: unknown, otherwise: string): string {
-  const reason = toUserMessage(error)
-  return [photosAreBeingSaved, libraryIsAway].includes(reason) ? reason : otherwise
+  return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY') ? toUserMessage(error) : otherwise
 }
 
 /** Removes the prefix that the bridge adds to the message of a failed request. */

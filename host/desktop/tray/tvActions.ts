@@ -1,7 +1,6 @@
 import type { Host } from '../../host'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import { NOT_CONNECTED } from '../../../shared/notConnected'
-import { messageOf } from '../../../shared/messageOf'
+import { hasCode } from '../../../shared/errorCodes'
 import { showFailure } from './failure'
 
 const POWER_KEY = 'KEY_POWER'
@@ -24,7 +23,7 @@ async function runTrayTvAction(
     if (!windowServices.pool)
       throw new Error('The main window must be initialized before tray actions can run')
     await tvConnections.reach(tv, { asksAgain: true }).catch((error: unknown) => {
-      throw messageOf(error) === NOT_CONNECTED
+      throw hasCode(error, 'NOT_CONNECTED')
         ? new Error('Could not authorize the TV connection for this action')
         : error
     })

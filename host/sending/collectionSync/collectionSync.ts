@@ -7,13 +7,14 @@ import type {
   TvSyncStatus,
 } from '../../../shared/bridge/library'
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
 import { versionsOf } from '../../tv/art/samePiece'
 import { asSavedTv, getTvDisplayName } from '../../tv/identity'
 import { isListed } from '../heldPictures'
 import type { DedupEntry } from '../tvUploadDeduplicationService'
-import { getSyncErrorMessage, isRetryableUploadError } from '../uploadErrors'
+import { isRetryableUploadError } from '../pictureUploads'
 import {
   artworkOf,
   createSyncStatusItem,
@@ -334,7 +335,7 @@ class CollectionSync {
       await this.store({ totalItems: this.totalItems, uploadTotalItems: this.uploadTotalItems })
       return
     }
-    const text = getSyncErrorMessage(error)
+    const text = messageOf(error)
     this.counts.failedCount += 1
     this.errors.add(text)
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
@@ -391,7 +392,7 @@ class CollectionSync {
   }
 
   private async fail(error: unknown): Promise<never> {
-    const lastError = getSyncErrorMessage(error)
+    const lastError = messageOf(error)
     console.error('[CollectionSync] Sync failed:', lastError)
     const result = { lastError, ...this.counts, deletedCount: this.deletedCount }
     if (this.isStored) {

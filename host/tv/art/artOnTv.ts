@@ -8,6 +8,7 @@ import type {
   TvAnswer,
   TvArtItem,
 } from '../../../shared/bridge/tv'
+import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { deleteFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
@@ -86,8 +87,8 @@ export class ArtOnTv {
       return (await this.readList(tvIp, options)).items
     } catch (error) {
       if (!options.throwOnError) return []
-      const isUnavailable = isObject(error) && error.code === 'ART_LIST_UNAVAILABLE'
-      throw isUnavailable ? error : createArtListUnavailableError(messageOf(error))
+      if (hasCode(error, 'ART_LIST_UNAVAILABLE')) throw error
+      throw createArtListUnavailableError(messageOf(error))
     }
   }
 

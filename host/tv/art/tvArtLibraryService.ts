@@ -5,6 +5,7 @@ import type {
   TvAnswer,
   TvArtItem,
 } from '../../../shared/bridge/tv'
+import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import {
   extractExactFilterId,
@@ -162,7 +163,12 @@ async function changeEach(
       await change(contentId)
       result.updatedContentIds.push(contentId)
     } catch (error) {
-      result.failed.push({ contentId, message: messageOf(error) || failure })
+      const isGone = hasCode(error, 'PIECE_GONE')
+      result.failed.push({
+        contentId,
+        message: messageOf(error) || failure,
+        ...(isGone && { code: 'PIECE_GONE' }),
+      })
     }
   }
   await refreshCurrentArtIfAffected(connection, currentArt, result.updatedContentIds)

@@ -11,6 +11,7 @@ import type {
   TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
+import { codedError, NOT_CONNECTED } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { HostTvKey } from '../../../shared/tvKeys'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
@@ -502,7 +503,7 @@ export class SimpleTvConnection {
 
   /** Rejects all running uploads: without a connection, the TV can't confirm them any more. */
   private failUploads(): void {
-    const error = new Error('Not connected to TV - the connection closed during upload')
+    const error = codedError('CONNECTION_LOST', `${NOT_CONNECTED} - the connection closed during upload`)
     this.services.transfers.rejectAllPending(error, this)
   }
 

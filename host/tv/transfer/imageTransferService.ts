@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises'
 import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { ImageLibraryService } from '../../images/imageLibraryService'
 import { assertImageWithinLimits } from '../../images/imageLimits'
@@ -229,7 +230,10 @@ export class ImageTransferService {
         isLooking: false,
         timer: setTimeout(() => {
           this.recordUpload('upload-timeout', upload)
-          void this.fail(upload, new Error('Upload timeout - image was not confirmed by TV'))
+          void this.fail(
+            upload,
+            codedError('UPLOAD_TIMEOUT', 'Upload timeout - image was not confirmed by TV'),
+          )
         }, this.limits.uploadConfirmation),
         resolve,
         reject,

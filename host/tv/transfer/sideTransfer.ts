@@ -58,7 +58,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
     socket.on('error', (error: NodeJS.ErrnoException) => {
       const reason = messageOf(error) || error.code || 'socket error'
       record('socket-error', { host, port, error: reason })
-      reject(new Error(`Transfer to ${target} failed: ${reason}`))
+      reject(Object.assign(new Error(`Transfer to ${target} failed: ${reason}`), { code: error.code }))
     })
     socket.on('close', (hadError: boolean) => {
       clearTimeout(timer)

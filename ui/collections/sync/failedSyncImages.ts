@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { SyncStatusItem, TvSyncStatus } from '../../../shared/bridge/library'
-import { toUserMessage } from '../../window/toUserMessage'
+import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
 
 interface FailedSyncImage {
   key: string
@@ -35,7 +35,7 @@ export function getFailedSyncImages(
         key: `${record.syncItemId || record.itemId}-${index}`,
         label: (image && nameOf(image)) || `Image ${(place ?? index) + 1}`,
         thumbnail: image?.urls?.thumb || image?.urls?.regular || null,
-        error: toUserMessage(record.error, 'Upload failed'),
+        error: sendFailureMessage(record.error, null, 'sync picture'),
       }
     })
 }

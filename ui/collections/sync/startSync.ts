@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
+import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
 import { appStore } from '../../window/store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
 import type { ActiveSync } from './collectionSync'
 
 interface SyncWish extends SyncTarget {
@@ -54,8 +54,7 @@ export async function startSync(
     // If the host has already reported how the run has ended, that stays.
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
-      const work = resumed ? 'resume collection sync' : 'sync collection to TV'
-      toast.error(toUserMessage(error, `Failed to ${work}`))
+      toast.error(sendFailureMessage(error, null, resumed ? 'resume sync' : 'sync collection'))
       // Shows the previous sync again, because another collection may still be syncing.
       collectionSync.setActive(resumed ?? before)
     }

@@ -23,7 +23,7 @@ import {
   toggleSwap,
   type Collage,
 } from './collage'
-import { collageRenderErrorMessage, photoOfFile } from './collagePictures'
+import { photoOfFile } from './collagePictures'
 import { moveDivider, nudgeDivider } from './dividers'
 import { findLibraryPhotos } from './libraryPhotos'
 import { openCollage } from './openCollage'
@@ -192,12 +192,4 @@ test('only pictures that can be opened are taken', () => {
     'a.b.JPG',
     'sea.heic',
   ])
-})
-
-test('a host without the renderer is told apart from a failed render', () => {
-  const bridge =
-    "Error invoking remote method 'image.renderCollage': Error: No handler for image.renderCollage"
-  expect(collageRenderErrorMessage(new Error(bridge))).toMatch(/^Restart Orvella/)
-  expect(collageRenderErrorMessage(new Error('Disk full'))).toBe('Disk full')
-  expect(collageRenderErrorMessage(undefined)).toBe('Failed to render collage')
 })

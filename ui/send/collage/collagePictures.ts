@@ -4,7 +4,6 @@ import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
 import { localFileUrl, pictureAddress } from '../../parts/pictureAddress'
 import { toDisplayImageUrl } from '../../window/imageUrls'
-import { withoutTransportPrefix } from '../../window/toUserMessage'
 import { fileNameOf } from '../importing/stagedFiles'
 
 /** Wide enough for a slot that fills the screen. */
@@ -63,11 +62,4 @@ export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) return hostBridge.image.getDimensions(image.localPath).catch(() => null)
   const url = collageCellImageUrl(image)
   return url ? measurePicture(url) : null
-}
-
-export function collageRenderErrorMessage(error: unknown): string {
-  const message = error instanceof Error ? withoutTransportPrefix(error.message) : ''
-  return /no handler.*image\.renderCollage/i.test(message)
-    ? 'Restart Orvella to load the collage renderer, then try again.'
-    : message || 'Failed to render collage'
 }

@@ -14,6 +14,7 @@ import {
   isPortableCollageRecipe,
   toProxiedImageUrl,
 } from '../../../shared/collageLayouts'
+import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -78,7 +79,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
     return await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'
-    const isGone = /ENOENT|no such file/i.test(String(error))
+    const isGone = hasCode(error, 'ENOENT')
     const reason = isGone
       ? `${name} is no longer where it was.`
       : `${name} couldn't be downloaded. Try again.`

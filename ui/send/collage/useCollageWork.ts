@@ -8,12 +8,12 @@ import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { reachedTv } from '../sending/reachedTv'
+import { sendFailureMessage } from '../sending/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import { useSingleSend } from '../sending/useSingleSend'
 import { useSendTo } from '../sendTo/useSendTo'
 import { showCollage, type Collage } from './collage'
-import { collageRenderErrorMessage } from './collagePictures'
 import { collageArtwork, renderEditorCollage } from './renderCollage'
 import { replaceSavedCollage } from './replaceSavedCollage'
 import type { SavedCollage } from './openCollage'
@@ -42,7 +42,7 @@ export function useCollageWork(
     leave()
   }
 
-  const run = async (own: CollageTask, work: () => Promise<void>) => {
+  const run = async (own: CollageTask, tv: WindowTv | null, work: () => Promise<void>) => {
     if (running.current) return
     if (!hostBridge) return void toast.error('Orvella has stopped. Start it again to go on.')
     if (!shown.slots.some(Boolean)) return void toast.error('Add at least one image to the collage.')
@@ -52,7 +52,7 @@ export function useCollageWork(
       await work()
     } catch (error) {
       console.error('Collage failed:', error)
-      toast.error(collageRenderErrorMessage(error))
+      toast.error(sendFailureMessage(error, tv, 'send collage'))
     } finally {
       running.current = false
       setTask(null)
@@ -61,7 +61,7 @@ export function useCollageWork(
   }
 
   const sendTo = (chosen: WindowTv) =>
-    run('send', () =>
+    run('send', chosen, () =>
       withConnectionInUse(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await reachedTv(chosen, { onConnecting })
@@ -80,7 +80,7 @@ export function useCollageWork(
   const send = () => openSendTo([collageArtwork(shown, orientation)], { onSendToTv: (_, tv) => sendTo(tv) })
 
   const save = () =>
-    run('save', async () => {
+    run('save', null, async () => {
       const { imagePath, artwork } = await renderEditorCollage(shown, orientation, setStep)
       if (isOpen()) setToCollect(artwork)
       else void deleteTemporaryPicture(imagePath)
@@ -90,7 +90,7 @@ export function useCollageWork(
     saved?.collectionId ? replaceSavedCollage(saved.collectionId, saved.image) : null,
   )
   const update = () =>
-    run('update', async () => {
+    run('update', null, async () => {
       await replace?.(shown, orientation, setStep)
       toast.success('Collage updated')
       finish()

@@ -4,11 +4,10 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { computeCoverCropPct, resolveCropPctToPixels } from '../../../shared/frameMatting'
 import type { CropPct, FrameRenderOptions, Size } from '../../../shared/bridge/pictures'
 import type { SavedDownload } from '../../../shared/bridge/library'
-import { messageOf } from '../../../shared/messageOf'
+import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
-import { fixableReason, withoutTransportPrefix } from '../../window/toUserMessage'
 import { cropPctToCropData } from './pictureRecipes'
 
 /** A file to work on, which the next step consumes: never the user's own one. */
@@ -81,7 +80,7 @@ export async function saveImageToDownloads(
     const saved = await hostBridge.collections.saveToDownloads({ imagePath, sourceImage })
     return { ...saved, savedPath: saved.savedPath || null }
   } catch (error) {
-    if (isMissingOnHost(error, 'collections.saveToDownloads'))
+    if (hasCode(error, 'NO_HANDLER'))
       throw new Error('Restart Orvella to use saved collections.', { cause: error })
     throw error
   }
@@ -109,17 +108,3 @@ export async function trackImageDownload(image: Artwork | null | undefined): Pro
     ...(hasSize && { width: image.width, height: image.height }),
   })
 }
-
-/** What the user reads when a picture couldn't be made, saved or sent. */
-export function renderErrorMessage(error: unknown): string {
-  if (isMissingOnHost(error, 'image.renderForFrame'))
-    return 'Restart Orvella to load the new mat renderer, then try again.'
-  const message = reasonOf(error)
-  const isAccess = /lost access|needs access|lost permission/i.test(message)
-  return isAccess ? message : fixableReason(error, 'Failed to process image')
-}
-
-/** After an update the window may be newer than the host that still runs. */
-const isMissingOnHost = (error: unknown, name: string) => reasonOf(error).includes(`No handler for ${name}`)
-
-const reasonOf = (error: unknown) => withoutTransportPrefix(messageOf(error))

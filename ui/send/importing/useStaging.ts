@@ -10,8 +10,8 @@ import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
-import { couldNotConnectMessage } from '../../tv/sendTarget'
 import { reachedTv } from '../sending/reachedTv'
+import { sendFailureMessage } from '../sending/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
@@ -94,8 +94,8 @@ export function useStaging(
         // Inside, so that the page stays until the pictures are on their way.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })
-    } catch {
-      toast.error(couldNotConnectMessage(tv))
+    } catch (error) {
+      toast.error(sendFailureMessage(error, tv, 'connect'))
     }
     setConnecting(false)
   }

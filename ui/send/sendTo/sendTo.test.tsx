@@ -6,6 +6,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { FakeAnswers } from '../../../shared/bridge/fake'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
+import { codedError, type ErrorCode } from '../../../shared/errorCodes'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../window/testWindow'
 import { SendToProvider } from './SendToProvider'
@@ -123,14 +124,14 @@ test('a wall takes the artworks along, but never a collage', async () => {
 test('an artwork that the TV has is shown by its date; once it has gone there, it can be sent again', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
-  const failures = ['TV connection lost', 'TV error code: -10']
+  const failures: ErrorCode[] = ['NOT_CONNECTED', 'TV_REFUSED']
   const { onSendToTv, callsTo } = await open({
     tvs: [hall, attic],
     bridge: {
       tvTracking: { getSourcePresence: () => [{ tvs: [onHall] }] },
       tvArt: {
         selectImage: () => {
-          throw new Error(failures.shift())
+          throw codedError(failures.shift()!, 'No')
         },
       },
     },

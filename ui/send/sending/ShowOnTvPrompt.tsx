@@ -1,11 +1,12 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
-import { PIECE_GONE } from '../../../shared/pieceGone'
+import { hasCode } from '../../../shared/errorCodes'
 import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { isPieceGone, showPieceOn } from '../../tv/showPiece'
+import { showPieceOn } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
+import { sendFailureMessage } from './sendFailureMessage'
 
 /** After an upload: whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
@@ -28,10 +29,8 @@ function Prompt() {
       hide()
     } catch (error) {
       console.error('Failed to select uploaded image:', error)
-      if (isPieceGone(error)) {
-        toast.error(PIECE_GONE)
-        hide()
-      } else toast.error("Couldn't show it on the TV")
+      toast.error(sendFailureMessage(error, tv, 'show sent picture'))
+      if (hasCode(error, 'PIECE_GONE')) hide()
     } finally {
       setBusy(false)
     }

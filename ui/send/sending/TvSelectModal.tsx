@@ -4,10 +4,11 @@ import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { couldNotConnectMessage, tvNameOf } from '../../tv/sendTarget'
+import { tvNameOf } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
+import { sendFailureMessage } from './sendFailureMessage'
 import styles from './TvSelectModal.module.css'
 
 interface TvSelectModalProps<Connected> {
@@ -49,7 +50,7 @@ export function TvSelectModal<Connected>({
       if (own === opening.current) onConnected(connected)
     } catch (error) {
       console.error(`Could not connect to ${tv.ip}:`, error)
-      toast.error(couldNotConnectMessage(tv))
+      toast.error(sendFailureMessage(error, tv, 'connect'))
     } finally {
       if (own === opening.current) setConnecting(false)
     }

@@ -8,7 +8,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import { libraryIsAway, type SavedDownload } from '../../../shared/bridge/library'
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
-import { TV_UNREACHABLE_CODE } from '../../../shared/notConnected'
+import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import type { WindowTv } from '../../window/savedTvs'
@@ -39,7 +39,7 @@ function installHost({
 }: Pick<FakeAnswers, 'image'> & Pick<NonNullable<FakeAnswers['collections']>, 'saveToDownloads'> = {}) {
   const host = { gone: false }
   const refuseIfGone = () => {
-    if (host.gone) throw Object.assign(new Error('TV is not reachable'), { code: TV_UNREACHABLE_CODE })
+    if (host.gone) throw codedError('TV_UNREACHABLE', 'TV is not reachable')
   }
   const files = new Set<string>()
   const make = (path: string) => {
@@ -181,7 +181,9 @@ test.each([
 })
 
 test('while the library is away a batch is sent all the same, and its user reads why nothing was saved', async () => {
-  const host = installHost({ saveToDownloads: () => Promise.reject(new Error(libraryIsAway)) })
+  const host = installHost({
+    saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)),
+  })
   await runBatch({ images: works(2), tv: hall })
   expect(host.sent()).toHaveLength(2)
   expect(said).toEqual(['2 images sent to Hall', libraryIsAway])

@@ -8,7 +8,7 @@ import { appStore } from '../../window/store/appStore'
 import { trackImageDownload } from '../framing/pictureSteps'
 import { announceUnsaved, keepsCopies, saveCopy } from './localCopies'
 import { announceSendResults } from './sendResults'
-import { uploadOfSeries } from './uploadTo'
+import { uploadOfSeries } from './uploadOfSeries'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 

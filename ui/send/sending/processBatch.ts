@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { TvOutOfReach } from '../../tv/reachTv'
+import { isOutOfReach } from '../../../shared/errorCodes'
 import { tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
@@ -11,7 +11,7 @@ import { keepsCopies, noteOnTv, saveCopy } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
-import { uploadOfSeries } from './uploadTo'
+import { uploadOfSeries } from './uploadOfSeries'
 
 export interface BatchResult {
   /** Saved in the library. */
@@ -71,7 +71,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
       else result.uploadCount += 1
     } catch (error) {
       // Each further attempt would tell the user again that the TV is off. The remaining pictures are only saved.
-      if (error instanceof TvOutOfReach) {
+      if (isOutOfReach(error)) {
         target = null
         setProgress({ tvName: null })
       }

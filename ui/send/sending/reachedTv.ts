@@ -18,7 +18,7 @@ interface ReachedTvOptions {
 
 /**
  * Connects the TV that pictures are made for, and answers its saved record. Only a connected TV tells how it hangs, and
- * the pictures need that, so a new TV gets a moment for it. Rejects with `TvOutOfReach`.
+ * the pictures need that, so a new TV gets a moment for it.
  */
 export async function reachedTv(
   tv: WindowTv,

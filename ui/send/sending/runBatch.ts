@@ -4,16 +4,15 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import { reloadCollections } from '../../collections/reloadCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { TvOutOfReach } from '../../tv/reachTv'
 import { tvNameOf } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { announceUnsaved, deleteUnwantedCopies } from './localCopies'
 import { processBatch, type BatchResult } from './processBatch'
 import { reachedTv } from './reachedTv'
 import { SendCard } from './sendCard'
+import { sendFailureMessage } from './sendFailureMessage'
 import { announceBatchResult } from './sendResults'
 
 interface BatchWish {
@@ -51,7 +50,7 @@ export async function runBatch({ images, tv, collection = null }: BatchWish): Pr
     const hasCollected = !collection || (await collect(result.savedImages, collection))
     if (hasCollected) await deleteUnwantedCopies(result.savedImages.map(({ localPath }) => localPath))
     const hasArrived = tv ? result.uploadCount + result.duplicateCount > 0 : result.successCount > 0
-    const error = hasArrived ? null : toUserMessage(result.failure, '')
+    const error = hasArrived ? null : sendFailureMessage(result.failure, tv, 'send pictures')
     const tvName = tv && error !== null ? tvNameOf(tv) : appStore.getState().imageProgress.tvName
     imageProgress.setProgress({ isProcessing: false, currentStep: 'Complete', error, tvName })
     announceBatchResult(result, { sentTo: tv, collectionName: collection?.name })
@@ -76,8 +75,7 @@ async function send(images: readonly Artwork[], tv: WindowTv): Promise<BatchResu
     const onConnecting = () => setProgress({ currentStep: 'Connecting...' })
     return await processBatch(images, await reachedTv(tv, { onConnecting }))
   } catch (error) {
-    if (!(error instanceof TvOutOfReach)) throw error
-    toast.error(error.message)
+    toast.error(sendFailureMessage(error, tv, 'send pictures'))
     return null
   }
 }

@@ -1,9 +1,12 @@
 import { createElement } from 'react'
 import { Info, Monitor } from 'lucide-react'
 import toast from 'react-hot-toast'
+import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import type { PoolTvKey } from '../../../shared/tvKeys'
 import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
 import type { BatchResult } from './processBatch'
+import { sendFailureMessage } from './sendFailureMessage'
 
 interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
@@ -17,6 +20,22 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
     if (skippedDuplicate) toast(`Already on ${tvNameOf(tv)}`, { icon: createElement(Monitor) })
     else toast.success(`Sent to ${tvNameOf(tv)}`)
   }
+}
+
+/** Says which TVs of a wall have got their pictures. Answers whether all have. */
+export function announceWallResults(
+  results: readonly WallSendResult[],
+  nameOf: (tvKey: PoolTvKey) => string,
+): boolean {
+  const failed = results.filter(({ success }) => !success)
+  const areAllThere = results.length > 0 && failed.length === 0
+  if (areAllThere) toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
+  else if (failed.length > 0) {
+    toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
+  }
+  // Somebody has removed the TVs from the wall.
+  else toast.error(sendFailureMessage(null, null, 'send to wall'))
+  return areAllThere
 }
 
 interface BatchEnd {

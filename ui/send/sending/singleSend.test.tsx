@@ -7,6 +7,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
+import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
@@ -120,12 +121,12 @@ test('a picture is shaped for its TV and sent there, and can be shown at once', 
 })
 
 test.each([
-  ['That piece is no longer on the TV.', 'That piece is no longer on the TV.', false],
-  ['TV error code: -7', "Couldn't show it on the TV", true],
-])('when the TV answers "%s", the user reads "%s"', async (failure, text, staysOpen) => {
+  ['PIECE_GONE', 'That piece is no longer on the TV.', false],
+  ['TV_REFUSED', "Couldn't show it on the TV", true],
+] as const)('when showing a picture fails with %s, the user reads "%s"', async (code, text, staysOpen) => {
   installHost({
     selectImage: () => {
-      throw new Error(failure)
+      throw codedError(code, 'No')
     },
   })
   const { send } = openWindow()
@@ -149,7 +150,7 @@ test('a new TV tells how it hangs once it is connected, and its first picture ha
 test('nothing is prepared for a TV that is off', async () => {
   const host = installHost({ reach: () => Promise.reject(new Error('TV is not reachable')) })
   const { send } = openWindow()
-  await act(() => expect(send(hills, attic)).rejects.toThrow("Couldn't connect to Attic"))
+  await act(() => expect(send(hills, attic)).rejects.toThrow('TV is not reachable'))
   expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 

@@ -13,7 +13,6 @@ import { reachedTv } from './reachedTv'
 import { isBatchOnCard, type SendCard } from './sendCard'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
-import { uploadTo } from './uploadTo'
 
 export interface PreparedImage {
   imagePath: string
@@ -94,7 +93,7 @@ async function upload(
     currentStep: `Transferring to ${tvName}...`,
     currentImage: 1,
   })
-  const result = await uploadTo(tv, imagePath, artwork)
+  const result = await hostBridge.image.upload(imagePath, tv, artwork)
   return {
     imagePath,
     uploads: [{ tv, ...result, announcedOnCard: false }],

@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import toast from 'react-hot-toast'
-import { TvOutOfReach } from '../../tv/reachTv'
+import { sendFailureMessage } from './sendFailureMessage'
 import { announceSendResults } from './sendResults'
 import type { ImageToSend } from './singleSend'
 import { useSingleSend } from './useSingleSend'
@@ -14,11 +14,7 @@ export function useSendAsItIs() {
         announceSendResults((await sendImageToTV(wanted)).uploads)
       } catch (error) {
         console.error('Failed to send a picture to a TV:', error)
-        toast.error(
-          error instanceof TvOutOfReach
-            ? error.message
-            : "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
-        )
+        toast.error(sendFailureMessage(error, wanted.tv, 'send picture'))
       }
     },
     [sendImageToTV],

@@ -3,6 +3,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
+import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import { TvArtLibrary } from './tvArtLibrary'
 
@@ -172,10 +173,13 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
     tvArt: {
       getArtList: () => dated,
       selectImage: () => {
-        throw new Error(gone)
+        throw codedError('PIECE_GONE', gone)
       },
       deleteArtList: () => ({ deleted: ['MY_F4'], failed: [], gone: ['MY_F1'] }),
-      applyMatteBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: gone }] }),
+      applyMatteBulk: () => ({
+        updatedContentIds: [],
+        failed: [{ contentId: 'MY_F1', message: gone, code: 'PIECE_GONE' }],
+      }),
     },
   })
   const reads = () => callsTo('tvArt.getArtList').length

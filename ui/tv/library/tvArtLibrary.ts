@@ -6,10 +6,10 @@ import type {
   PieceVersions,
   TvArtItem,
 } from '../../../shared/bridge/tv'
-import { PIECE_GONE } from '../../../shared/pieceGone'
+import { hasCode, PIECE_GONE } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { isPieceGone, showPiece } from '../showPiece'
+import { showPiece } from '../showPiece'
 import { Observable } from '../observable'
 import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
 import type { LibraryItem, TvArtLibraryFilters } from './artTypes'
@@ -158,7 +158,7 @@ export class TvArtLibrary {
       toast.success('Artwork selected on the TV.')
     } catch (error) {
       log('Failed to show a piece', error)
-      if (isPieceGone(error)) this.pieceGone()
+      if (hasCode(error, 'PIECE_GONE')) this.pieceGone()
       else toast.error('Failed to display the selected artwork.')
     }
     this.update({ showing: null })
@@ -240,7 +240,7 @@ export class TvArtLibrary {
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
       }
       const [failure] = result.failed
-      if (result.failed.some(({ message }) => message === PIECE_GONE)) return this.pieceGone()
+      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.pieceGone()
       if (failure) toast.error(failure.message || 'Some items could not be updated.')
       await this.itemSettings.readInspector(this.selected)
     } catch (error) {

@@ -3,7 +3,8 @@ import toast from 'react-hot-toast'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { PoolTvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
-import { toUserMessage } from '../../window/toUserMessage'
+import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
+import { announceWallResults } from '../../send/sending/sendResults'
 import type { OpenWallArt } from './useWallArt'
 import { recipientsOf, sendRequestOf } from './wallSend'
 
@@ -47,17 +48,9 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {
       const results = await whileSending(() => hostBridge.walls.send(request))
-      const failed = results.filter(({ success }) => !success)
-      // There are no results if all TVs were removed from the wall in the meantime.
-      if (results.length === 0) toast.error('Sending failed')
-      else if (failed.length > 0) {
-        toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
-      } else {
-        toast.success(results.length === 1 ? 'Sent' : `Sent to ${results.length} TVs`)
-        clearSent(art)
-      }
+      if (announceWallResults(results, nameOf)) clearSent(art)
     } catch (error) {
-      toast.error(toUserMessage(error, 'Sending failed'))
+      toast.error(sendFailureMessage(error, null, 'send to wall'))
     }
     isSending.current = false
     cleaning.current = window.setTimeout(() => setStatuses(none), marksStayMs)

@@ -19,7 +19,7 @@ export function AutomaticRun(opened: OpenedPicture) {
   const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose } = opened
   const { tv, orientationMode } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
-  const { key, error, isOutOfReach, start, skip } = usePictureRun(opened)
+  const { key, error, isTvAway, start, skip } = usePictureRun(opened)
   // A single picture's way to its TV is told on the window's own card.
   const isToldElsewhere =
     useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
@@ -44,7 +44,7 @@ export function AutomaticRun(opened: OpenedPicture) {
   })
 
   if (isToldElsewhere) return null
-  const target = isOutOfReach ? null : tv
+  const target = isTvAway ? null : tv
   const sending = matSettings.enabled ? 'Rendering mat & sending to TV...' : 'Resizing & sending to TV...'
   const saving = saveToCollection ? 'Auto-cropping for collection...' : 'Auto-cropping image...'
   return createPortal(

@@ -9,7 +9,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fa
 import { libraryIsAway } from '../../../../shared/bridge/library'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
-import { TV_UNREACHABLE_CODE } from '../../../../shared/notConnected'
+import { codedError } from '../../../../shared/errorCodes'
 import { buildCollageRecipe } from '../../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../../shared/frameMatting'
 import { installBridge } from '../../../bridge'
@@ -61,7 +61,7 @@ afterEach(() => {
 
 /** Fails before anything has reached the TV. */
 const unreachable = () => {
-  throw Object.assign(new Error('TV is not reachable'), { code: TV_UNREACHABLE_CODE })
+  throw codedError('TV_UNREACHABLE', 'TV is not reachable')
 }
 
 /** A host that keeps the temporary files that are there. */
@@ -268,7 +268,7 @@ test('an automatic run sends once, and to the TV that the import was made for', 
 
 test('a picture that can’t be saved is sent all the same, and its user reads why', async () => {
   const host = installHost({
-    collections: { saveToDownloads: () => Promise.reject(new Error(libraryIsAway)) },
+    collections: { saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)) },
   })
   const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 2 })
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, expect.anything()))

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../../shared/artwork'
+import { isOutOfReach } from '../../../../shared/errorCodes'
 import { reloadCollections } from '../../../collections/reloadCollections'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
-import { TvOutOfReach } from '../../../tv/reachTv'
-import { renderErrorMessage } from '../pictureSteps'
 import { reachedTv } from '../../sending/reachedTv'
+import { sendFailureMessage } from '../../sending/sendFailureMessage'
 import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
 import type { OpenedPicture } from './CropAdjustModal'
 import { deliverPicture } from '../../sending/deliverPicture'
@@ -63,7 +63,7 @@ export function usePictureRun({
   /** Whoever tries a failed send again, with the same look, gets no second copy. */
   const lastSave = useRef<Save | null>(null)
   /** The user has been told. The remaining pictures of an import are only saved. */
-  const [isOutOfReach, setOutOfReach] = useState(false)
+  const [isTvAway, setTvAway] = useState(false)
   const noteSave = useReloadAfterSaves()
 
   const start = async ({ tv: chosen, render, isByHand, look }: Run) => {
@@ -73,7 +73,7 @@ export function usePictureRun({
     let savedPath = earlier?.path ?? null
 
     const makeAndDeliver = async () => {
-      let target = isByHand || !isOutOfReach ? chosen : null
+      let target = isByHand || !isTvAway ? chosen : null
       if (target && isByHand) {
         target = await reachedTv(target, {
           onConnecting: () => setState({ ...idle, key, phase: 'connecting' }),
@@ -97,9 +97,9 @@ export function usePictureRun({
             noteSave()
           },
           onSendFailed(failure) {
-            if (failure instanceof TvOutOfReach) {
-              toast.error(failure.message)
-              setOutOfReach(true)
+            if (isOutOfReach(failure)) {
+              toast.error(sendFailureMessage(failure, target, 'frame picture'))
+              setTvAway(true)
             } else if (isByHand || totalCount === 1) throw failure
             // An automatic import goes on with the next picture.
             console.error('Failed to send a picture:', failure)
@@ -119,7 +119,7 @@ export function usePictureRun({
     } catch (failure) {
       console.error('Failed to process image:', failure)
       running.current = null
-      const error = failure instanceof TvOutOfReach ? failure.message : renderErrorMessage(failure)
+      const error = sendFailureMessage(failure, chosen, 'frame picture')
       toast.error(error)
       setState({ key, phase: null, error })
     }
@@ -133,7 +133,7 @@ export function usePictureRun({
     onSkip?.(saved?.path ?? null, saved?.artwork ?? null)
   }
 
-  return { key, phase, error, isOutOfReach, start, skip }
+  return { key, phase, error, isTvAway, start, skip }
 }
 
 /** Reads the user's collections again once for all pictures of a dialog, when it closes. */

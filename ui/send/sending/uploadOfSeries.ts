@@ -1,12 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import { isOutOfReach } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
-import { rethrowOutOfReach, TvOutOfReach } from '../../tv/reachTv'
 import type { WindowTv } from '../../window/savedTvs'
-
-/** Sends a finished file to the TV that it was made for. Rejects with `TvOutOfReach` when that TV can't be reached. */
-export const uploadTo = (tv: WindowTv, file: string, artwork: Artwork | null): Promise<UploadResult> =>
-  rethrowOutOfReach(tv, hostBridge.image.upload(file, tv, artwork))
 
 /**
  * Sends one picture of many. It gets a second attempt when the connection breaks: the user would have to find out
@@ -14,10 +10,10 @@ export const uploadTo = (tv: WindowTv, file: string, artwork: Artwork | null): P
  */
 export async function uploadOfSeries(tv: WindowTv, file: string, artwork: Artwork): Promise<UploadResult> {
   try {
-    return await uploadTo(tv, file, artwork)
+    return await hostBridge.image.upload(file, tv, artwork)
   } catch (error) {
-    if (error instanceof TvOutOfReach) throw error
+    if (isOutOfReach(error)) throw error
     console.warn('A picture is sent again:', error)
-    return uploadTo(tv, file, artwork)
+    return hostBridge.image.upload(file, tv, artwork)
   }
 }

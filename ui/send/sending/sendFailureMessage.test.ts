@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { libraryIsAway } from '../../../shared/bridge/library'
+import { errorOf, failureOf } from '../../../shared/bridge/wire'
+import { codedError, type ErrorCode } from '../../../shared/errorCodes'
+import { sendFailureMessage } from './sendFailureMessage'
+
+const hall = { ip: '10.0.0.1', name: 'Hall' }
+const lost = 'Orvella lost access to "Art". Re-select your save folder to continue.'
+
+/** As the page gets a failure of the host. */
+const fromHost = (message: string, code?: ErrorCode) =>
+  errorOf(failureOf(1, 'image.crop', code ? codedError(code, message) : new Error(message)))
+
+const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACHABLE')
+
+test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
+  ['frame picture', unreachable, "Couldn't connect to Hall"],
+  ['show sent picture', unreachable, "Couldn't show it on the TV"],
+  ['frame picture', fromHost('Input buffer is empty'), 'Failed to process image'],
+  ['frame picture', fromHost(libraryIsAway, 'LIBRARY_AWAY'), libraryIsAway],
+  ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],
+  ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],
+  ['send collage', fromHost('Transfer to 10.0.0.1:4000 failed: read'), "The TV didn't take the picture."],
+  [
+    'send collage',
+    fromHost('No handler for image.renderCollage', 'NO_HANDLER'),
+    'Restart Orvella to load the collage renderer, then try again.',
+  ],
+  ['sync picture', null, 'Upload failed'],
+])('after a failed attempt to %s because of "%s", the user reads "%s"', (attempt, failure, message) => {
+  expect(sendFailureMessage(failure, hall, attempt)).toBe(message)
+})

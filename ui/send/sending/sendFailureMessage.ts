@@ -1,0 +1,53 @@
+import { hasCode, isOutOfReach, PIECE_GONE } from '../../../shared/errorCodes'
+import { tvNameOf } from '../../tv/sendTarget'
+import type { WindowTv } from '../../window/savedTvs'
+import { fixableReason, toUserMessage } from '../../window/toUserMessage'
+
+/** What the user was doing, and what they read when the failure itself says nothing that helps them. */
+const attempts = {
+  connect: '',
+  'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
+  'frame picture': 'Failed to process image',
+  // The card has a text of its own.
+  'send pictures': '',
+  'send collage': 'Failed to render collage',
+  'send to wall': 'Sending failed',
+  'sync collection': 'Failed to sync collection to TV',
+  'resume sync': 'Failed to resume collection sync',
+  'sync picture': 'Upload failed',
+  'show sent picture': "Couldn't show it on the TV",
+  'show earlier picture': '',
+}
+
+/** The TV has answered that it doesn't have the piece. */
+export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
+
+/**
+ * The message when a picture doesn't reach a TV, or the TV doesn't show it. The failure is an error, or the text of one
+ * that was stored. The TV is null when the pictures go to several, or only to the library. How many of several pictures
+ * have arrived is told by `sendResults`.
+ */
+export function sendFailureMessage(
+  failure: unknown,
+  tv: WindowTv | null,
+  attempt: keyof typeof attempts,
+): string {
+  const fallback = attempts[attempt]
+  if (attempt === 'show sent picture') return hasCode(failure, 'PIECE_GONE') ? PIECE_GONE : fallback
+  if (attempt === 'show earlier picture') {
+    return isMissingOnTv(failure)
+      ? `It's no longer on ${tvNameOf(tv!)}. Send it again to put it back.`
+      : `Couldn't reach ${tvNameOf(tv!)}`
+  }
+  if (tv && (attempt === 'connect' || isOutOfReach(failure))) {
+    return `Couldn't connect to ${tv.customName || tv.name || tv.deviceName || 'your TV'}`
+  }
+  if (attempt === 'send picture') return fallback
+  if (hasCode(failure, 'NO_HANDLER')) {
+    const renderer = attempt === 'send collage' ? 'collage renderer' : 'new mat renderer'
+    return `Restart Orvella to load the ${renderer}, then try again.`
+  }
+  const isAccessLost = hasCode(failure, 'LIBRARY_ACCESS_DENIED', 'FOLDER_NOT_GRANTED')
+  if (attempt === 'frame picture' && !isAccessLost) return fixableReason(failure, fallback)
+  return toUserMessage(failure, fallback)
+}
