@@ -34,9 +34,9 @@ it('changes one block and keeps the others, also for the next start', async () =
     walls: [{ id: 'w' }],
   })
   expect(await next.getPrimaryTv()).toMatchObject(attic)
-  expect(await next.getSessionUser()).toEqual({ id: 'u', email: null })
+  expect(next.current().auth.sessionUser).toEqual({ id: 'u', email: null })
   await next.clearSessionUser()
-  expect(await next.getSessionUser()).toBeNull()
+  expect(next.current().auth.sessionUser).toBeNull()
 })
 
 it('keeps both of two simultaneous updates', async () => {

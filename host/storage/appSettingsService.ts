@@ -76,10 +76,6 @@ export class AppSettingsService {
     return selectedTVs.find((tv) => tv.ip === primaryTvIp) ?? null
   }
 
-  async getSessionUser(): Promise<SessionUser | null> {
-    return this.current().auth.sessionUser
-  }
-
   updateSessionUser(sessionUser: SessionUser | null): Promise<AppSettings> {
     return this.writeSettings({ ...this.current(), auth: { sessionUser } })
   }

@@ -9,6 +9,7 @@ import { testFolder } from './testFolder'
 
 let desktop: ScriptedDesktop
 let files: FileSystemService
+let storage: AtomicStorageService
 let folder: string
 
 /** Starts with the given kind of build. `choices` are the user's answers to dialogs; null cancels a dialog. */
@@ -20,7 +21,7 @@ function start(buildKind: BuildKind, ...choices: (string[] | null)[]): void {
     onOpenDialog: () => choices.shift() ?? null,
     onSaveDialog: () => choices.shift()?.[0] ?? null,
   })
-  const storage = new AtomicStorageService({ folder: desktop.paths.userData, key: 'some-key' })
+  storage = new AtomicStorageService({ folder: desktop.paths.userData, key: 'some-key' })
   storage.open()
   files = new FileSystemService(desktop, storage)
 }
@@ -31,6 +32,8 @@ function write(path: string, content: string): string {
   writeFileSync(file, content)
   return file
 }
+
+const storedGrants = () => storage.atomicRead<object>('masSecurityScopedBookmarks', 'object', {})
 
 const accesses = () =>
   desktop.calls.filter(({ name }) => /AccessingGrant/.test(name)).map(({ name, args }) => [name, args[0]])
@@ -94,7 +97,7 @@ describe('on the App Store build', () => {
       code: 'LIBRARY_ACCESS_DENIED',
       message: 'Orvella lost access to "a.jpg". Please re-select it in Orvella to continue.',
     })
-    expect(await files.getStoredBookmarks()).toEqual({})
+    expect(await storedGrants()).toEqual({})
     expect(desktop.accessesHeld).toEqual([])
 
     desktop.brokenGrants.clear()
@@ -108,7 +111,7 @@ describe('on the App Store build', () => {
     await grant(library)
     const missing = files.withScopedAccess(library, () => readFileSync(join(library, 'gone')))
     await expect(missing).rejects.toMatchObject({ code: 'ENOENT' })
-    expect(await files.getSecurityScopedBookmark(library)).toBe(grantFor(library))
+    expect(await files.getBookmarkEntry(library)).toMatchObject({ bookmark: grantFor(library) })
   })
 
   describe('asks for the save folder', () => {
@@ -137,7 +140,7 @@ describe('on the App Store build', () => {
         title: 'Reconnect Save Folder',
         message: 'Orvella lost permission to "Art". Re-select it to keep saving images here.',
       })
-      expect(await files.getStoredBookmarks()).toEqual({})
+      expect(await storedGrants()).toEqual({})
     })
 
     it('and refuses a different folder', async () => {
@@ -145,7 +148,7 @@ describe('on the App Store build', () => {
       await expect(files.promptToGrantFolderAccess(join(folder, 'Art'))).rejects.toThrow(
         'Orvella needs access to "Art". Please choose that folder to continue.',
       )
-      expect(await files.getStoredBookmarks()).toEqual({})
+      expect(await storedGrants()).toEqual({})
     })
 
     it('but never for Orvella’s own folders', async () => {
@@ -162,7 +165,7 @@ describe('on the App Store build', () => {
     expect(await files.selectImages()).toEqual([one, two])
     expect(await files.showSaveDialog(saved)).toBe(saved)
     expect(await files.selectImage()).toBeNull()
-    expect(Object.keys(await files.getStoredBookmarks())).toEqual([one, two, saved])
+    expect(Object.keys(await storedGrants())).toEqual([one, two, saved])
   })
 })
 
@@ -174,7 +177,7 @@ describe('on every other build', () => {
     expect(await files.withScopedAccess('/anywhere', () => 1)).toBe(1)
     expect(await files.selectFolder()).toBe(join(folder, 'chosen'))
     await files.saveSecurityScopedBookmark('/anywhere', 'grant')
-    expect(await files.getStoredBookmarks()).toEqual({})
+    expect(await storedGrants()).toEqual({})
     expect(accesses()).toEqual([])
   })
 

@@ -66,10 +66,6 @@ export class FileSystemService {
     return this.getSandboxSafeRoots().some((root) => this.isSubPath(root, path))
   }
 
-  async getStoredBookmarks(): Promise<Readonly<Record<string, FolderGrant>>> {
-    return this.grants()
-  }
-
   async saveSecurityScopedBookmark(path: string, bookmark: string | null | undefined): Promise<void> {
     if (!this.isMasBuild() || !path || !bookmark) return
     const grant: FolderGrant = { bookmark, updatedAt: new Date(this.now()).toISOString() }
@@ -79,10 +75,6 @@ export class FileSystemService {
   /** The grant for a path, or for the nearest folder that contains it. */
   async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
     return this.coveringGrant(path)
-  }
-
-  async getSecurityScopedBookmark(path: string): Promise<string | null> {
-    return this.coveringGrant(path)?.bookmark ?? null
   }
 
   async removeBookmarkByKey(key: string): Promise<void> {

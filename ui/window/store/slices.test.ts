@@ -108,8 +108,7 @@ test.each([
 test('a saved picture is stored only once, and still known after a restart', () => {
   const { downloadImages } = store.getActions()
   downloadImages.addImages(['met:1', '', 'met:2', 'met:1'])
-  downloadImages.addImage('met:2')
-  downloadImages.addImage(null)
+  downloadImages.addImages(['met:2', null])
   expect(createAppStore().getState().downloadImages.images).toEqual(['met:1', 'met:2'])
   expect(downloadedKeys(store.getState().downloadImages).has('met:2')).toBe(true)
 })
