@@ -17,7 +17,7 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const stamp = join(root, 'dist', 'built-from')
 
 /** Programs that run on Node, by the name of their file in dist/. */
-const programs = {
+export const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
   home: 'simulators/main.ts',
