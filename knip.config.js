@@ -1,6 +1,8 @@
 import { programs } from './script/build.mjs'
 
-/** Finds files and exports that nothing uses. With --production, uses in tests don't count. */
+const isProduction = process.argv.includes('--production')
+
+/** Finds files and exports that nothing uses. With `--production`, uses in tests don't count. */
 export default {
   entry: [
     ...Object.values(programs).map((program) => `${program}!`),
@@ -9,13 +11,8 @@ export default {
     'ui/{,samples/}main.tsx!',
     'script/*.mjs!',
   ],
-  project: [
-    '**/*.{ts,tsx,js,mjs}!',
-    // Helpers of tests.
-    '!**/{test,fake}*.{ts,tsx}!',
-    '!platform/scripted/**!',
-  ],
-  ignoreExportsUsedInFile: { interface: true, type: true },
+  project: ['**/*.{ts,tsx,js,mjs}!', '!**/{test,fake}*.{ts,tsx}!', '!platform/scripted/**!', '!script/**!'],
+  ignoreExportsUsedInFile: isProduction || { interface: true, type: true },
   ignoreDependencies: ['prettier', 'heic-decode', '@fontsource/*', 'twemoji-colr-font'],
-  exclude: ['binaries'],
+  exclude: isProduction ? ['binaries', 'types'] : ['binaries'],
 }

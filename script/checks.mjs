@@ -8,6 +8,8 @@ const checks = {
   types: ['typescript/bin/tsc', '--noEmit', '-p', '.'],
   lint: ['eslint/bin/eslint.js', '--cache', '--cache-location', 'node_modules/.cache/eslint/', '.'],
   format: ['prettier/bin/prettier.cjs', '--cache', '--log-level', 'warn', '--check', '.'],
+  unused: ['knip/bin/knip.js'],
+  'used only by tests': ['knip/bin/knip.js', '--production'],
 }
 
 /** Runs a program of the packages; answers whether it went well, and says what it said when it didn't. */

@@ -58,17 +58,7 @@ import type {
   SyncTarget,
   TvSyncStatus,
 } from './bridge/library'
-import {
-  event,
-  lastingRawEvent,
-  local,
-  oneway,
-  rawEvent,
-  remover,
-  request,
-  synchronous,
-  value,
-} from './bridge/members'
+import { event, lastingRawEvent, oneway, rawEvent, remover, request, synchronous } from './bridge/members'
 import type { Member, MemberKind, PageSide } from './bridge/members'
 import type { PaintingOrder } from './bridge/paintings'
 import type {
@@ -468,14 +458,12 @@ export const bridgeGroups = {
   },
 }
 
-/** Members of `hostBridge` that belong to no group. */
-export const bridgeValues = {
-  flags: value<{ onboardingComplete: boolean }>(),
-  isMAS: value<boolean>(),
-  isWindowsStore: value<boolean>(),
-  isStoreBuild: value<boolean>(),
-  /** The path of a dropped file. Empty if it is unknown, or if the file will soon be deleted there. */
-  getPathForFile: local<(file: File) => Promise<string>>(),
+/** Members of `hostBridge` that the page has before its first script runs. */
+export type PageValues = {
+  readonly flags: { onboardingComplete: boolean }
+  readonly isMAS: boolean
+  readonly isWindowsStore: boolean
+  readonly isStoreBuild: boolean
 }
 
 /** Requests that the page's client sends by itself. `hostBridge` has no members for them. */
@@ -501,7 +489,6 @@ export const secondNames = {
 } as const
 
 type Groups = typeof bridgeGroups
-type Values = typeof bridgeValues
 type Hidden = typeof hiddenRequests
 type CollectionNames = (typeof secondNames)['collections']
 
@@ -510,11 +497,13 @@ export type GroupName = keyof Groups
 /** The type of the page's `hostBridge`. */
 export type HostBridge = {
   readonly [G in GroupName]: { readonly [M in keyof Groups[G]]: PageSide<Groups[G][M]> }
-} & { readonly [V in keyof Values]: PageSide<Values[V]> } & {
-  readonly collections: {
-    readonly [N in keyof CollectionNames]: PageSide<Groups['collections'][CollectionNames[N]]>
+} & PageValues & {
+    /** The path of a dropped file. Empty if it is unknown, or if the file will soon be deleted there. */
+    readonly getPathForFile: (file: File) => Promise<string>
+    readonly collections: {
+      readonly [N in keyof CollectionNames]: PageSide<Groups['collections'][CollectionNames[N]]>
+    }
   }
-}
 
 type MemberName = { [G in GroupName]: `${G}.${keyof Groups[G] & string}` }[GroupName]
 

@@ -17,8 +17,8 @@ import {
   toCollageSourceImage,
   toPortableCollageRecipe,
   toProxiedImageUrl,
-  unwrapImageProxyUrl,
 } from './collageLayouts'
+import { unwrapImageProxyUrl } from './collageLayouts/imageProxy'
 
 const crop = (xPct: number, yPct: number, widthPct: number, heightPct: number) => ({
   xPct,

@@ -73,11 +73,6 @@ export class MirroredRows<Row extends Artwork> {
   }
 }
 
-export const findMirroredServerRow = <Row extends Artwork>(
-  file: LibraryFile,
-  rows: readonly Row[],
-): Row | null => new MirroredRows(rows).find(file)?.row ?? null
-
 const none: readonly number[] = []
 
 function join(left: readonly number[], right: readonly number[]): readonly number[] {

@@ -54,7 +54,7 @@ export function clampGapCm(gap: unknown): number {
   return Number.isFinite(cm) ? Math.max(MIN_GAP_CM, cm) : MIN_GAP_CM
 }
 
-export function screenSizeCm(sizeInches: number, orientation: Orientation = 'landscape') {
+function screenSizeCm(sizeInches: number, orientation: Orientation = 'landscape') {
   const long = (sizeInches * CM_PER_INCH * 16) / DIAGONAL
   const short = (sizeInches * CM_PER_INCH * 9) / DIAGONAL
   return orientation === 'portrait' ? { width: short, height: long } : { width: long, height: short }

@@ -16,7 +16,7 @@ export interface RemoteTvState {
 export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs'> & { selectedTVs: Partial<SavedTv>[] }
 
 /** Fields of a TV that this computer finds out and the account doesn't store. */
-export const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
+const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
 
 export const isRemoteTvStateEmpty = ({
   tvs,

@@ -3,7 +3,7 @@ import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/ap
 /** The application's own URL scheme. Sign-ins return to an address with this scheme. */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
 /** Earlier versions used another scheme, and their links still work. */
-export const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
+const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
 /** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834
 /** The user sees this text for every failure. The provider's own message only goes to the log. */

@@ -1,8 +1,6 @@
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import { ART_PREVIEW_URI, artPreviewPage, type ArtPreviewResource } from './preview/artPreview'
 
-export { COLLECTION_COLORS, ART_PREVIEW_URI, artPreviewPage }
-
 export interface AssistantTool {
   name: string
   description: string
@@ -26,7 +24,7 @@ export interface AssistantCatalogue {
 export const SOURCES = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
 export type Source = (typeof SOURCES)[number]
 
-export const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds.`
+const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds.`
 
 /** The address of the preview page under two keys, because AI apps read one or the other. */
 const withArtPreview = { ui: { resourceUri: ART_PREVIEW_URI }, 'ui/resourceUri': ART_PREVIEW_URI }

@@ -10,7 +10,7 @@ export interface RotationState {
 
 type Random = () => number
 
-export function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
+function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
   const shuffled = [...list]
   for (let i = shuffled.length - 1; i > 0; i--) {
     const j = Math.floor(random() * (i + 1))

@@ -63,7 +63,7 @@ function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): Ru
 /** Asking costs as much as all the rest of a record, and a hundred records name the same few zones. */
 const knownTimezones = new Map<string, boolean>()
 
-export function isValidTimezone(name: unknown): boolean {
+function isValidTimezone(name: unknown): boolean {
   const timeZone = trimmed(name)
   if (!timeZone) return false
   const known = knownTimezones.get(timeZone) ?? isTimezone(timeZone)
@@ -97,7 +97,7 @@ const actionOf = (action: unknown) =>
     params: isObject(action) && isObject(action.params) ? action.params : {},
   }) as unknown as ScheduleAction
 
-export const isScope = (value: unknown): value is Schedule['storageScope'] =>
+const isScope = (value: unknown): value is Schedule['storageScope'] =>
   value === 'account' || value === 'local'
 
 export const trimmed = (value: unknown): string | null =>

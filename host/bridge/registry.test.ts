@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { contractNames } from './registry'
+import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
@@ -12,7 +12,12 @@ afterEach(() => {
 
 test('Every member of the bridge has a handler', () => {
   const { handlers } = createAnsweringHost()
-  expect([...contractNames].filter((name) => !handlers.has(name))).toEqual([])
+  const names = Object.entries(bridgeGroups).flatMap(([group, members]) =>
+    Object.entries(members)
+      .filter(([, { kind }]) => kind === 'request' || kind === 'synchronous' || kind === 'oneway')
+      .map(([member]) => `${group}.${member}`),
+  )
+  expect([...names, ...Object.keys(hiddenRequests)].filter((name) => !handlers.has(name))).toEqual([])
 })
 
 test('a request without a handler fails', async () => {

@@ -1,5 +1,4 @@
 import type { DesktopPage } from '../../platform/desktop'
-import { bridgeGroups, hiddenRequests } from '../../shared/bridge'
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../shared/bridge'
 import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
@@ -62,13 +61,3 @@ export class HandlerRegistry {
     return handler
   }
 }
-
-/** The names of all bridge members that need a handler. */
-export const contractNames: ReadonlySet<string> = new Set([
-  ...Object.entries(bridgeGroups).flatMap(([group, members]) =>
-    Object.entries(members)
-      .filter(([, { kind }]) => kind === 'request' || kind === 'synchronous' || kind === 'oneway')
-      .map(([member]) => `${group}.${member}`),
-  ),
-  ...Object.keys(hiddenRequests),
-])

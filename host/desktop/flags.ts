@@ -7,7 +7,7 @@ type Flag = 'onboarding-complete'
 /** Flags are files in the data folder; only their presence counts. */
 const getFlagPath = ({ userData }: DesktopPaths, name: Flag) => join(userData, name)
 
-export const hasFlag = (paths: DesktopPaths, name: Flag): boolean => existsSync(getFlagPath(paths, name))
+const hasFlag = (paths: DesktopPaths, name: Flag): boolean => existsSync(getFlagPath(paths, name))
 
 export const writeFlag = (paths: DesktopPaths, name: Flag): void =>
   writeFileSync(getFlagPath(paths, name), '1')

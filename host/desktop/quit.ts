@@ -47,14 +47,14 @@ async function confirmQuitWithSchedulesIfNeeded({ scheduler, desktop }: Host): P
 }
 
 /** The automations that would have run on their schedule. */
-export function getEnabledSchedulesForQuitPrompt(schedules: Schedule[]): Schedule[] {
+function getEnabledSchedulesForQuitPrompt(schedules: Schedule[]): Schedule[] {
   return schedules.filter(
     ({ enabled, runType, completedAt }) =>
       enabled && runType !== 'manual' && !(runType === 'one-time' && completedAt),
   )
 }
 
-export const quitPromptDetail = (count: number): string =>
+const quitPromptDetail = (count: number): string =>
   count === 1
     ? 'You have 1 active automation. If you quit Orvella completely, that automation will stop until the app is opened again.'
     : `You have ${count} active automations. If you quit Orvella completely, those automations will stop until the app is opened again.`

@@ -19,7 +19,7 @@ type Place = Pick<
 const APPLICATIONS = '/Applications/'
 
 /** The path of the running `.app` bundle. Its program is three levels below, in Contents/MacOS. */
-export const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths'>): string | null =>
+const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths'>): string | null =>
   platform === 'darwin' ? dirname(dirname(dirname(paths.executable))) : null
 
 /** Says why macOS can't update this copy: it doesn't run from /Applications. Null if updates can be installed. */

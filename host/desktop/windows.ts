@@ -11,7 +11,7 @@ const everyWindow = {
 } satisfies Partial<WindowOptions>
 
 /** Creates the window for onboarding. */
-export function createGateWindow(host: Host): DesktopWindow {
+function createGateWindow(host: Host): DesktopWindow {
   const window = host.desktop.createWindow({
     ...everyWindow,
     width: 520,
@@ -74,7 +74,7 @@ export async function openFirstWindow(host: Host): Promise<void> {
 }
 
 /** Also true for a launch that the system asked to stay hidden. */
-export function wasOpenedAtLogin({ desktop }: Host): boolean {
+function wasOpenedAtLogin({ desktop }: Host): boolean {
   const item = desktop.getLoginItem()
   return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)
 }

@@ -1,8 +1,8 @@
 /** The longest edge of a picture that we open: a giant scan must not stall the host or fill its memory. */
-export const MAX_IMAGE_EDGE_PX = 10_000
+const MAX_IMAGE_EDGE_PX = 10_000
 export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 
-export const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
+const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
 
 const longestEdge = MAX_IMAGE_EDGE_PX.toLocaleString('en')
 export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella supports images up to ${longestEdge} × ${longestEdge} pixels.`

@@ -2,7 +2,7 @@ import { isObject } from '../../shared/jsonObject'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 
-export const NOT_SAVED = "Orvella couldn't save your scenes. Try again."
+const NOT_SAVED = "Orvella couldn't save your scenes. Try again."
 
 /** A list of records in the key-value store, as `{ <member>: [ … ] }`. */
 export class SavedRecords<T extends { id: string }> {

@@ -43,10 +43,7 @@ export const showScene = (
   dependencies: SceneDependencies,
 ): Promise<SceneShowResult[]> => Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 
-export async function showSceneItem(
-  item: SceneItem,
-  dependencies: SceneDependencies,
-): Promise<SceneShowResult> {
+async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): Promise<SceneShowResult> {
   const { tvKey, contentId, categoryId, version, source } = item
   const tell = (progress: PieceProgress) => dependencies.onProgress(tvKey, progress)
   const fail = (error: string, rest: Partial<SceneShowResult> = {}): SceneShowResult => {

@@ -30,7 +30,7 @@ export function identityOf(artwork: Artwork): ArtworkIdentity | null {
 }
 
 /** Empty for an artwork as it comes, which includes what the application framed by itself. */
-export function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
+function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
   if (defaultFraming) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }

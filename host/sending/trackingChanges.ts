@@ -94,7 +94,7 @@ export function withExchangedTvs(state: TrackingState, left: HostTvKey, right: H
   }
 }
 
-export const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
+const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
   now - Date.parse(lastSentAt) < LISTED_LATE_MS
 
 function withoutPresences(state: TrackingState, tvKey: HostTvKey, keys: readonly string[]): TrackingState {

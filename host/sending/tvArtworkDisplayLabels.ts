@@ -28,27 +28,27 @@ const firstText = (...values: unknown[]): string | null => values.map(trimmed).f
 
 const contentIdOf = (item: TvItem) => item.content_id || item.contentId || null
 
-export const isSamsungGeneratedArtId = (text: unknown): boolean => /^(MY[_-]|SAM-)/i.test(trimmed(text))
+const isSamsungGeneratedArtId = (text: unknown): boolean => /^(MY[_-]|SAM-)/i.test(trimmed(text))
 
-export const isUploadedArtItem = (item: TvItem): boolean =>
+const isUploadedArtItem = (item: TvItem): boolean =>
   isMyPhotosArtItem({
     content_id: trimmed(contentIdOf(item)),
     category_id: trimmed(item.category_id || item.categoryId),
   })
 
-export function getReadableArtworkTitle(artwork: Artwork): string | null {
+function getReadableArtworkTitle(artwork: Artwork): string | null {
   const { title, metadata, file_name, name, username, localPath } = artwork
   const file = trimmed(localPath).split(/[\\/]/).at(-1)
   return firstText(title, metadata?.title, file_name, name, username, file)
 }
 
-export function getReadableTvTitle(item: TvItem): string | null {
+function getReadableTvTitle(item: TvItem): string | null {
   const contentId = trimmed(contentIdOf(item))
   const texts = [item.title, item.file_name, item.name].map(trimmed)
   return texts.find((text) => text && text !== contentId && !isSamsungGeneratedArtId(text)) ?? null
 }
 
-export function getDisplayLabelForContentIdFromState(
+function getDisplayLabelForContentIdFromState(
   state: TrackingState,
   tvKey: HostTvKey | null,
   contentId: string | null,

@@ -1,6 +1,6 @@
-export const HEARTBEAT_INTERVAL_MS = 5000
-export const HEARTBEAT_SILENT_MS = 15_000
-export const STALE_TOKEN_TIMEOUT_MS = 15_000
+const HEARTBEAT_INTERVAL_MS = 5000
+const HEARTBEAT_SILENT_MS = 15_000
+const STALE_TOKEN_TIMEOUT_MS = 15_000
 export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
 /** How long Orvella waits for a TV's answers, and between attempts, in milliseconds. Tests use shorter times. */

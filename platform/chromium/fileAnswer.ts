@@ -93,7 +93,7 @@ async function describe(file: FileHandle) {
 }
 
 /** Supports only one range of bytes. For other headers, null: sending the whole file is always allowed. */
-export function readRange(
+function readRange(
   header: string | undefined,
   size: number,
 ): { start: number; end: number } | 'outside' | null {

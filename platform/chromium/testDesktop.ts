@@ -22,7 +22,7 @@ export const plainWindow: WindowOptions = {
 }
 
 /** Echoes what it is asked, and serves every file. */
-export const plainTraffic: PageTraffic = {
+const plainTraffic: PageTraffic = {
   onFrame: (page, frame) => page.send(frame),
   onSynchronousRequest: (_window, text) => text,
   onOutsideAddress: () => {},

@@ -1,5 +1,5 @@
 import { bridgeGroups, secondNames } from '../bridge'
-import type { HostBridge } from '../bridge'
+import type { HostBridge, PageValues } from '../bridge'
 import type { Connection, Listener } from './connection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
@@ -7,9 +7,6 @@ import { pathFinder } from './heldFiles'
 import { answerStorageQuestions } from './pageStorage'
 import { signInEvents } from './signInEvents'
 import { tvMessages } from './tvMessages'
-
-/** Values that the page has before its first script runs. */
-export type PageValues = Pick<HostBridge, 'flags' | 'isMAS' | 'isWindowsStore' | 'isStoreBuild'>
 
 export type ServedPageValues = PageValues & {
   /** Changes with each start of the host. */
@@ -65,8 +62,6 @@ function pageSide(connection: Connection, name: string, kind: MemberKind): unkno
     case 'lasting-raw-event':
       return (callback: Listener) => void connection.listen(name, withEvent(name, callback))
     case 'remover':
-    case 'value':
-    case 'local':
       return undefined
   }
 }

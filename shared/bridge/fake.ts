@@ -1,6 +1,5 @@
-import type { EventName, EventPayload, GroupName, HostBridge } from '../bridge'
+import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
-import type { PageValues } from './client'
 import { Listeners } from './connection'
 import { errorOf, failureOf } from './wire'
 

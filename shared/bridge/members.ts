@@ -14,15 +14,7 @@ export interface Member<K extends MemberKind, F> {
 }
 
 export type MemberKind =
-  | 'request'
-  | 'synchronous'
-  | 'oneway'
-  | 'event'
-  | 'raw-event'
-  | 'lasting-raw-event'
-  | 'remover'
-  | 'value'
-  | 'local'
+  'request' | 'synchronous' | 'oneway' | 'event' | 'raw-event' | 'lasting-raw-event' | 'remover'
 
 /** The host answers asynchronously. If it fails, the page's promise rejects. */
 export const request = <F extends AnyFunction>(): Member<'request', F> => ({ kind: 'request' })
@@ -40,10 +32,6 @@ export const lastingRawEvent = <P extends unknown[]>(): Member<'lasting-raw-even
 })
 /** Removes every listener of one event of its group. */
 export const remover = (): Member<'remover', () => void> => ({ kind: 'remover' })
-/** Read once, when the page loads. */
-export const value = <T>(): Member<'value', T> => ({ kind: 'value' })
-/** Answered in the page, without asking the host. */
-export const local = <F extends AnyFunction>(): Member<'local', F> => ({ kind: 'local' })
 
 /** The first argument of listeners to raw events. */
 export interface TransportEvent {
@@ -56,7 +44,7 @@ type Later<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promis
 export type PageSide<M> =
   M extends Member<'request', infer F>
     ? Later<F>
-    : M extends Member<'synchronous' | 'oneway' | 'remover' | 'local', infer F>
+    : M extends Member<'synchronous' | 'oneway' | 'remover', infer F>
       ? F
       : M extends Member<'event', infer P extends unknown[]>
         ? (callback: (...payload: P) => void) => () => void
@@ -64,6 +52,4 @@ export type PageSide<M> =
           ? (callback: (event: TransportEvent, ...payload: P) => void) => () => void
           : M extends Member<'lasting-raw-event', infer P extends unknown[]>
             ? (callback: (event: TransportEvent, ...payload: P) => void) => void
-            : M extends Member<'value', infer T>
-              ? T
-              : never
+            : never

@@ -11,13 +11,7 @@ export type {
   OrientationMode as Orientation,
   Size,
 } from '../frameMatting'
-export type {
-  CollageImageSnapshot,
-  CollageRecipe,
-  CollageRecipeCell,
-  CollageRenderOptions,
-  CollageSettings,
-} from '../collageLayouts'
+export type { CollageRecipe, CollageRenderOptions, CollageSettings } from '../collageLayouts'
 
 /** The size in which the picture is displayed, after its own rotation was applied. */
 export interface PictureSize extends Size {

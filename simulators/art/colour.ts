@@ -1,7 +1,7 @@
 /** Red, green and blue, each from 0 to 255. */
 export type Colour = readonly [number, number, number]
 
-export function hex(text: string): Colour {
+function hex(text: string): Colour {
   const value = Number.parseInt(text.slice(1), 16)
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255]
 }
@@ -23,8 +23,8 @@ export function blend(colours: readonly Colour[], position: number): Colour {
 export const lighten = (colour: Colour, amount: number): Colour =>
   amount >= 0 ? mix(colour, white, amount) : mix(colour, black, -amount)
 
-export const white: Colour = [255, 252, 244]
-export const black: Colour = [16, 15, 20]
+const white: Colour = [255, 252, 244]
+const black: Colour = [16, 15, 20]
 
 export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 

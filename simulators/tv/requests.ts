@@ -19,7 +19,7 @@ export class Refusal extends Error {
 
 export const UNKNOWN = '-9'
 export const MALFORMED = '-7'
-export const PROTECTED = '-10'
+const PROTECTED = '-10'
 
 export interface Slideshow {
   /** The number of minutes, or "off". */

@@ -1,5 +1,5 @@
 /** For each tool of an assistant, the text while it is running and the text afterwards. */
-export const toolActivityPhrases: Record<string, [running: string, done: string]> = {
+const toolActivityPhrases: Record<string, [running: string, done: string]> = {
   get_tv_status: ['checking your TV', 'checked your TV'],
   list_tvs: ['looking at your TVs', 'looked at your TVs'],
   connect_tv: ['connecting to your TV', 'connected to your TV'],

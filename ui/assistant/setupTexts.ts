@@ -1,7 +1,7 @@
 import type { AssistantLaunch } from '../../shared/bridge/assistant'
 
 /** The name under which AI apps list Orvella. */
-export const mcpServerName = 'orvella'
+const mcpServerName = 'orvella'
 
 /** The configuration with which an AI app starts the adapter. Some apps reject empty lists, so these are left out. */
 function serverEntry({ command, args, env }: AssistantLaunch) {
@@ -16,7 +16,7 @@ export const setupJson = (launch: AssistantLaunch): string =>
   JSON.stringify({ mcpServers: { [mcpServerName]: serverEntry(launch) } }, null, 2)
 
 /** Quotes a text for a shell, so that it counts as one word. */
-export const shellQuote = (value: string): string => `"${value.replace(/["\\$`]/g, '\\$&')}"`
+const shellQuote = (value: string): string => `"${value.replace(/["\\$`]/g, '\\$&')}"`
 
 /** The command that adds Orvella to Claude Code. The user runs it once in a terminal. */
 export function claudeCodeCommand({ command, args, env }: AssistantLaunch): string {

@@ -21,7 +21,7 @@ const list: [name: string, username: string, coverId: string, letters: string, c
   ['Smithsonian', 'smithsonian', '1774013655861-cda06b1ce5ee', 'S', '#35607e'],
 ]
 
-export const museumCoverUrl = (photoId: string) =>
+const museumCoverUrl = (photoId: string) =>
   `${window.hostValues?.photoService ?? 'https://images.unsplash.com'}/${photoId}?w=800&q=80&fm=jpg&fit=crop&ar=16:9`
 
 /**

@@ -38,7 +38,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
 }
 
 /** Whether a file was made from a picture in a catalogue. */
-export function isRemoteSourcedArtifact(artifact: Artwork): boolean {
+function isRemoteSourcedArtifact(artifact: Artwork): boolean {
   const entry = artifact.originalRemoteEntry
   const id = entry?.image_id || entry?.id || artifact.remoteImageId
   const source = entry?.source || entry?.source_name || artifact.remoteImageSource

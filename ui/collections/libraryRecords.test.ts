@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import { imageDownloadKey, isImageDownloaded } from '../window/imageDownloadKey'
 import {
   collectionFromDesktopSummary,
-  findServerRowForArtifact,
   isLocalOnlyCollection,
   localArtifactToDisplayImage,
   pickCollectionField,
@@ -44,31 +43,6 @@ test.each([
   ['a missing one does not', null, 'Trips', false, 'Trips'],
 ])('%s', (_, desktop, account, preferAccount, shown) => {
   expect(pickCollectionField(desktop, account, 'Collection', preferAccount)).toBe(shown)
-})
-
-const row = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
-
-test.each([
-  ['the row to which it was synced', { serverSync: { rowId: 'row-1' } }, true],
-  ['a row added again, by its catalogue id', { sourceKind: 'remote', sourceImageId: '42' }, true],
-  ['no row of another crop', { sourceKind: 'remote', sourceImageId: '42', variantKey: 'frame-mat:1' }, false],
-  [
-    "no row of the same catalogue picture, as the user's own photo",
-    { sourceKind: 'local', sourceImageId: '42' },
-    false,
-  ],
-])('a library file matches %s', (_, artifact, found) => {
-  const match = findServerRowForArtifact({ remoteImages: [row] }, artifact as never)
-  expect(match).toBe(found ? row : null)
-})
-
-test('an uploaded photo is found by its content, a render by its variant', () => {
-  const upload = { id: 'row-2', image_id: 'hash', source: 'desktop-upload' }
-  const render = { id: 'row-3', image_id: '9', source: 'collage', variant_key: 'collage:1' }
-  const rows = { images: [row, upload, render] }
-  expect(findServerRowForArtifact(rows, { sourceKind: 'local', fileHash: 'hash' })).toBe(upload)
-  expect(findServerRowForArtifact(rows, { sourceKind: 'local', variantKey: 'collage:1' })).toBe(render)
-  expect(findServerRowForArtifact({ remoteImages: [], images: [row] }, { sourceItemId: 'row-1' })).toBeNull()
 })
 
 test.each([

@@ -1,8 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
-import { findMirroredServerRow } from '../../shared/mirroredRows'
 import { localFileUrl } from '../parts/pictureAddress'
-import { rowsOf, type UserCollection } from './userCollection'
+import type { UserCollection } from './userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }
 
@@ -66,14 +65,6 @@ export function collectionFromDesktopSummary(
     createdAt: summary.createdAt ?? Date.now(),
     updatedAt: summary.updatedAt ?? Date.now(),
   }
-}
-
-/** Finds the account's row that matches a library file. */
-export function findServerRowForArtifact(
-  collection: Partial<Pick<UserCollection, 'remoteImages' | 'images'>> | null | undefined,
-  artifact: Artwork,
-): Artwork | null {
-  return findMirroredServerRow(artifact, rowsOf(collection ?? {}))
 }
 
 /** Whether a collection exists only on this computer: a guest's collection, or a plain folder of the library. */

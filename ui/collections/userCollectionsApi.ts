@@ -47,7 +47,7 @@ interface CollectionRows {
 const mostPages = 1000
 
 /** Requests about the user's collections on the account. */
-export class UserCollectionsApi {
+class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
     return logged('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')

@@ -21,7 +21,7 @@ interface SliderProps {
 }
 
 /** How far the track of a range input is filled. */
-export function sliderProgressStyle(value: number, min: number, max: number): CSSProperties {
+function sliderProgressStyle(value: number, min: number, max: number): CSSProperties {
   const part = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0
   return { '--mat-slider-progress': `${part * 100}%` } as CSSProperties
 }

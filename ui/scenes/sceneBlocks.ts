@@ -24,7 +24,7 @@ export interface SceneBlock {
 }
 
 /** The size of a single TV in the drawing. It is the same for all TVs, so that the drawing is easy to read. */
-export const SCENE_UNIT_SIZE = {
+const SCENE_UNIT_SIZE = {
   landscape: { width: 144, height: 81 },
   portrait: { width: 81, height: 144 },
 }

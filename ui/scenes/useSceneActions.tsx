@@ -13,7 +13,7 @@ import { tvsByKey } from '../window/savedTvs'
 
 type SceneAction = 'open' | 'show' | 'edit' | 'rename' | 'duplicate' | 'delete'
 
-export const SCENE_MENU: readonly ContextMenuItem[] = [
+const SCENE_MENU: readonly ContextMenuItem[] = [
   { id: 'open', label: 'Open' },
   { id: 'show', label: 'Show on TVs' },
   { id: 'edit', label: 'Edit…' },

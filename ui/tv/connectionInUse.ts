@@ -16,7 +16,7 @@ export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T>
   }
 }
 
+/** @internal Components use the hook below; tests ask this. */
 export const isConnectionInUse = () => works.get() > 0
 
-/** `isConnectionInUse` as a hook. */
 export const useConnectionInUse = () => useObservable(works) > 0

@@ -13,7 +13,7 @@ const PRESENCE_RETRY_MS = 5000
 /** Sent with each request. By `chat`, Orvella remembers which TV was chosen through this adapter. */
 const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
 
-export class AppUnavailable extends Error {
+class AppUnavailable extends Error {
   override readonly name = 'AppUnavailable'
 
   constructor() {
@@ -24,7 +24,7 @@ export class AppUnavailable extends Error {
 /**
  * Finds the running application by its file. A crash leaves an old file, so one whose process still runs comes first.
  */
-export function findApp(folders = candidateDataDirs()): AssistantDiscovery {
+function findApp(folders = candidateDataDirs()): AssistantDiscovery {
   const found = folders.map(readDiscovery).filter((one) => one !== null)
   const app = found.find(({ pid }) => !pid || isRunning(pid)) ?? found[0]
   if (!app) throw new AppUnavailable()

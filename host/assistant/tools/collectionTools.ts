@@ -155,7 +155,7 @@ function catalogueArtwork({ _record, source, title, thumbnail_url }: KnownArtwor
   }
 }
 
-export function colorHex(name: unknown): string | undefined {
+function colorHex(name: unknown): string | undefined {
   if (name === undefined) return undefined
   if (typeof name === 'string' && Object.hasOwn(COLLECTION_COLORS, name)) {
     return COLLECTION_COLORS[name as keyof typeof COLLECTION_COLORS]
@@ -163,7 +163,7 @@ export function colorHex(name: unknown): string | undefined {
   throw new ToolError(`color must be one of ${Object.keys(COLLECTION_COLORS).join(', ')}`)
 }
 
-export function colorName(hex: string | null | undefined): string | null {
+function colorName(hex: string | null | undefined): string | null {
   const named = Object.entries(COLLECTION_COLORS).find(
     ([, color]) => color.toLowerCase() === hex?.toLowerCase(),
   )

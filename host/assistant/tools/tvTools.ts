@@ -125,5 +125,5 @@ export function tvTools(context: ToolContext): ToolHandlers {
 }
 
 /** The accepted interval that is nearest to `minutes`, or the shorter one of two. */
-export const nearestDuration = (minutes: number): number =>
+const nearestDuration = (minutes: number): number =>
   slideshowDurations.reduce((best, one) => (Math.abs(one - minutes) < Math.abs(best - minutes) ? one : best))

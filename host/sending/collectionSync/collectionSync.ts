@@ -40,7 +40,7 @@ class Ended extends Error {
 
 const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
 
-export const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncRequest): ClearScope => {
+const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncRequest): ClearScope => {
   if (resume) return 'none'
   if (clearScope === 'collection' || clearScope === 'all') return clearScope
   return clearExisting ? 'all' : 'none'

@@ -6,8 +6,7 @@ export interface CollectionSyncRun extends SyncTarget {
   startedAt: string
 }
 
-export const getCollectionSyncRunKey = (collectionId: string, tvKey: HostTvKey): string =>
-  `${collectionId}:${tvKey}`
+const getCollectionSyncRunKey = (collectionId: string, tvKey: HostTvKey): string => `${collectionId}:${tvKey}`
 
 /**
  * Which collection is being sent to which TV, and what its user wants stopped. Only one runs in the whole

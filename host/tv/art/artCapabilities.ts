@@ -32,7 +32,7 @@ export interface SlideshowFields {
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
 /** The requests of older TVs, with the names of newer TVs for the same settings, so that both have the same result. */
-export const LEGACY_SETTINGS = [
+const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },
   { item: 'color_temperature', request: 'get_color_temperature' },
   { item: 'motion_timer', request: 'get_motion_timer' },

@@ -5,7 +5,7 @@ import { isObject } from '../../../shared/jsonObject'
 /**
  * Different TVs use different field names for a piece's photo filter and its mat. The first one that exists is used.
  */
-export const FILTER_FIELD_CANDIDATES = [
+const FILTER_FIELD_CANDIDATES = [
   'filter_id',
   'photo_filter_id',
   'current_filter_id',
@@ -13,10 +13,10 @@ export const FILTER_FIELD_CANDIDATES = [
   'photoFilterId',
   'currentFilterId',
 ]
-export const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'portraitMatteId']
+const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'portraitMatteId']
 
-export const FRAME_TV_WIDTH = 3840
-export const FRAME_TV_HEIGHT = 2160
+const FRAME_TV_WIDTH = 3840
+const FRAME_TV_HEIGHT = 2160
 
 /** Returns the ids trimmed, without empty ones and duplicates. */
 export function normalizeContentIds(contentIds: unknown): string[] {

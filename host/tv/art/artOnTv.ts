@@ -298,7 +298,7 @@ export function parseArtContentListPayload(payload: unknown): ArtList {
   return { items: (items ?? []) as TvArtItem[], readable: items !== null }
 }
 
-export function findArtContentDetailInPayload(payload: unknown, contentId: string): TvArtItem | null {
+function findArtContentDetailInPayload(payload: unknown, contentId: string): TvArtItem | null {
   if (isObject(payload) && payload.content_id === contentId) return payload as TvArtItem
   const { items } = parseArtContentListPayload(payload)
   return items.find((item) => item.content_id === contentId) ?? null

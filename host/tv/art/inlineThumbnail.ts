@@ -59,7 +59,7 @@ function readObject(value: unknown): JsonObject | null {
   }
 }
 
-export function detectImageMimeType(bytes: Buffer): ImageMimeType {
+function detectImageMimeType(bytes: Buffer): ImageMimeType {
   if (bytes.toString('latin1', 0, 4) === '\x89PNG') return 'image/png'
   const isWebp = bytes.toString('latin1', 0, 4) === 'RIFF' && bytes.toString('latin1', 8, 12) === 'WEBP'
   return isWebp ? 'image/webp' : 'image/jpeg'

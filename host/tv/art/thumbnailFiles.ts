@@ -1,11 +1,11 @@
 // The names of cached thumbnails. TVs give the id of a deleted piece to the next one, so a name also has a date: the
 // piece's date in the TV's list or, for a preview that Orvella has made, the date that was sent along with the picture.
 
-export const NO_VERSION = 'nodate'
+const NO_VERSION = 'nodate'
 export const OWN_MARKER = '__own__'
 
 /** How far a TV's own date for a piece may be from the date that was sent along. Beyond this, it is another piece. */
-export const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
+const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
 
 export const fileSafe = (text: string): string => text.replace(/[^\w-]/g, '_')
 

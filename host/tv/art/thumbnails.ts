@@ -150,7 +150,7 @@ export class Thumbnails {
 /** Whether a TV expects a list of pieces, as from version 4.0.0.0 on. The short version "4.0" counts as older. */
 const takesList = (apiVersion: string) => Number.parseInt(apiVersion.replaceAll('.', ''), 10) >= 4000
 
-export function thumbnailRequest(contentId: string, requestId: string, apiVersion: string) {
+function thumbnailRequest(contentId: string, requestId: string, apiVersion: string) {
   const ids = {
     id: requestId,
     request_id: requestId,

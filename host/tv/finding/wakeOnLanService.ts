@@ -80,13 +80,13 @@ export const macIn = (arpOutput: string): string | null =>
   /(?<![\da-f:-])[\da-f]{1,2}([:-][\da-f]{1,2}){5}(?![\da-f:-])/i.exec(arpOutput)?.[0] ?? null
 
 /** A wake-up packet is six bytes of 255, followed by the MAC address sixteen times. */
-export function magicPacket(mac: string): Buffer {
+function magicPacket(mac: string): Buffer {
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
 }
 
 /** The addresses that get the wake-up packet. The TV's own is included for networks that block broadcasts. */
-export function wakeAddresses(interfaces: LanInterface[], tvIp: string): string[] {
+function wakeAddresses(interfaces: LanInterface[], tvIp: string): string[] {
   const broadcasts = interfaces
     .filter(({ internal, netmask }) => !internal && netmask)
     .flatMap(({ address, netmask }) => broadcastAddress(address, netmask) ?? [])

@@ -42,7 +42,7 @@ const TEXTS: Record<
   },
 }
 
-export function getCurrentTvApprovalMetadata(
+function getCurrentTvApprovalMetadata(
   tv: TvRecord | null,
 ): Pick<TvAuthorizationPrompt, 'tv' | 'is2024OrNewer'> {
   if (!tv) return { tv: null, is2024OrNewer: false }

@@ -4,7 +4,7 @@ import { hiddenPassword, newPerson, passwordFits, type Fields, type Person, type
 import { readToken, refresh, signIn } from '../tokens'
 
 /** A person in the form that the application gets and stores. */
-export function toUser(person: Person): Fields {
+function toUser(person: Person): Fields {
   const { id, email, emailConfirmedAt, displayName, providers, password, createdAt } = person
   return {
     id,

@@ -13,8 +13,7 @@ import {
 } from './formState'
 import { buildStep, readStep, spreadsOffered, type StepFormState } from './stepFormState'
 
-export const automationTimeZone: string =
-  new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
+const automationTimeZone: string = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
 
 /** The record to store. The host adds the id, the owner and the results of the runs. */
 export function buildScheduleRecord(form: AutomationFormState, context: StepContext): Partial<Schedule> {

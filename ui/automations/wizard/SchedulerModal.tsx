@@ -34,7 +34,7 @@ interface SchedulerModalProps {
   onClose(): void
 }
 
-export const automationWizardSteps = ['Action', 'Choose TV', 'Schedule'] as const
+const automationWizardSteps = ['Action', 'Choose TV', 'Schedule'] as const
 const lastPage = automationWizardSteps.length - 1
 
 /** Makes an automation, or changes one: what it does, where, and when. */

@@ -86,7 +86,7 @@ export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard
   }
 }
 
-export function normalizeCommunityImage(row: CommunityImageRow): Artwork {
+function normalizeCommunityImage(row: CommunityImageRow): Artwork {
   const metadata = row.image_metadata
   const main = row.image_url || metadata?.urls?.regular || metadata?.urls?.full || null
   const imageId = row.image_id || row.id || null

@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 const signatures = new WeakMap<Artwork, string>()
 
 /** A text by which the tracking of art on TVs recognises a picture. */
-export function trackingSignature(image: Artwork): string {
+function trackingSignature(image: Artwork): string {
   const known = signatures.get(image)
   if (known !== undefined) return known
   const { originalRemoteEntry: entry, urls } = image

@@ -33,7 +33,7 @@ const forAll = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
 /** How long a source isn't asked after a failure. */
-export const restMs = 10_000
+const restMs = 10_000
 
 /**
  * Searches all art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the running

@@ -32,7 +32,7 @@ const most = 8
 const accents = /[\u0300-\u036f]/g
 
 /** Removes accents and capitals, so that "ecole" finds "École". */
-export const foldForMatch = (text: string | null | undefined): string =>
+const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 
 export function fromUserCollections(collections: readonly UserCollection[]): Suggestion[] {
@@ -93,10 +93,7 @@ export function toCandidates(group: readonly Suggestion[]): Candidate[] {
 /**
  * 0 if the name begins with the text, 1 if one of its words does, 2 if it contains the text, -1 if it doesn't match.
  */
-export function suggestionMatchRank(
-  { folded, words }: Omit<Candidate, 'item'>,
-  text: string,
-): 0 | 1 | 2 | -1 {
+function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: string): 0 | 1 | 2 | -1 {
   if (folded.startsWith(text)) return 0
   if (words.some((word) => word.startsWith(text))) return 1
   return text.length >= 4 && folded.includes(text) ? 2 : -1

@@ -7,7 +7,7 @@ import type { UserCollection } from '../userCollection'
 import { CollectionLoad } from './collectionLoad'
 
 /** For this time after a failure, the server isn't asked again, even if screens request a load. */
-export const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
+const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
 
 interface Turn {
   force: boolean

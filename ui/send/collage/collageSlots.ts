@@ -39,7 +39,7 @@ export function shownSlots(
 }
 
 /** One photo across every place, each with its own part of it. */
-export function spreadSpanPhoto(
+function spreadSpanPhoto(
   slots: CollageSlots,
   settings: CollageSettings,
   orientation: Orientation,

@@ -108,7 +108,7 @@ export function constrainFraming(
   }
 }
 
-export function rectToCropPct(rect: CropRect | null, width: number, height: number): CropPct | null {
+function rectToCropPct(rect: CropRect | null, width: number, height: number): CropPct | null {
   return (
     rect && {
       xPct: rect.x / width,

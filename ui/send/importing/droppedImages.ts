@@ -1,5 +1,5 @@
 /** Kinds of picture files that Orvella opens. */
-export const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
+const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
 
 export function isImportableImage(fileName: string): boolean {
   return importableImageExtensions.includes(fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase())

@@ -26,7 +26,7 @@ export const visibleReleases = (): Release[] =>
     .filter(({ version }) => compareVersions(version, appVersion) <= 0)
     .sort((one, other) => compareVersions(other.version, one.version))
 
-export function readLastSeenVersion(): string | null {
+function readLastSeenVersion(): string | null {
   try {
     return localStorage.getItem(lastSeenKey)
   } catch {

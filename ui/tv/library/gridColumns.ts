@@ -1,8 +1,8 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 
-export const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
+const TV_GRID_COLUMN_RANGES = { landscape: [2, 6], portrait: [2, 8] } as const
 export const TV_GRID_NARROW_WIDTH = 760
-export const TV_GRID_TILE_WIDTHS = { landscape: 200, portrait: 140 } as const
+const TV_GRID_TILE_WIDTHS = { landscape: 200, portrait: 140 } as const
 export const TV_GRID_GAP = 24
 
 const limit = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))

@@ -22,7 +22,7 @@ const keyOf = (item: Described) => label(item.content_id) ?? label(item.id) ?? '
 const matteOf = (item: Described) => splitMatteId(label(item.matte_id) ?? item.portrait_matte_id)
 
 /** True for ids that a TV has generated. They mean nothing to users. */
-export function isSamsungGeneratedArtId(value: unknown): boolean {
+function isSamsungGeneratedArtId(value: unknown): boolean {
   return /^(MY[_-]|SAM-)/i.test(label(value) ?? '')
 }
 

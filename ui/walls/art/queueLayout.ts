@@ -4,7 +4,7 @@ import { BEZEL_WIDTH_CM, panelRect } from '../../../shared/wallGeometry'
 
 const QUEUE_ROW_PX = 40
 const QUEUE_ROW_PORTRAIT_PX = 58
-export const QUEUE_GAP_PX = 10
+const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
 /** The space above a TV for its name. */
 const PILL_SPACE_PX = 28

@@ -22,9 +22,9 @@ export function withIdentityMetadata<U extends User>(user: U, identities: Identi
   return { ...user, linkedProviders: distinct([...getProviders(user), ...linked]) }
 }
 
-export const hasEmailPasswordAuth = (user: User) => getProviders(user).includes('email')
+const hasEmailPasswordAuth = (user: User) => getProviders(user).includes('email')
 
-export const hasPassword = (user: User) =>
+const hasPassword = (user: User) =>
   user?.user_metadata?.has_password === true || user?.raw_user_meta_data?.has_password === true
 
 export const isOAuthUser = (user: User) =>

@@ -2,7 +2,7 @@ import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import { logged } from '../account/logged'
 
-export class ArtistsApi {
+class ArtistsApi {
   /** The answer is a list, or has one under `artists`. */
   getArtists(): Promise<unknown> {
     return logged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)

@@ -14,7 +14,7 @@ interface CommunityPage {
   pagination?: { total?: unknown; hasMore?: unknown } | null
 }
 
-export class CommunityApi {
+class CommunityApi {
   async getCommunityCollections({ sort = 'home', limit = 20, offset = 0, q }: CommunityQuery = {}) {
     return (await apiClient.get<CommunityPage>('/api/community', { sort, limit, offset, q: q || null })).body
   }

@@ -8,7 +8,7 @@ interface DownloadRecord {
   [field: string]: unknown
 }
 
-export class DownloadTracker {
+class DownloadTracker {
   async storeDownload(record: DownloadRecord): Promise<boolean> {
     if (!record.image_id || record.isLocal) return false
     try {

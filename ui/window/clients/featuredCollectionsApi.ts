@@ -3,7 +3,7 @@ import { apiPath } from '../account/apiPath'
 import { logged } from '../account/logged'
 
 /** The answers are lists, or contain one under `collections`, `images` or `results`. */
-export class FeaturedCollectionsApi {
+class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {
     return logged('getFeaturedCollections error:', async () => {
       return (await apiClient.get('/api/collections/featured')).body

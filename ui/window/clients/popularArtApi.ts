@@ -3,7 +3,7 @@ import { apiClient } from '../account/apiClient'
 import { logged } from '../account/logged'
 
 /** The answers are lists, or contain one under `images` or `results`. */
-export class PopularArtApi {
+class PopularArtApi {
   getPopularArt(): Promise<unknown> {
     return logged('getPopularArt error:', async () => (await apiClient.get('/api/downloads/popular')).body)
   }

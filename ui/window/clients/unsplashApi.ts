@@ -13,7 +13,7 @@ export interface Photographer {
   profile_image?: { small?: string | null; medium?: string | null; large?: string | null } | null
 }
 
-export class UnsplashApi {
+class UnsplashApi {
   search(
     query: string,
     page = 1,

@@ -7,7 +7,7 @@ interface WikimediaPage extends ArtPage {
   continueWikimedia?: { gsroffset?: number | string | null } | null
 }
 
-export class WikimediaApi {
+class WikimediaApi {
   search(query: string, startRow = 0, until?: AbortSignal): Promise<WikimediaPage> {
     const fields = { query, start_row: startRow }
     const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, until)).body

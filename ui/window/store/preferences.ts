@@ -8,7 +8,7 @@ export interface Preference<T> {
   set: Action<Preference<T>, T>
 }
 
-export function preference<T>(key: string, otherwise: T): Preference<T> {
+function preference<T>(key: string, otherwise: T): Preference<T> {
   return {
     value: jsonStorage.get(key, otherwise),
     set: action((state, value) => {

@@ -5,7 +5,7 @@ import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/set
 const untitled = 'Untitled mat'
 
 /** What a preset keeps of a mat. */
-export const pickPresetSettings = ({
+const pickPresetSettings = ({
   type,
   color,
   topPct,
@@ -36,7 +36,7 @@ export function nextUntitledMatName(presets: readonly MatPreset[]): string {
   return `${untitled} ${number}`
 }
 
-export function newPresetId(): string {
+function newPresetId(): string {
   const random = Array.from({ length: 8 }, () => Math.floor(Math.random() * 36).toString(36))
   return `mat-${random.join('')}${Date.now().toString(36)}`
 }

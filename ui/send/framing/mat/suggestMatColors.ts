@@ -3,7 +3,7 @@ import { pictureAddress } from '../../../parts/pictureAddress'
 import { dominantColors, type PaletteColor } from './palette'
 
 /** Board colours, from light to dark, as saturation and lightness. The hues come from the picture. */
-export const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
+const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
   [0.16, 0.9],
   [0.14, 0.84],
   [0.13, 0.77],
@@ -19,7 +19,7 @@ const sameFamilyWithin = 18
 const copyEdgePx = 100
 
 /** Quiet mat colours that take up the picture's own, the lightest first; none when it can't be read. */
-export function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
+function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
   try {
     return matColorsFrom(dominantColors(pixelsOf(picture)), count)
   } catch (error) {

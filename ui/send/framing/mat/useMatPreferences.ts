@@ -7,7 +7,7 @@ import { changePreset, createPreset, type PresetChange } from './matPresets'
 
 type KnownPreferences = Pick<MatPreferences, 'presets' | 'defaultPresetId' | 'alwaysApply'>
 
-export const DEFAULT_MAT_PREFERENCES: KnownPreferences = {
+const DEFAULT_MAT_PREFERENCES: KnownPreferences = {
   presets: [],
   defaultPresetId: null,
   alwaysApply: false,
