@@ -10,7 +10,7 @@ import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
 import { Tag } from '../parts/Tag'
 import { TextField } from '../parts/TextField'
-import { useOneClick } from '../parts/useOneClick'
+import { useIgnoreSecondClick } from '../parts/useIgnoreSecondClick'
 import { useStoreState } from '../window/store/appStore'
 import { useAddTv } from '../tv/adding/useAddTv'
 import { useTvScan } from '../tv/adding/useTvScan'
@@ -165,7 +165,7 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
 function NamingView({ adding }: { adding: Adding }) {
   const { name, ip } = adding.candidate!
   // "Add TV" is replaced by "Continue", so the second half of a double click must not press that.
-  useOneClick()
+  useIgnoreSecondClick()
   return (
     <Step
       title="Name Your TV"

@@ -9,7 +9,7 @@ interface ActionRowProps extends Omit<ComponentProps<'button'>, 'title'> {
   danger?: boolean
 }
 
-/** A row that leads on: to another screen, or to a question. */
+/** A row that opens another screen or a dialog when the user clicks it. */
 export function ActionRow({ title, icon, danger, className, ...rest }: ActionRowProps) {
   return (
     <button type="button" {...rest} className={classes(styles.row, danger && styles.danger, className)}>

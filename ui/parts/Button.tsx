@@ -4,11 +4,11 @@ import { Spinner } from './Spinner'
 import styles from './Button.module.css'
 
 interface ButtonProps extends ComponentProps<'button'> {
-  /** "primary" once a screen at most; "quiet" has no surface until it is touched. */
+  /** Use "primary" at most once per screen. A "quiet" button has no background until the pointer is over it. */
   variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   small?: boolean
   icon?: ReactNode
-  /** Work that this button started is under way: it turns and takes no clicks, but keeps the focus. */
+  /** True while the work that the button started is running. It shows a spinner, ignores clicks and keeps the focus. */
   busy?: boolean
 }
 
@@ -39,5 +39,5 @@ export function Button({
   )
 }
 
-/** A form isn't sent either. */
+/** For a click on a busy button. Also prevents a submit button from sending its form again. */
 const ignore = (event: MouseEvent) => event.preventDefault()

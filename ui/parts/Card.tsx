@@ -6,7 +6,7 @@ interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   title?: string
 }
 
-/** A quiet surface for things that belong together. */
+/** Groups things that belong together on a background of their own. */
 export function Card({ title, className, children, ...rest }: CardProps) {
   return (
     <section {...rest} className={classes(styles.card, className)}>

@@ -5,13 +5,13 @@ import styles from './ChoiceRow.module.css'
 interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
   icon: ReactNode
   name: string
-  /** A quiet line below the name. */
+  /** A smaller line of text below the name. */
   detail?: ReactNode
-  /** The icon shines: what it stands for is connected. */
+  /** Highlights the icon, for example that of a connected TV. */
   isLit?: boolean
 }
 
-/** One thing of a list from which something is chosen, such as a TV. */
+/** An item in a list from which the user picks something, such as a TV. */
 export function ChoiceRow({ icon, name, detail, isLit, className, ...rest }: ChoiceRowProps) {
   return (
     <button type="button" {...rest} className={classes(styles.row, isLit && styles.lit, className)}>

@@ -8,13 +8,13 @@ interface ConfirmModalProps {
   title: string
   message: string
   confirmLabel: string
-  /** "danger" for what can't be taken back. */
+  /** "danger" is for actions that can't be undone. */
   confirmVariant?: 'primary' | 'danger'
   onConfirm(): void
   onCancel(): void
 }
 
-/** A question above the window. It has no keys of its own: nothing is answered by accident. */
+/** Asks the user to confirm an action. Escape does nothing and Cancel has the focus, to prevent accidents. */
 export function ConfirmModal({
   isOpen,
   title,

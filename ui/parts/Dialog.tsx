@@ -12,20 +12,20 @@ interface DialogProps {
   title: string
   /** Called by the close button, the backdrop and Escape. The dialog never closes itself. */
   onClose(): void
-  /** Where Escape must not answer a question. */
+  /** For questions that the user must answer with a button. */
   ignoreEscape?: boolean
   closeLabel?: string
   size?: 'small' | 'medium' | 'large'
-  /** Above the title. */
+  /** Shown above the title. */
   icon?: ReactNode
-  /** What the dialog is about, as large as the window allows; the texts stand to its right. */
+  /** A picture to the left of the dialog's texts, as large as the window allows. */
   beside?: ReactNode
-  /** Buttons at the foot, the one that goes on last. */
+  /** The buttons at the bottom. The one that confirms or continues comes last. */
   actions?: ReactNode
   children?: ReactNode
 }
 
-/** A question or a small task above the window. A child with `autoFocus` gets the focus first. */
+/** A dialog for a question or a small task. When it opens, the child with `autoFocus` gets the focus. */
 export function Dialog({ isOpen, ...props }: DialogProps) {
   const shown = useLingering(isOpen ? props : null, 200)
   return shown && createPortal(<Panel {...shown} isLeaving={!isOpen} />, document.body)
@@ -45,7 +45,7 @@ function Panel({
 }: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  // A drag that begins inside, as when text is selected, may well end on the backdrop.
+  // Whether the mouse was pressed on the backdrop. Selecting text may end there too, and must not close the dialog.
   const isPressed = useRef(false)
   useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
 

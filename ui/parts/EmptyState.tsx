@@ -4,9 +4,9 @@ import styles from './EmptyState.module.css'
 interface EmptyStateProps {
   icon?: ReactNode
   title: string
-  /** Says how to fill the place. */
+  /** Explains how to add something. */
   children?: ReactNode
-  /** The button that does it. */
+  /** A button that adds something. */
   action?: ReactNode
 }
 

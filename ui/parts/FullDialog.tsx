@@ -7,15 +7,15 @@ import styles from './FullDialog.module.css'
 
 interface FullDialogProps {
   label: string
-  /** Stands where the title bar is otherwise. */
+  /** Covers the window's title bar. */
   header: ReactNode
-  /** Left out where Escape must do nothing. */
+  /** Leave it out if Escape must do nothing. */
   onEscape?(): void
   className?: string
   children: ReactNode
 }
 
-/** A task that needs the whole window, because pictures do. */
+/** A dialog that fills the window, for tasks that need much room for pictures. */
 export function FullDialog({ label, header, onEscape, className, children }: FullDialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   useModalFocus(panel, true, onEscape)

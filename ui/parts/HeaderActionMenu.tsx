@@ -7,17 +7,17 @@ import { tooltip } from './Tooltip'
 import styles from './HeaderActionMenu.module.css'
 
 interface HeaderActionMenuProps {
-  /** "selection" also tells how many pictures are selected. */
+  /** "selection" also shows how many pictures are selected. */
   triggerMode?: 'icon' | 'selection'
   count?: number
   triggerTooltip?: string
-  /** A small number on the button, such as that of the active view options. */
+  /** A small number on the button, for example how many view options are active. */
   badge?: number
   items: ReadonlyArray<MenuItem | null | undefined | false>
   className?: string
 }
 
-/** The actions of a screen's header. Without any, there is no button either. */
+/** A button that opens a menu with the actions of a screen. Renders nothing if no action is visible. */
 export function HeaderActionMenu({
   triggerMode = 'icon',
   count = 0,
@@ -40,7 +40,7 @@ export function HeaderActionMenu({
         aria-expanded={isOpen}
         aria-label={triggerTooltip ?? (triggerMode === 'icon' ? 'Actions' : undefined)}
         className={styles.trigger}
-        // Else a double click would show nothing at all.
+        // Ignores the second click of a double-click, which would close the menu again.
         onClick={({ detail }) => detail < 2 && setOpen(!isOpen)}
         {...tooltip(isOpen ? undefined : triggerTooltip)}
       >

@@ -4,11 +4,11 @@ import { tooltip } from './Tooltip'
 import styles from './IconButton.module.css'
 
 interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
-  /** What it does: the label of a button without text, and its tooltip. */
+  /** What the button does, for the tooltip and for screen readers. */
   label: string
   icon: ReactNode
   small?: boolean
-  /** For a button that stays down, such as the star of the primary TV. */
+  /** For a button that switches something on and off, such as the star of the primary TV: whether it is on. */
   pressed?: boolean
 }
 

@@ -2,7 +2,7 @@ import { Info } from 'lucide-react'
 import { tooltip } from './Tooltip'
 import styles from './InfoMark.module.css'
 
-/** Stands beside a title and explains it to whoever points at it. */
+/** An info icon beside a title. Its tooltip explains the title. */
 export const InfoMark = ({ label, text }: { label: string; text: string }) => (
   <button type="button" className={styles.mark} aria-label={label} {...tooltip(text)}>
     <Info />

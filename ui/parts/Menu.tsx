@@ -23,22 +23,22 @@ export interface MenuItem {
   disabled?: boolean
   hidden?: boolean
   danger?: boolean
-  /** A thin line above the item. */
+  /** Draws a thin line above the item. */
   separatorBefore?: boolean
-  /** Makes the item one that can be checked. */
+  /** If set, the item is a checkbox. */
   checked?: boolean
   tooltip?: string
 }
 
 interface MenuProps {
   isOpen: boolean
-  /** The button that it belongs to, or the point of a right click. */
+  /** The button that opens the menu, or the point of a right-click. */
   anchor: RefObject<HTMLElement | null> | { x: number; y: number }
   items: readonly MenuItem[]
   label?: string
-  /** Asked for by a choice, Escape, Tab or a press elsewhere. */
+  /** Called when the user picks an item, presses Escape or Tab, or clicks elsewhere. */
   onClose(): void
-  /** After the menu was told to close. Without it the item's `onClick` runs. */
+  /** Called with the picked item, after `onClose`. By default it runs the item's `onClick`. */
   onChoose?(item: MenuItem): void
 }
 
@@ -59,7 +59,7 @@ function MenuPanel({
   const owner = 'current' in anchor ? anchor : null
   const x = 'x' in anchor ? anchor.x : null
   const y = 'y' in anchor ? anchor.y : null
-  // A menu at a point belongs to what had the focus.
+  // After a right-click there is no button to focus, so the element that had the focus before gets it back.
   const [before] = useState(() => document.activeElement)
 
   const giveFocusBack = useCallback(() => {
@@ -93,7 +93,7 @@ function MenuPanel({
     }
     const onKey = (event: globalThis.KeyboardEvent) => {
       if (event.key !== 'Escape') return
-      // A dialog below the menu stays open.
+      // Prevents Escape from also closing a dialog below the menu.
       event.preventDefault()
       event.stopPropagation()
       giveFocusBack()
@@ -127,7 +127,7 @@ function MenuPanel({
   }
 
   const choose = (item: MenuItem) => {
-    // First, so that a dialog which the item opens gives the focus back to the menu's button.
+    // Before the item's action: if that opens a dialog, the focus returns to the menu's button when the dialog closes.
     giveFocusBack()
     onClose()
     onChoose(item)
@@ -172,7 +172,10 @@ function controls(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not([aria-disabled="true"])')]
 }
 
-/** Below the anchor and along its right edge; above it, or further in, where the window ends. */
+/**
+ * Puts the menu below its button, aligned with the button's right edge, or with its corner at a clicked point. Near an
+ * edge of the window the menu opens upwards or moves inwards.
+ */
 function place(menu: HTMLElement, anchor: DOMRect, gap: number) {
   const { offsetWidth: width, offsetHeight: height } = menu
   const left = anchor.width ? anchor.right - width : anchor.left

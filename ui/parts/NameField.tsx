@@ -5,14 +5,14 @@ interface NameFieldProps {
   name: string
   label: string
   className?: string
-  /** Once: the new name, or null where the old one stays. */
+  /** Called once, with the new name, or with null if the old name stays. */
   onDone(name: string | null): void
 }
 
-/** Takes the place of a name while it is being changed. Enter and leaving the field keep what was typed. */
+/** Replaces a name while the user edits it. Enter or a click elsewhere saves the new name, Escape cancels. */
 export function NameField({ name, label, className, onDone }: NameFieldProps) {
   const [text, setText] = useState(name)
-  /** Enter takes the field away, which then loses the focus: only the first of the two counts. */
+  /** Enter and Escape remove the field, which causes a blur event as well. Only the first event counts. */
   const isDone = useRef(false)
   const finish = (isWanted: boolean) => {
     if (isDone.current) return
@@ -20,7 +20,7 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
     const typed = text.trim()
     onDone(isWanted && typed && typed !== name ? typed : null)
   }
-  /** By key, the focus goes on to the name that takes the field's place. */
+  /** For Enter and Escape: moves the focus to the button with the name, which replaces the field. */
   const leave = (field: HTMLElement, isWanted: boolean) => {
     const place = field.parentElement
     flushSync(() => finish(isWanted))
@@ -36,7 +36,7 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
       onChange={(event) => setText(event.target.value)}
       onBlur={() => finish(true)}
       onKeyDown={(event) => {
-        // These keys then belong to a Japanese or Chinese word that isn't finished.
+        // While the user composes a Japanese or Chinese word, Enter and Escape belong to that word.
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') leave(event.currentTarget, true)
         if (event.key === 'Escape') leave(event.currentTarget, false)

@@ -4,13 +4,13 @@ import { classes } from './classes'
 import styles from './Notice.module.css'
 
 interface NoticeProps {
-  /** "danger" for what has gone wrong; it is read out at once. */
+  /** "danger" is for errors. Screen readers read it out at once. */
   tone?: 'info' | 'danger'
   className?: string
   children: ReactNode
 }
 
-/** A sentence that must not be overlooked, between the other things on a screen. */
+/** An important message within a screen or a dialog. */
 export function Notice({ tone = 'info', className, children }: NoticeProps) {
   return (
     <div

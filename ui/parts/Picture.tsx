@@ -5,25 +5,27 @@ import { pictureAddress, pictureSizes } from './pictureAddress'
 import styles from './Picture.module.css'
 
 interface PictureProps {
-  /** Any picture's address, "local-file://" included. Without one the place stays empty. */
+  /** The picture's address; "local-file://" is allowed. Without an address the place stays empty. */
   src: string | null | undefined
   alt: string
-  /** A small copy that is shown at once, until `src` has arrived. */
+  /** The address of a small copy, shown until `src` has loaded. */
   preview?: string | null
-  /** Width by height. Without it the picture fills the place that it is given. */
+  /** Width divided by height. Without it the picture fills its parent element. */
   aspect?: number
-  /** "contain" shows the whole picture. */
+  /** "contain" shows the whole picture, "cover" crops it to fill the place. */
   fit?: 'cover' | 'contain'
-  /** For the few pictures that a screen is about; the others load when they come near. */
+  /** Loads at once. Use it for a screen's few main pictures; others load when the user scrolls near them. */
   eager?: boolean
   className?: string
   style?: CSSProperties
 }
 
-/** A drive or a network that was away may be back by then. */
+/** After an error, the time until the picture is loaded again: its drive or the network may be back. */
 const restMs = 10_000
 
-/** Takes its final place before anything has loaded, then lets the picture appear. */
+/**
+ * Shows a picture, which fades in. Its place has the final size from the start, so nothing moves when it has loaded.
+ */
 export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
   const [failed, setFailed] = useState<{ src: string; isResting: boolean } | null>(null)
   const hasFailed = Boolean(src) && failed?.src === src
@@ -33,7 +35,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
     const timer = setTimeout(() => setFailed((now) => now && { ...now, isResting: false }), restMs)
     return () => clearTimeout(timer)
   }, [isResting])
-  // Only of a picture that loads when it comes near does the browser know how large its place is.
+  // The browser picks a copy by `sizes="auto"`, which works only with `loading="lazy"`.
   const copies = src && !eager ? pictureSizes(src) : undefined
   const hasPreview = Boolean(preview) && preview !== src
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
@@ -42,7 +44,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* Below what may have come, or may still come. */}
+      {/* Comes first, so that the preview and a successful new attempt cover it. */}
       {hasFailed && (
         <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
       )}
@@ -77,7 +79,7 @@ type Loaded = SyntheticEvent<HTMLImageElement>
 
 const fadeIn = ({ currentTarget }: Loaded) => show(currentTarget, 'loaded')
 
-/** What has loaded may still have to be decoded: the paper behind it would hide its preview meanwhile. */
+/** Shows the picture once it is decoded. Before that, only its background would appear, and hide the preview. */
 async function replacePreview({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})
   show(currentTarget, 'loaded')
@@ -87,7 +89,7 @@ function showIfReady(image: HTMLImageElement | null) {
   if (image?.complete && image.naturalWidth) show(image, 'ready')
 }
 
-/** Called when React removes the image. Chromium never frees one whose `sizes` are still "auto" then. */
+/** Runs when React removes the image: Chromium never frees the memory of an image that has `sizes="auto"` then. */
 const fixSizes = (image: HTMLImageElement) => () => {
   if (image.srcset) image.sizes = `${image.width}px`
 }
@@ -97,9 +99,9 @@ function showIfReadyAndFixSizes(image: HTMLImageElement) {
   return fixSizes(image)
 }
 
-// Marks on the element instead of state: a grid of a thousand pictures loads without rendering again.
+// Sets an attribute instead of React state, so that a grid with a thousand pictures doesn't render for each one.
 function show(image: HTMLImageElement, state: 'loaded' | 'ready') {
-  // A whole picture is as large as its place allows, so that paper lies behind it and not beside it.
+  // With "contain", the image element gets the picture's shape, so that its background doesn't show beside the picture.
   image.style.setProperty('--shape', `${image.naturalWidth / image.naturalHeight}`)
   image.dataset.state ??= state
 }

@@ -2,7 +2,7 @@ import { classes } from './classes'
 import styles from './ProgressBar.module.css'
 
 interface ProgressBarProps {
-  /** From 0 to 1; null while nobody knows how far it is. */
+  /** From 0 to 1, or null while the progress is unknown. */
   value: number | null
   label: string
   className?: string

@@ -6,10 +6,12 @@ import styles from './Row.module.css'
 interface RowProps {
   title: ReactNode
   description?: ReactNode
-  /** Stands in front of the texts: an icon, a small picture. */
+  /** An icon or a small picture before the texts. */
   icon?: ReactNode
   className?: string
-  /** Controls at the end of the row. A switch, select, slider or text field is named by the row's texts. */
+  /**
+   * Controls at the end of the row. The row's texts label a switch, select, slider or text field for screen readers.
+   */
   children?: ReactNode
 }
 

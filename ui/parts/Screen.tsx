@@ -1,44 +1,44 @@
 import type { ReactNode } from 'react'
 import { classes } from './classes'
-import { isBeside } from './isBeside'
+import { isOnBackground } from './isOnBackground'
 import { tooltipWhenCut } from './Tooltip'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
   title: ReactNode
-  /** One quiet line below the title: how many pictures, whose collection. */
+  /** A smaller line below the title, for example the number of pictures. */
   subtitle?: ReactNode
-  /** Stands before the title, as a button that leads back does. */
+  /** Shown before the title, for example a back button. */
   leading?: ReactNode
-  /** At the right end of the header. */
+  /** Controls at the right end of the header. */
   actions?: ReactNode
-  /** For texts and settings, which are hard to read across a whole window. */
+  /** Limits the width, for texts and settings: long lines are hard to read. */
   narrow?: boolean
   /**
-   * A click in the header that meets none of its controls. Such a header stays in sight: whoever selects pictures far
-   * below needs its menu.
+   * Called for a click on the header that hits none of its controls. Screens use it to clear a selection. It also makes
+   * the header sticky, because the header has the menu for the selected pictures.
    */
-  onClickBeside?(): void
+  onClickBackground?(): void
   className?: string
   children?: ReactNode
 }
 
-/** The same header, margins and rhythm on every screen. */
+/** Gives every screen the same header, margins and spacing. */
 export function Screen({
   title,
   subtitle,
   leading,
   actions,
   narrow,
-  onClickBeside,
+  onClickBackground,
   className,
   children,
 }: ScreenProps) {
   return (
     <div className={classes(styles.screen, narrow && styles.narrow, className)}>
       <header
-        className={classes(styles.header, onClickBeside && styles.stays)}
-        onClick={(event) => isBeside(event) && onClickBeside?.()}
+        className={classes(styles.header, onClickBackground && styles.sticky)}
+        onClick={(event) => isOnBackground(event) && onClickBackground?.()}
       >
         <div className={styles.name}>
           {leading}

@@ -1,17 +1,17 @@
 import type { ReactNode } from 'react'
-import { isBeside } from './isBeside'
+import { isOnBackground } from './isOnBackground'
 import styles from './ScreenBar.module.css'
 
 interface ScreenBarProps {
-  /** A click that meets none of the controls. */
-  onClickBeside?(): void
+  /** Called for a click on the bar that hits none of its controls. */
+  onClickBackground?(): void
   children: ReactNode
 }
 
-/** A wall of pictures has one quiet line of controls above it, which stays in sight. */
-export function ScreenBar({ onClickBeside, children }: ScreenBarProps) {
+/** A line of controls above a grid of pictures. It stays visible while the user scrolls. */
+export function ScreenBar({ onClickBackground, children }: ScreenBarProps) {
   return (
-    <div className={styles.bar} onClick={(event) => isBeside(event) && onClickBeside?.()}>
+    <div className={styles.bar} onClick={(event) => isOnBackground(event) && onClickBackground?.()}>
       {children}
     </div>
   )

@@ -16,14 +16,14 @@ interface SegmentsProps<T extends string> {
   value: T
   options: ReadonlyArray<Segment<NoInfer<T>>>
   onChange(value: NoInfer<T>): void
-  /** Not needed inside a Row. */
+  /** Not needed inside a Row, whose texts label the control. */
   label?: string
-  /** Icons say enough to those who see them; the labels are their tooltips. */
+  /** Shows only the icons, with the labels as tooltips. */
   iconsOnly?: boolean
   className?: string
 }
 
-/** One choice of a few, all in sight: landscape or portrait, the tabs of a picker. */
+/** A choice between a few options that are all visible, such as landscape and portrait. */
 export function Segments<T extends string>({
   value,
   options,

@@ -8,19 +8,19 @@ interface SliderProps {
   min: number
   max: number
   step?: number
-  /** At every movement. */
+  /** Called for every movement of the thumb. */
   onChange(value: number): void
-  /** Once, when the thumb is let go or a key has moved it. */
+  /** Called once, when the user releases the thumb or has moved it with a key. */
   onCommit?(value: number): void
-  /** How the value reads, such as "40 %"; shown beside the slider. */
+  /** Returns the value as text, such as "40 %". The text is shown beside the slider. */
   format?(value: number): string
   disabled?: boolean
-  /** Not needed inside a Row. */
+  /** Not needed inside a Row, whose texts label the control. */
   label?: string
   className?: string
 }
 
-/** How far the track of a range input is filled. */
+/** The style that fills the track of a range input up to its value. */
 function sliderProgressStyle(value: number, min: number, max: number): CSSProperties {
   const part = max > min ? Math.min(1, Math.max(0, (value - min) / (max - min))) : 0
   return { '--mat-slider-progress': `${part * 100}%` } as CSSProperties

@@ -1,12 +1,12 @@
 import styles from './Spinner.module.css'
 
 interface SpinnerProps {
-  /** Said to those who can't see it; leave it out where a text beside it already says so. */
+  /** Text for screen readers. Leave it out if a text beside the spinner says the same. */
   label?: string
   size?: number
 }
 
-/** Appears only when waiting takes long enough to be noticed. */
+/** Appears after a short delay, so that it doesn't flicker when the work is quick. */
 export function Spinner({ label, size }: SpinnerProps) {
   return (
     <span

@@ -5,13 +5,13 @@ import styles from './Tabs.module.css'
 export interface Tab<T extends string> {
   value: T
   label: string
-  /** Takes the label's place where there is little room. */
+  /** Replaces the label in a narrow window. */
   shortLabel?: string
   icon?: ReactNode
 }
 
 interface TabsProps<T extends string> {
-  /** None of them while something else is shown, such as what a search has found. */
+  /** Null while no tab is active, for example because search results are shown. */
   value: T | null
   options: ReadonlyArray<Tab<NoInfer<T>>>
   onChange(value: NoInfer<T>): void
@@ -20,7 +20,7 @@ interface TabsProps<T extends string> {
   className?: string
 }
 
-/** Lists that take turns in one place. Arrow keys go along them; nothing is loaded until one is chosen. */
+/** A row of tabs. The arrow keys only move the focus, so that no list is loaded before the user opens its tab. */
 export function Tabs<T extends string>({ value, options, onChange, label, small, className }: TabsProps<T>) {
   const reachable = options.some((option) => option.value === value) ? value : options[0]?.value
   return (

@@ -6,7 +6,7 @@ export type Tone = 'neutral' | 'on' | 'pending' | 'off' | 'success' | 'danger'
 
 interface TagProps {
   tone?: Tone
-  /** A dot in the tone's colour, as for the state of a TV. */
+  /** Shows a dot in the tone's colour, for example for the state of a TV. */
   dot?: boolean
   className?: string
   children: ReactNode
@@ -21,7 +21,7 @@ export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
   )
 }
 
-/** The state of a TV in one spot of colour. Beside it, or in `label`, stands the same in words. */
+/** Shows the state of a TV as a coloured dot. A text beside the dot, or `label`, must say the same in words. */
 export function Dot({ tone, label }: { tone: Tone; label?: string }) {
   return (
     <span className={classes(styles.dot, styles[tone])} role={label ? 'img' : undefined} aria-label={label} />

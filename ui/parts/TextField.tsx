@@ -10,17 +10,17 @@ interface TextFieldProps extends Omit<
   value: string
   onChange(value: string): void
   onKeyDown?(event: KeyboardEvent): void
-  /** Stands above the field. Not needed inside a Row. */
+  /** Shown above the field. Not needed inside a Row, whose texts label the field. */
   label?: string
-  /** Keeps the label for those who hear it, where the place says enough to those who see it. */
+  /** Only screen readers get the label. */
   hideLabel?: boolean
   hint?: string
-  /** Says what to change; takes the place of the hint. */
+  /** Says what the user must change. It replaces the hint. */
   error?: string | null
   icon?: ReactNode
-  /** At the field's end: a button that empties it or shows a password. */
+  /** Shown at the end of the field, for example a button that clears it. */
   trailing?: ReactNode
-  /** Several lines of text. */
+  /** The height of a field for several lines of text. */
   lines?: number
   className?: string
   ref?: Ref<HTMLInputElement> | Ref<HTMLTextAreaElement>

@@ -12,7 +12,7 @@ const icons = {
   custom: null,
 }
 
-/** Shows what `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)` say, from anywhere. */
+/** Shows the messages of `toast(…)`, `toast.success(…)`, `toast.error(…)` and `toast.loading(…)`. */
 export function Toaster() {
   return (
     <ToastList

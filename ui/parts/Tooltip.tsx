@@ -8,7 +8,7 @@ export function tooltip(text: string | undefined) {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }
 
-/** For a name that usually fits: where it is cut, the tooltip begins with the whole name. The hint always shows. */
+/** A tooltip with the hint. If the name doesn't fit into its control, the tooltip starts with the whole name. */
 export function tooltipWhenCut(name: string | undefined, hint?: string) {
   return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
 }
@@ -21,7 +21,7 @@ const isCut = (control: Element) =>
         (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
   )
 
-/** The browser doesn't tell it. */
+/** Measures the text, because a select's `scrollWidth` doesn't show whether its text is cut off. */
 function isChoiceCut(select: HTMLSelectElement): boolean {
   const { font, paddingLeft, paddingRight } = getComputedStyle(select)
   const pen = document.createElement('canvas').getContext('2d')!
@@ -35,7 +35,7 @@ interface Shown {
   text: string
 }
 
-/** The window's one tooltip, shown above whichever control carries its id. Mounted once. */
+/** Shows the tooltips of all controls that have the attributes from `tooltip(…)`. Render it once per window. */
 export function Tooltip() {
   const [shown, setShown] = useState<Shown | null>(null)
   const bubble = useRef<HTMLDivElement>(null)

@@ -8,14 +8,14 @@ interface WallIconProps {
   panels?: readonly WallPanel[]
   className?: string
   style?: CSSProperties
-  /** Said to those who can't see it; leave it out beside the wall's name. */
+  /** Text for screen readers. Leave it out if the wall's name stands beside the icon. */
   title?: string
   squeeze?: boolean
 }
 
 const nothing: readonly WallPanel[] = []
 
-/** The outline of every screen of a wall, as the TVs hang. */
+/** Draws the outlines of a wall's TVs, arranged as on the wall. */
 export function WallIcon({ panels = nothing, className, style, title, squeeze = true }: WallIconProps) {
   const { width, screens } = useMemo(() => wallDrawing(panels, squeeze), [panels, squeeze])
   const announced = title ? { role: 'img', 'aria-label': title } : { 'aria-hidden': true }

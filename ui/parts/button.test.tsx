@@ -5,7 +5,7 @@ import userEvent from '@testing-library/user-event'
 import { expect, test, vi } from 'vitest'
 import { Button } from './Button'
 
-test('a button whose work is under way keeps the focus, and sends its form once', async () => {
+test('a busy button keeps the focus and doesn’t send its form a second time', async () => {
   const user = userEvent.setup()
   const onSubmit = vi.fn()
   function Form() {

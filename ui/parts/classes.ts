@@ -1,4 +1,4 @@
-/** Joins class names and leaves out what isn't one. */
+/** Joins class names. Skips false, null and undefined. */
 export function classes(...names: Array<string | false | null | undefined>): string {
   return names.filter(Boolean).join(' ')
 }

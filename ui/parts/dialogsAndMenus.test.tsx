@@ -29,7 +29,7 @@ function Question({ onConfirm = () => {} }) {
   )
 }
 
-test('a question takes the focus, keeps it, and gives it back', async () => {
+test('a dialog takes the focus, keeps it when Tab is pressed, and returns it when it closes', async () => {
   const user = userEvent.setup()
   render(<Question />)
   await user.click(screen.getByText('Remove…'))
@@ -50,7 +50,7 @@ test('a question takes the focus, keeps it, and gives it back', async () => {
   await waitForElementToBeRemoved(() => screen.queryByRole('dialog'))
 })
 
-test('the last of several dialogs in a row gives the focus back to what opened the first one', async () => {
+test('after several dialogs in a row, the focus returns to the button that opened the first one', async () => {
   const user = userEvent.setup()
   function Steps() {
     const [step, setStep] = useState(0)
@@ -72,7 +72,7 @@ test('the last of several dialogs in a row gives the focus back to what opened t
   expect(document.activeElement).toBe(screen.getByText('Send'))
 })
 
-test('what takes the place of a focused button gets its focus, and nobody else loses theirs', async () => {
+test('an element that replaces a focused button takes over its focus, but not that of another control', async () => {
   const user = userEvent.setup()
   function Successor() {
     const place = useRef<HTMLDivElement>(null)
@@ -101,7 +101,7 @@ test('what takes the place of a focused button gets its focus, and nobody else l
   expect(document.activeElement).toBe(screen.getByRole('textbox'))
 })
 
-test('a press on the backdrop cancels, a drag that ends there does not', async () => {
+test('a click on the backdrop closes a dialog, a drag that only ends there does not', async () => {
   const user = userEvent.setup()
   render(<Question />)
   await user.click(screen.getByText('Remove…'))
@@ -116,7 +116,7 @@ test('a press on the backdrop cancels, a drag that ends there does not', async (
   expect(document.activeElement).toBe(screen.getByText('Remove…'))
 })
 
-test('a double click opens a question and neither closes nor answers it', async () => {
+test('if a double-click opens a dialog, its second click neither closes nor answers that dialog', async () => {
   const user = userEvent.setup()
   const onConfirm = vi.fn()
   render(<Question onConfirm={onConfirm} />)
@@ -131,7 +131,7 @@ test('a double click opens a question and neither closes nor answers it', async 
   }
 })
 
-test('Escape closes the menu first, and the dialog below it next', async () => {
+test('the first Escape closes an open menu, the second one the dialog below it', async () => {
   const user = userEvent.setup()
   const onClose = vi.fn()
   render(
@@ -147,7 +147,7 @@ test('Escape closes the menu first, and the dialog below it next', async () => {
   expect(onClose).toHaveBeenCalledOnce()
 })
 
-test('a menu closes before its action runs, and tells once of one that fails', async () => {
+test('a menu closes before the chosen action runs, and shows one error if the action fails', async () => {
   const user = userEvent.setup()
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -177,7 +177,7 @@ test('a menu closes before its action runs, and tells once of one that fails', a
   expect(told).toHaveBeenCalledExactlyOnceWith("Couldn't complete that action")
 })
 
-test('a double click on its button opens the menu', async () => {
+test('a double-click on a menu’s button leaves the menu open', async () => {
   render(<HeaderActionMenu items={[{ key: 'a', label: 'A', onClick: () => {} }]} />)
   await userEvent.dblClick(screen.getByLabelText('Actions'))
   expect(screen.getByLabelText('Actions').getAttribute('aria-expanded')).toBe('true')

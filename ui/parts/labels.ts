@@ -5,10 +5,10 @@ interface RowTexts {
   description: string | undefined
 }
 
-/** Ids of the texts of the row that a control stands in. */
+/** The ids of the title and the description of the Row around a control. */
 export const RowTextsContext = createContext<RowTexts | null>(null)
 
-/** A control is named by its own label, else by the row around it. */
+/** The ARIA attributes that label a control for screen readers: its own label, else the texts of the Row around it. */
 export function useLabel(label: string | undefined) {
   const row = useContext(RowTextsContext)
   if (label) return { 'aria-label': label }

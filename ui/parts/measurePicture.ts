@@ -1,7 +1,7 @@
 import type { Size } from '../../shared/bridge/pictures'
 import { pictureAddress } from './pictureAddress'
 
-/** The size of the picture at an address; null for one that can't be loaded. */
+/** The size of the picture at an address, or null if the picture can't be loaded. */
 export function measurePicture(address: string): Promise<Size | null> {
   return new Promise((resolve) => {
     const picture = new Image()

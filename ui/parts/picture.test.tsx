@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { Picture } from './Picture'
 
-test('a large picture covers its preview once it has been decoded, not before', async () => {
+test('a picture covers its preview only after it has been decoded', async () => {
   render(<Picture src="/large.jpg" preview="/small.jpg" alt="Harbour" />)
   const large = screen.getByAltText<HTMLImageElement>('Harbour')
   let decoded = () => {}
@@ -15,7 +15,7 @@ test('a large picture covers its preview once it has been decoded, not before', 
   await waitFor(() => expect(large.dataset.state).toBe('loaded'))
 })
 
-test('a picture that fails says so, also below its preview, and is asked for again', () => {
+test('a picture that can’t be loaded shows an icon, even if it has a preview, and is loaded again later', () => {
   vi.useFakeTimers()
   render(<Picture src="/away.jpg" preview="/small.jpg" alt="Breakwater" />)
   fireEvent.error(screen.getByAltText('Breakwater'))

@@ -1,21 +1,21 @@
 const localScheme = 'local-file://'
 
-/** The address of a file on this computer, as records keep it. */
+/** The "local-file://" address of a file on this computer, as it is stored in records. */
 export function localFileUrl(path: string | null | undefined): string | null {
   return path ? localScheme + encodeURIComponent(path) : null
 }
 
 /**
- * The address under which the window can load a picture. Records keep "local-file://" addresses, which outlive
- * a start of the application; only the host's own server can answer them.
+ * The address under which the page can load a picture. Browsers can't load the "local-file://" addresses in records, so
+ * the host's server delivers these files.
  */
 export function pictureAddress(address: string): string {
   return address.startsWith(localScheme) ? `/local-file/${address.slice(localScheme.length)}` : address
 }
 
 /**
- * The small copies of a file on this computer, and the file itself, for the browser to take what its place needs. A
- * file of the library is as large as a TV's screen.
+ * The `srcset` of a file on this computer, with smaller copies from which the browser picks one. The file itself counts
+ * as 3840 pixels wide, like a TV's screen. Undefined for other pictures.
  */
 export function pictureSizes(address: string): string | undefined {
   const file = pictureAddress(address)
@@ -23,7 +23,7 @@ export function pictureSizes(address: string): string | undefined {
   return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
 }
 
-/** A copy by the host, upright and in the colours that a TV gets, of a file that browsers show otherwise. */
+/** The address of a smaller copy that the host makes of a file. It is upright and has the colours that a TV gets. */
 export const localCopyUrl = (path: string, width: number) =>
   `${pictureAddress(localScheme + encodeURIComponent(path))}?width=${width}`
 

@@ -1,8 +1,8 @@
 import { useEffect, useState, type RefObject } from 'react'
 
-/** For what takes the place of something else, such as a spinner of a button: gets the focus if that one had it. */
+/** For an element that replaces another one, such as a spinner after a button: takes over its focus, if it had it. */
 export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
-  // Read while rendering: an element that is removed loses the focus before any effect runs.
+  // Read while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
   useEffect(() => {
     if (before?.isConnected || document.activeElement !== document.body) return

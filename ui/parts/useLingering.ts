@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /**
- * The value, and for a while after it has become null still the last one, so that what leaves the screen can
- * leave it gently and with the texts that it had.
+ * Returns the value. After it has become null, returns the last value for some more milliseconds, so that a closing
+ * dialog or menu keeps its texts while it fades out.
  */
 export function useLingering<T extends object>(value: T | null, milliseconds: number): T | null {
   const last = useRef(value)

@@ -1,18 +1,18 @@
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react'
-import { useOneClick } from './useOneClick'
+import { useIgnoreSecondClick } from './useIgnoreSecondClick'
 
 const reachable =
   'a[href], button:enabled, input:enabled, select:enabled, textarea:enabled, [tabindex]:not([tabindex="-1"])'
 
-/** Panels that hold the focus now, the topmost last. */
+/** The open dialogs, the topmost last. */
 const panels: HTMLElement[] = []
 
-/** What had the focus before each panel was opened. */
+/** For each dialog, the element that had the focus before it opened. */
 const openers = new WeakMap<Element, Element | null>()
 
-/** While active, the panel takes the focus, keeps it, and gives it back to where it came from. */
+/** While active, keeps the focus inside the panel. After that, returns it to the element that had it before. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
-  // Read while rendering: a child with autoFocus has taken the focus before any effect runs.
+  // Read while rendering, because a child with `autoFocus` takes the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
   const inside = useRef<Element | null>(null)
   const escape = useRef(onEscape)
@@ -40,9 +40,9 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     }
   }, [panel, active, before])
 
-  useOneClick(active)
+  useIgnoreSecondClick(active)
 
-  // Not while React changes the page: it would put the focus back to where it was.
+  // Not in a layout effect: its cleanup runs while React updates the page, and React restores the focus after that.
   useEffect(() => {
     const element = panel.current
     if (!active || !element) return
@@ -53,7 +53,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
   }, [panel, active, before])
 }
 
-/** For a control of a panel that has been closed meanwhile: what that panel was opened from. */
+/** The control itself. If it is in a dialog that has closed since, the control that opened that dialog. */
 function stillThere(control: Element | null): Element | null {
   for (let area = control; area; area = area.parentElement) {
     const opener = openers.get(area)
@@ -62,7 +62,7 @@ function stillThere(control: Element | null): Element | null {
   return control
 }
 
-/** What the Tab key reaches, in its order. */
+/** The visible controls that the Tab key reaches, in that order. */
 export const controlsIn = (area: HTMLElement): HTMLElement[] =>
   [...area.querySelectorAll<HTMLElement>(reachable)].filter(
     (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),
@@ -75,7 +75,7 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   if (current !== edge && current !== panel && panel.contains(current)) return
   if (current === panel && !event.shiftKey && edge) return
   event.preventDefault()
-  // The other end of a long list may be out of sight.
+  // Without `preventScroll`, because the control at the other end may have to be scrolled into view.
   ;((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel).focus()
 }
 

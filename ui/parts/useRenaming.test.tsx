@@ -3,7 +3,7 @@ import { renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
 import { useRenaming } from './useRenaming'
 
-test('a request to rename is answered once, also when its user comes back to where it led', () => {
+test('a request to rename opens the field once, and not again when the user returns to the screen', () => {
   const isOpenAfter = (requestedAt: number) => {
     const { result, unmount } = renderHook(() => useRenaming(requestedAt))
     const [isEditing] = result.current

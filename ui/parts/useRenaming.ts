@@ -1,9 +1,15 @@
 import { useEffect, useState } from 'react'
 
-/** When the last answered request was made. Whoever comes back to a place still finds there what once led to it. */
+/**
+ * The time of the last request that was handled. Requests stay in the window's history, so a user who goes back to a
+ * screen would otherwise start renaming again.
+ */
 let answeredAt = 0
 
-/** Whether a name is being changed. A new time opens it, too: that of a menu's request, in milliseconds. */
+/**
+ * Whether the user is editing a name, and its setter. Editing also starts with each new `requestedAt`, which is the
+ * time in milliseconds at which the user chose to rename in a menu.
+ */
 export function useRenaming(requestedAt = 0) {
   const [isEditing, setEditing] = useState(false)
   useEffect(() => {

@@ -15,8 +15,8 @@ interface Screen {
 }
 
 /**
- * Fits a wall's screens into a box as high as a line of text. A squeezed drawing of a wide wall is a little too
- * narrow, so that its screens stay large enough to be told apart.
+ * The outlines of a wall's TVs, scaled to fit into an icon as high as a line of text. `squeeze` draws a wide wall a
+ * little too narrow, so that its TVs are large enough to tell apart.
  */
 export function wallDrawing(
   panels: readonly WallPanel[],

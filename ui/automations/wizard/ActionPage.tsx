@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
-import { useOneClick } from '../../parts/useOneClick'
+import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
 import { settingsOf, withSettings } from '../form/stepFormState'
@@ -71,7 +71,7 @@ export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageP
 
 function Steps({ editing, onEditing }: Pick<ActionPageProps, 'editing' | 'onEditing'>) {
   const { steps } = editing.form
-  useOneClick(steps.length)
+  useIgnoreSecondClick(steps.length)
   return (
     <section>
       <h3 className={styles.label}>Steps</h3>

@@ -7,7 +7,7 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
-import { useOneClick } from '../../parts/useOneClick'
+import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
@@ -74,7 +74,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
     body.current?.scrollTo(0, 0)
     body.current?.focus()
   }
-  useOneClick(page)
+  useIgnoreSecondClick(page)
 
   const { form, activeStep } = editing
   const { steps } = form

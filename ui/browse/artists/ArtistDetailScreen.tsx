@@ -70,7 +70,7 @@ function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
           />
         </>
       }
-      onClickBeside={selection.resetSelection}
+      onClickBackground={selection.resetSelection}
     >
       {loading && images.length === 0 ? (
         <MediaGridSkeleton count={12} />

@@ -29,7 +29,7 @@ export function CuratedCollection({ collection: given }: { collection: FeaturedC
   const { selection } = art
   return (
     <Screen
-      onClickBeside={selection.resetSelection}
+      onClickBackground={selection.resetSelection}
       title={
         <>
           <span aria-hidden>{emojiOf(collection)}</span> {collection.name || 'Collection'}

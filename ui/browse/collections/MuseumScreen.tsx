@@ -24,7 +24,7 @@ export function MuseumScreen({ museum }: { museum: Museum }) {
       leading={<img src={profile?.profile_image?.large || museum.photo} alt="" className={styles.portrait} />}
       subtitle={profile && <Facts profile={profile} username={museum.username} />}
       actions={art.header}
-      onClickBeside={art.selection.resetSelection}
+      onClickBackground={art.selection.resetSelection}
     >
       {images.length > 0 ? (
         <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />

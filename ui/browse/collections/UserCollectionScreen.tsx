@@ -53,7 +53,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   return (
     <Screen
       className={styles.screen}
-      onClickBeside={selection.resetSelection}
+      onClickBackground={selection.resetSelection}
       title={
         <span className={styles.title}>
           <span

@@ -43,7 +43,7 @@ export function CommunityCollection({ id }: { id: string }) {
           <SaveButton id={id} name={name} hasIt={Boolean(viewer?.hasSaved || viewer?.isOwner)} />
         </>
       }
-      onClickBeside={art.selection.resetSelection}
+      onClickBackground={art.selection.resetSelection}
     >
       {!detail ? (
         <MediaGridSkeleton count={12} />

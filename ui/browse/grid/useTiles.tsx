@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { lookupCollectionBadges, membershipOf, type CollectionBadge } from '../../collections/membership'
-import { useSteadyCallbacks } from '../../parts/useSteadyCallbacks'
+import { useStableCallbacks } from '../../parts/useStableCallbacks'
 import { useSendTo } from '../../send/sendTo/useSendTo'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import { useGo } from '../../window/place'
@@ -28,7 +28,7 @@ export function useTiles(props: ArtGridProps) {
   const go = useGo()
   const [tvList, setTvList] = useState({ title: 'On Your TVs', tvs: [] as readonly TvPresence[] })
 
-  const actions: TileActions = useSteadyCallbacks({
+  const actions: TileActions = useStableCallbacks({
     onSelect: props.onSelect,
     onPreview: props.onPreview,
     onDownload: props.onDownload,

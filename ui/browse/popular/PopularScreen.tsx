@@ -79,7 +79,7 @@ export function PopularScreen() {
 
   return (
     <section className={styles.screen} aria-label="Popular">
-      <ScreenBar onClickBeside={resetSelection}>
+      <ScreenBar onClickBackground={resetSelection}>
         <Tabs
           label="Time range"
           value={range}

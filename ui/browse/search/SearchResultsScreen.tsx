@@ -40,7 +40,7 @@ export function SearchResultsScreen() {
   return (
     <section className={styles.screen} aria-label={search ? `Results for “${search}”` : 'Search'}>
       {art.found.length > 0 && (
-        <ScreenBar onClickBeside={resetSelection}>
+        <ScreenBar onClickBackground={resetSelection}>
           <Tabs
             label="Art sources"
             value={source}

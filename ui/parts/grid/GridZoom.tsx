@@ -10,7 +10,7 @@ interface GridZoomProps {
   onZoomOut(): void
   canZoomIn?: boolean
   canZoomOut?: boolean
-  /** None while the grid chooses their number by itself. */
+  /** The number of columns that the user has chosen. Without it the grid chooses the number itself. */
   columns?: number | null
   minColumns?: number
   maxColumns?: number
@@ -18,7 +18,7 @@ interface GridZoomProps {
   className?: string
 }
 
-/** Smaller and larger thumbnails, by button or by a pinch over the screen that it stands in. */
+/** Two buttons for the size of thumbnails. A pinch anywhere on their screen changes the size as well. */
 export function GridZoom({
   onZoomIn,
   onZoomOut,

@@ -11,7 +11,7 @@ export interface Box {
 }
 
 export const motion = { duration: 220, easing: 'cubic-bezier(0.2, 0, 0, 1)' }
-export const prefersStillness = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches
+export const prefersReducedMotion = () => window.matchMedia('(prefers-reduced-motion: reduce)').matches
 
 const area = ({ left, top, right, bottom }: Box) => Math.max(0, right - left) * Math.max(0, bottom - top)
 
@@ -24,7 +24,7 @@ const overlap = (a: Box, b: Box): Box => ({
 
 export const intersects = (a: Box, b: Box) => area(overlap(a, b)) > 0
 
-/** The part of a box that lies inside the bounds, from 0 to 1. */
+/** How much of a box's area lies inside the bounds, from 0 to 1. */
 export const visiblePart = (box: Box, bounds: Box) => area(overlap(box, bounds)) / area(box) || 0
 
 export const scaledAbout = ({ x, y }: Point, scale: number, box: Box): Box => ({
@@ -46,14 +46,17 @@ export function findAncestor(element: Element | null, accepts: (ancestor: HTMLEl
 
 export const scrollsDown = (element: Element) => /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
 
-/** What can be seen of a grid: the box of what scrolls it, within the window. */
+/** The area in which a grid is visible: the box of its scrolling ancestor, limited to the window. */
 export function visibleBounds(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
   const scroller = findAncestor(element, scrollsDown)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow
 }
 
-/** Before places are measured; all of them first, because each one would lay out the page anew. */
+/**
+ * Cancels running animations, so that positions can be measured. Pass all elements at once: measuring after each
+ * cancelled animation would make the browser lay out the page each time.
+ */
 export function endAnimations(elements: Iterable<Element>): void {
   for (const element of elements) for (const animation of element.getAnimations()) animation.cancel()
 }

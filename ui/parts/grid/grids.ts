@@ -1,13 +1,13 @@
 import type { Point } from './geometry'
 
 /**
- * How the zoom finds a grid of thumbnails and what is in it. A grid of columns that are elements marks these too;
- * for a CSS grid its tracks count.
+ * Attributes by which the zoom finds a grid of thumbnails, its columns and its items. A CSS grid needs no `column`
+ * marks, because its columns can be read from its style.
  */
 export const gridMarks = {
   grid: { 'data-zoom-grid': '' },
   column: { 'data-zoom-column': '' },
-  /** On what moves and scales as one: a picture with all that belongs to it. */
+  /** For the element that moves and scales as a whole: a picture with its texts and buttons. */
   item: { 'data-zoom-item': '' },
 }
 
@@ -23,7 +23,10 @@ export function countColumns(grid: Element): number {
 
 let anchor: Point | null = null
 
-/** The point that stays where it is while the number of columns changes; forgotten if nothing changes soon. */
+/**
+ * Sets the point whose picture must stay under the pointer when the number of columns changes. If no grid uses the
+ * point within two frames, it is forgotten.
+ */
 export function setZoomAnchor(point: Point): void {
   anchor = point
   requestAnimationFrame(() =>
@@ -33,9 +36,13 @@ export function setZoomAnchor(point: Point): void {
   )
 }
 
-/** For a grid that must know what to draw before it is laid out anew. */
+/**
+ * Reads the point and keeps it. For a grid that renders only visible pictures, and must choose them before its layout.
+ */
 export const pendingZoomAnchor = (): Point | null => anchor
 
+/** Returns the point and forgets it. */
+/** Returns the point and forgets it. */
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

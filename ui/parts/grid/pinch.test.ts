@@ -11,12 +11,12 @@ test.each([
   [0.93, 5],
   [4, 1],
   [0.5, 8],
-])('a grid of 4 columns drawn at %d settles on %i', (scale, columns) => {
+])('a pinch that scales a grid of 4 columns by %d leaves %i columns', (scale, columns) => {
   expect(drawnAt(scale)).toBeCloseTo(scale, 10)
   expect(columnsAfterPinch(scale, limits)).toBe(columns)
 })
 
-test('fingers that go on past a limit meet more and more resistance, and turn back without delay', () => {
+test('a pinch beyond the limit scales the grid less and less, and reacts at once when the fingers turn back', () => {
   let travel = 0
   let scale = 1
   for (let event = 0; event < 50; event++) ({ travel, scale } = pinch(travel, -30, limits))

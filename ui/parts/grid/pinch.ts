@@ -1,4 +1,4 @@
-/** How a trackpad pinch turns into a size of thumbnails, and that into a whole number of columns. */
+/** Converts a trackpad pinch into a scale for the thumbnails, and that scale into a number of columns. */
 
 interface ColumnLimits {
   startColumns: number
@@ -9,12 +9,12 @@ interface ColumnLimits {
 const wheelPerLogScale = 100
 const softness = Math.log(1.12)
 const overshoot = 3 * softness
-/** Columns that a pinch may be short of and still change their number. */
+/** Added before rounding, in the direction of the pinch: 0.3 of a column is enough to change the number of columns. */
 const eagerness = 0.2
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** The wheel travel after one more event, and how large the grid is drawn for it. */
+/** Adds one wheel event to a pinch. Returns the new sum of wheel movements and the scale at which to draw the grid. */
 export function pinch(
   travel: number,
   deltaY: number,

@@ -4,14 +4,14 @@ export interface Selectable {
 }
 
 /**
- * The chosen items by id. A plain object without a prototype, for the order of its keys: whole numbers rising,
- * then the others as they came.
+ * The selected items by id, in the order of JavaScript's object keys: whole numbers first, ascending, then the other
+ * ids in the order of selection. It has no prototype, so that `in` finds only ids.
  */
 export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 
 export const idOf = (item: Selectable) => String(item.id ?? item.image_id)
 
-export const nothing: Selection<never> = Object.freeze(Object.create(null) as Record<string, never>)
+export const emptySelection: Selection<never> = Object.freeze(Object.create(null) as Record<string, never>)
 
 function copy<T>(selection: Selection<T>): Record<string, T & { checked: true }> {
   return Object.assign(Object.create(null) as Record<string, never>, selection)

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { steadyWidth } from './steadyWidth'
 
-test('a scrollbar that comes and goes changes the width once, a person who resizes the window each time', () => {
+test('a flickering scrollbar changes the width only once, while resizing the window always changes it', () => {
   let time = 0
   const follow = steadyWidth(() => time)
   expect([1000, 990, 1000, 990, 1000].map(follow)).toEqual([1000, 990, 990, 990, 990])

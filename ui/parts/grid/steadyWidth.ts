@@ -1,12 +1,13 @@
 const flickerMs = 500
 
 /**
- * Follows the width of a grid whose height depends on it. A scrollbar makes the pictures smaller, so that it isn't
- * needed any more: without this it would come and go for ever.
+ * Returns a function that takes each measured width of a grid and returns the width to use. It prevents a loop: a
+ * scrollbar makes the pictures smaller, so it isn't needed and disappears, so the pictures grow and it comes back. When
+ * that begins, the smaller width stays.
  */
 export function steadyWidth(now = () => performance.now()): (width: number) => number {
   let known = 0
-  /** Before the last change. */
+  /** The width before the last change, and the time of that change. */
   let earlier = { width: 0, at: 0 }
   return (width) => {
     const isBack = width > known && width === earlier.width && now() - earlier.at < flickerMs

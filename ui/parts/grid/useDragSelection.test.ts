@@ -6,6 +6,6 @@ test.each([
   [125, -10],
   [60, -20],
   [890, 16],
-])('a pointer at %s px scrolls by %s', (pointer, step) => {
+])('a drag with the pointer at %s px scrolls a list between 100 and 900 px by %s px', (pointer, step) => {
   expect(edgeScroll(pointer, 100, 900)).toBe(step)
 })

@@ -2,19 +2,21 @@ import { useEffect, useRef, type RefObject } from 'react'
 import type { Box } from './geometry'
 
 interface DragSelection {
-  /** What scrolls. A drag counts only when it begins inside of `grid`. */
+  /** The element that scrolls when the pointer comes near its edge. */
   scroller: RefObject<HTMLElement | null>
+  /** Only a drag that starts inside this element selects tiles. */
+  /** Only a drag that starts inside this element selects tiles. */
   grid: RefObject<HTMLElement | null>
-  /** The rectangle that is drawn while the drag runs. */
+  /** The rectangle that is shown during the drag. */
   frame: RefObject<HTMLElement | null>
-  /** Keys of the tiles that an area of the grid touches, those that aren't drawn included. */
+  /** Returns the keys of all tiles in an area of the grid, including tiles that aren't rendered. */
   touched(area: Box): string[]
-  /** What a new drag gives up, unless it begins with Shift. */
+  /** Returns the keys that are selected before a drag. A drag without Shift deselects them. */
   earlier(): string[]
   change(added: string[], removed: string[]): void
-  /** A drag without Shift has touched nothing. */
+  /** Called when a drag without Shift ends and has touched no tile. */
   reset(): void
-  /** Once the view has scrolled, tiles that the drag leaves behind stay selected. */
+  /** After the view has scrolled during a drag, tiles stay selected even if the rectangle leaves them. */
   keepsAfterScroll?: boolean
   isOff?: boolean
 }
@@ -25,7 +27,7 @@ const fastestScroll = 20
 const scrollEveryMs = 16
 const clickFollowsWithinMs = 100
 
-/** Pixels for one step of the scrolling at the upper (negative) or lower edge. */
+/** The pixels to scroll in one step: negative near the upper edge, positive near the lower one, else 0. */
 export function edgeScroll(pointer: number, top: number, bottom: number): number {
   const speed = (depth: number) => Math.min(fastestScroll, (depth / edge) * fastestScroll)
   if (pointer < top + edge) return -speed(top + edge - pointer)
@@ -33,7 +35,7 @@ export function edgeScroll(pointer: number, top: number, bottom: number): number
   return 0
 }
 
-/** Selects what a dragged rectangle touches. */
+/** Lets the user select tiles by drawing a rectangle with the mouse. */
 export function useDragSelection(options: DragSelection): void {
   const current = useRef(options)
   useEffect(() => {
@@ -68,7 +70,7 @@ export function useDragSelection(options: DragSelection): void {
   }, [])
 }
 
-/** The click that ends a drag is meant for nothing that happens to lie there. */
+/** The browser sends a click after a drag. It must not act on the element that is under the pointer then. */
 function ignoreNextClick(): void {
   const ignore = (event: MouseEvent) => event.stopPropagation()
   window.addEventListener('click', ignore, { capture: true, once: true })
@@ -76,7 +78,7 @@ function ignoreNextClick(): void {
 }
 
 class Drag {
-  /** In the grid, which moves while it scrolls. */
+  /** Relative to the grid, because the grid moves when the view scrolls. */
   private readonly start: { x: number; y: number }
   private readonly kept: Set<string>
   private touched: string[] = []
@@ -106,7 +108,7 @@ class Drag {
     this.draw()
   }
 
-  /** Answers whether it was a drag at all. */
+  /** Returns false if the pointer hardly moved, so that it was a click and no drag. */
   end(event: PointerEvent): boolean {
     if (this.scrolling === undefined) return false
     const { touched, reset } = this.options.current

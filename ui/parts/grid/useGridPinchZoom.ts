@@ -4,7 +4,7 @@ import {
   endAnimations,
   intersects,
   motion,
-  prefersStillness,
+  prefersReducedMotion,
   scaledAbout,
   visibleBounds,
   visiblePart,
@@ -15,7 +15,7 @@ import { countColumns, gridSelector, itemSelector, setZoomAnchor } from './grids
 import { columnsAfterPinch, pinch } from './pinch'
 
 interface PinchZoomOptions {
-  /** None while the grid chooses their number by itself. */
+  /** The number of columns that the user has chosen. Without it the grid chooses the number itself. */
   columns?: number | null
   minColumns: number
   maxColumns: number
@@ -39,8 +39,8 @@ const covers = '[role="dialog"], [aria-modal="true"], [class*="modal" i], [class
 let lastTaken: WheelEvent | null = null
 
 /**
- * Turns a pinch anywhere over the element's screen into a live zoom of the screen's grid. While the fingers move
- * nothing is rendered: the grid is only drawn larger or smaller, until it settles on a number of columns.
+ * Zooms the grid on the owner's screen when the user pinches anywhere on that screen. During the pinch CSS scales the
+ * grid, without rendering; at the end `onSetColumns` gets the number of columns that fits the scale.
  */
 export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: PinchZoomOptions): void {
   const current = useRef(options)
@@ -83,7 +83,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
         return
       }
       setZoomAnchor(ended.point)
-      // At once, so that the old columns are never painted in their own size in between.
+      // Renders at once. Else the old columns would appear in their original size for a moment.
       flushSync(() => {
         onSetColumns(columns)
         clear(ended)
@@ -117,7 +117,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))
     .map((item) => ({ ...item, shown: visiblePart(item.box, bounds) }))
-  // Pictures with shadows are slow to paint: each is painted once, and then only fades.
+  // Pictures with shadows are slow to paint. With `willChange` each is painted once, and changing its opacity is cheap.
   for (const { element } of items) element.style.willChange = 'opacity'
   grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
   grid.style.willChange = 'transform'
@@ -140,7 +140,7 @@ function clear({ grid, items }: Gesture) {
 
 function bounceBack(gesture: Gesture, hasNewGesture: () => boolean) {
   const { grid, scale, items } = gesture
-  if (prefersStillness()) {
+  if (prefersReducedMotion()) {
     clear(gesture)
     return
   }

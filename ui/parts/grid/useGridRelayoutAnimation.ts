@@ -5,7 +5,7 @@ import {
   findAncestor,
   intersects,
   motion,
-  prefersStillness,
+  prefersReducedMotion,
   scrollsDown,
   visibleBounds,
   type Point,
@@ -15,9 +15,9 @@ import { takeZoomAnchor } from './grids'
 interface RelayoutOptions {
   gridSelector: string
   itemSelector: string
-  /** Carried by something inside each item; its value names the item. */
+  /** An attribute of an element inside each item. Its value identifies the item. */
   keyAttribute: string
-  /** What tells one layout of the grid from another. */
+  /** Returns a value that differs between layouts. Items only move if it has changed. */
   readColumns?(grid: HTMLElement): string | number
 }
 
@@ -33,14 +33,14 @@ interface Snapshot {
   items: Map<string, Item>
 }
 
-/** A longer way than this many times its size would only confuse: the item appears in its new place instead. */
+/** An item slides at most this many times its own size. If its new place is further away, it fades in there. */
 const longestWay = 1.25
 
 const readTracks = (grid: HTMLElement) => getComputedStyle(grid).gridTemplateColumns
 
 /**
- * Lets the items of a grid slide to their new places when its number of columns changes. The owner calls the
- * answered function right before it changes that number.
+ * Lets the items of a grid slide to their new places when its number of columns changes. The caller must call the
+ * returned function right before it changes that number.
  */
 export function useGridRelayoutAnimation(
   container: RefObject<HTMLElement | null>,
@@ -68,7 +68,7 @@ export function useGridRelayoutAnimation(
   }, [columnsValue])
 
   return useCallback(() => {
-    kept.current = prefersStillness() ? null : look.current()
+    kept.current = prefersReducedMotion() ? null : look.current()
   }, [])
 }
 
@@ -93,7 +93,7 @@ function takeSnapshot(
   return { grid, columns: readColumns(grid), items }
 }
 
-/** Scrolls so that the picture under the point stays under it; answers whether anything moved. */
+/** Scrolls so that the picture under the point stays there. Returns whether the scroll position has changed. */
 function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
   let nearest: { old: DOMRect; now: DOMRect; distance: number } | null = null
   for (const [key, { box }] of before.items) {

@@ -16,7 +16,7 @@ function grid() {
   }
 }
 
-test('a range counts from the last picture that was clicked, and adds to what is selected', async () => {
+test('a Shift-click adds the range from the last clicked picture to the selection', async () => {
   const { does, ids } = grid()
   await does(({ selectRange }) => selectRange(three, list))
   expect(ids()).toEqual([3])
@@ -34,7 +34,7 @@ test('a range counts from the last picture that was clicked, and adds to what is
   expect(ids()).toHaveLength(5)
 })
 
-test('a range in another list counts from the same picture, or begins at the click', async () => {
+test('in another list a range still starts at the same picture, or at the clicked one if that is missing', async () => {
   const { does, ids } = grid()
   await does(({ selectSingle }) => selectSingle(sky))
   await does(({ selectRange }) => selectRange(hill, [hill, sky, sea]))
@@ -44,7 +44,7 @@ test('a range in another list counts from the same picture, or begins at the cli
   expect(ids()).toEqual([3, 'hill'])
 })
 
-test('a drag rectangle gives back what it leaves, and nothing else', async () => {
+test('a drag rectangle deselects the pictures that it leaves, and no others', async () => {
   const { does, ids, selection } = grid()
   await does(({ selectSingle }) => selectSingle(sky))
   await does(({ handleDragSelect }) => handleDragSelect(['hill', '20', 'unknown'], [], list))

@@ -1,13 +1,14 @@
 import { startTransition, useCallback, useMemo, useRef, useState } from 'react'
-import { idOf, nothing, withItems, withoutIds, type Selectable, type Selection } from './selection'
+import { emptySelection, idOf, withItems, withoutIds, type Selectable, type Selection } from './selection'
 
 /**
- * The selected items of a grid. A plain click calls `selectSingle`, one with Cmd or Ctrl `toggleSelection`, one
- * with Shift `selectRange`. These functions stay the same, so a tile is drawn again only when its mark changes.
+ * The selected items of a grid. Call `selectSingle` for a plain click, `toggleSelection` for a click with Cmd or Ctrl,
+ * and `selectRange` for one with Shift. These functions never change, so a tile only renders when it is selected or
+ * deselected.
  */
 export function useImageSelection<T extends Selectable>() {
-  const [selectedImages, setSelected] = useState<Selection<T>>(nothing)
-  /** The id of the item from which a range is counted. Its place changes with each other list. */
+  const [selectedImages, setSelected] = useState<Selection<T>>(emptySelection)
+  /** The id of the item at which a range starts. It isn't an index, because the list may change. */
   const anchor = useRef<string | null>(null)
 
   const toggleSelection = useCallback((item: T) => {
@@ -19,7 +20,7 @@ export function useImageSelection<T extends Selectable>() {
 
   const selectSingle = useCallback((item: T) => {
     anchor.current = idOf(item)
-    setSelected(withItems<T>(nothing, [item]))
+    setSelected(withItems<T>(emptySelection, [item]))
   }, [])
 
   const selectRange = useCallback((item: T, list: readonly T[]) => {
@@ -35,7 +36,7 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withItems(selection, items))
   }, [])
 
-  /** Ids that a drag rectangle has reached and left again. */
+  /** For a drag rectangle: selects the items that it has reached and deselects those that it has left. */
   const handleDragSelect = useCallback(
     (
       addedIds: ReadonlyArray<string | number>,
@@ -50,7 +51,9 @@ export function useImageSelection<T extends Selectable>() {
   )
 
   const resetSelection = useCallback(() => {
-    startTransition(() => setSelected((selection) => (Object.keys(selection).length ? nothing : selection)))
+    startTransition(() =>
+      setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection)),
+    )
   }, [])
 
   return useMemo(

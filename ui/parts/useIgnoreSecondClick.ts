@@ -1,11 +1,11 @@
 import { useEffect } from 'react'
 
 /**
- * For what takes the place of other controls. `shown` is false while nothing does, and another value for each thing
- * that comes up, such as a wizard's page. Many people double-click on everything, and mean what they saw, not what
- * has come up, or come free, under the pointer meanwhile: there the second click could close a dialog, or answer it.
+ * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
+ * double-click everything, and the second click could close or answer a dialog that the first one has opened.
+ * `shown` identifies what is visible, such as the page of a wizard; false means nothing.
  */
-export function useOneClick(shown: unknown = true) {
+export function useIgnoreSecondClick(shown: unknown = true) {
   useEffect(() => {
     if (shown === false) return
     ignoreRestOfDoubleClick()
@@ -16,7 +16,7 @@ export function useOneClick(shown: unknown = true) {
 function ignoreRestOfDoubleClick() {
   const onPress = (event: MouseEvent) => {
     if (event.detail < 2) return stop()
-    // Without this the focus would go as well.
+    // Also keeps the focus where it is.
     event.preventDefault()
     event.stopPropagation()
   }

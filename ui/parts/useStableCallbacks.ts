@@ -3,10 +3,10 @@ import { useLayoutEffect, useMemo, useRef } from 'react'
 type Callbacks = Record<string, ((...args: never[]) => unknown) | undefined>
 
 /**
- * The same callbacks as functions that never change, for a long list whose items would all be drawn anew otherwise.
- * Only when a callback comes or goes is the answer another one.
+ * Wraps callbacks in functions that stay the same between renders, so that the items of a long list don't all render
+ * again. The returned object changes only when a callback is added or removed.
  */
-export function useSteadyCallbacks<T extends Callbacks>(callbacks: T): T {
+export function useStableCallbacks<T extends Callbacks>(callbacks: T): T {
   const latest = useRef(callbacks)
   useLayoutEffect(() => {
     latest.current = callbacks
