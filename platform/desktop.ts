@@ -242,7 +242,7 @@ export interface Desktop {
   readonly osRelease: string
   readonly version: string
   readonly paths: DesktopPaths
-  /** Whether the buttons of a window lie over its page, as on macOS, where windows have no title bar. */
+  /** Whether the buttons of a window lie over its page, as on macOS in a window without a title bar. */
   readonly windowButtonsInside: boolean
 
   /** False if another copy runs on the same data. That copy then gets the event `second-instance`. */

@@ -32,7 +32,7 @@ export interface DetectedModel {
   _detectedModelYear: number | 'unknown'
 }
 
-/** From this model year on, TVs pair by token. */
+/** Whether a TV needs a token for pairing, as all since the model year 2024 do. */
 export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boolean =>
   year !== 'unknown' && year >= 24
 

@@ -92,7 +92,9 @@ async function describe(file: FileHandle) {
   return { size: stats.size, mtimeMs: stats.mtimeMs, isFile: stats.isFile() }
 }
 
-/** Supports only one range of bytes. For other headers, null: sending the whole file is always allowed. */
+/**
+ * Reads a `Range` header with one range. Returns null for others, so that the whole file is sent, as always allowed.
+ */
 function readRange(
   header: string | undefined,
   size: number,

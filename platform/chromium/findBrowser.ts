@@ -48,13 +48,13 @@ export function findBrowser({
 }
 
 export function isOnPath(name: string, env = process.env): boolean {
-  return foldersOf(env).some((folder) => canRun(join(folder, name)))
+  return foldersOnPath(env).some((folder) => canRun(join(folder, name)))
 }
 
-export const foldersOf = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
+export const foldersOnPath = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
 
 function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
-  const folders = foldersOf(env)
+  const folders = foldersOnPath(env)
   const ending = platform === 'win32' ? '.exe' : ''
   const onPath = NAMES.flatMap((name) => folders.map((folder) => join(folder, name + ending)))
   if (platform === 'darwin') {

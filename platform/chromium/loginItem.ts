@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../desktop'
-import { foldersOf } from './findBrowser'
+import { foldersOnPath } from './findBrowser'
 
 /** In the command line, this shows that the system has started Orvella at login. */
 export const LOGIN_FLAG = '--opened-at-login'
@@ -47,7 +47,7 @@ export class LoginItem {
     try {
       if (this.isOn && this.read() !== this.content) this.set(true)
     } catch (error) {
-      console.warn('[Desktop] The login item could not be written anew:', error)
+      console.warn('[Desktop] The login item could not be updated:', error)
     }
   }
 
@@ -82,7 +82,7 @@ export function stableProgramPath(program: string, env = process.env): string {
     }
   }
   return (
-    foldersOf(env)
+    foldersOnPath(env)
       .filter((folder) => isAbsolute(folder) && !folder.includes('fnm_multishells'))
       .map((folder) => join(folder, basename(program)))
       .find(isSame) ?? program

@@ -248,7 +248,7 @@ export class PageServer {
       try {
         traffic().onFrame(page, isBinary ? (data as Buffer) : (data as Buffer).toString())
       } catch (error) {
-        console.error('[Desktop] A page sent something that makes no sense:', error)
+        console.error('[Desktop] A message from a page could not be handled:', error)
       }
     })
     socket.on('error', () => socket.terminate())

@@ -193,7 +193,7 @@ export class ChromiumStage implements WindowStage {
   ): void {
     this.arranged()
       .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
-      .catch((error: unknown) => console.warn('[Desktop] A window did not follow:', error))
+      .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
   }
 
   private async settle(): Promise<void> {
@@ -235,7 +235,7 @@ export class ChromiumStage implements WindowStage {
 
     await browser.setCookie(this.cookie())
     const page = withWindow(this.options.origin + window.options.page, window.id)
-    // A headless browser must change its name before it loads the real page, so its start page waits for that.
+    // A headless browser must change its user agent before it loads the real page, so its start page waits for that.
     if (!headless) open(page)
     const tab = await browser.newTabAt(address, page)
     window.tab = tab

@@ -35,7 +35,7 @@ export async function deleteFromTv(
   const confirmed = async (answering: Promise<TvAnswer | null>): Promise<Deletion> => {
     const answer = await answering
     if (answer) return { answer, deleted: [...contentIds], failed: [] }
-    console.warn('[Simple] The TV did not confirm a delete; its art list decides')
+    console.warn('[Simple] The TV did not confirm a deletion; checking its art list')
     return compareWithList()
   }
   const toldWithoutId = async (): Promise<Deletion> => {

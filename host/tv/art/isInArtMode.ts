@@ -1,7 +1,7 @@
 import type { SimpleTvConnection } from '../link/simpleTvConnection'
 import { normalizeArtModeStatusValue } from './artItems'
 
-/** Whether the TV is showing art now. False if it doesn't answer, because somebody may be watching it. */
+/** Whether the TV is showing art now. False if it doesn't answer, because somebody may be watching a film on it. */
 export const isInArtMode = (connection: Pick<SimpleTvConnection, 'getArtmodeStatus'>): Promise<boolean> =>
   connection.getArtmodeStatus().then(
     (status) => normalizeArtModeStatusValue(status) === 'on',

@@ -15,7 +15,7 @@ export const thumbnailFile = (contentId: string, version: string | null | undefi
 export const ownPreviewFile = (contentId: string, sentDate: string): string =>
   `${fileSafe(contentId)}${OWN_MARKER}${fileSafe(sentDate)}.jpg`
 
-export const belongsTo = (file: string, contentId: string): boolean =>
+export const isThumbnailOf = (file: string, contentId: string): boolean =>
   file.startsWith(`${fileSafe(contentId)}__`)
 
 /** The piece and version in a file name, or null if the file isn't a thumbnail from a TV. */

@@ -6,7 +6,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { HostTvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
-  belongsTo,
+  isThumbnailOf,
   fileSafe,
   matchOwnPreview,
   ownPreviewFile,
@@ -189,7 +189,7 @@ export class TvThumbnailCache {
 
   private async filesOf(folder: string, contentId: string): Promise<string[]> {
     const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFile(contentId, null))) ?? []
-    return files.filter((file) => belongsTo(file, contentId))
+    return files.filter((file) => isThumbnailOf(file, contentId))
   }
 
   private async read(file: string): Promise<string | null> {

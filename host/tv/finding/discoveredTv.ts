@@ -26,7 +26,7 @@ export async function fetchInfoFromPort(
 
 const deviceOf = (info: JsonObject): JsonObject | null => (isObject(info.device) ? info.device : null)
 
-export const typeOf = (info: JsonObject): string | null => textOf(deviceOf(info)?.type)
+export const deviceTypeOf = (info: JsonObject): string | null => textOf(deviceOf(info)?.type)
 
 const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true || support === 'true'
 

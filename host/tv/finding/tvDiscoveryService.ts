@@ -5,7 +5,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
-import { describeTv, fetchInfoFromPort, isArtCapableTv, typeOf } from './discoveredTv'
+import { describeTv, fetchInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
 import { TvSearch, type DiscoveryTimeLimits } from './tvSearch'
 
@@ -80,7 +80,7 @@ export class TvDiscoveryService {
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
           return tv
         }
-        const type = typeOf(info)
+        const type = deviceTypeOf(info)
         const error = `Device is not a Samsung TV${type ? ` (${type})` : ''}`
         attempts.push({ port, stage: 'frameValidation', error })
       } catch (error) {

@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { FALLBACK_SUBNET, getCandidateSubnets, type CandidateSubnet } from './candidateSubnets'
-import { describeTv, fetchInfoFromPort, isArtCapableTv, typeOf } from './discoveredTv'
+import { describeTv, fetchInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import type { DiscoveryLog } from './discoveryLog'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SsdpSearch, type SsdpResponse } from './ssdpSearch'
@@ -92,7 +92,7 @@ export class TvSearch {
     if (!answer) return
     const { info, port } = answer
     if (!isArtCapableTv(info)) {
-      const skipped = { ip, port, type: typeOf(info) }
+      const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log('Skipping SSDP device because it is not a TV with art mode', skipped, 'debug')
     } else if (this.storeFoundDevice('ssdp', describeTv(ip, port, info, { name, id }))) {
       this.ssdp.addedCount += 1
@@ -139,7 +139,7 @@ export class TvSearch {
     const { info, port } = answer
     if (this.foundDevices.has(ip)) return 'duplicate'
     if (!isArtCapableTv(info)) {
-      const skipped = { ip, port, type: typeOf(info) }
+      const skipped = { ip, port, type: deviceTypeOf(info) }
       await this.context.log(
         'Skipping reachable device because it is not a TV with art mode',
         skipped,

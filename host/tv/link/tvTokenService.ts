@@ -267,7 +267,7 @@ function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
     return parseObject(data)
   } catch {
     // The error isn't logged, because it quotes the message, which may contain a token.
-    console.warn(`[Token] ${ip} sent something unreadable`)
+    console.warn(`[Token] ${ip} sent a message that could not be read`)
     return null
   }
 }

@@ -9,7 +9,7 @@ import type { ImageLibraryService } from '../../images/imageLibraryService'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
-import { SentDates, tvAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
+import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads } from './unconfirmedUploads'
@@ -141,12 +141,12 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     const isLate = this.ended.has(artUuid ?? '')
-    if (named || isLate) this.namesUploads.set(tvAt(tvIp), true)
+    if (named || isLate) this.namesUploads.set(tvIdAt(tvIp), true)
     if (named) {
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    const namesUploads = this.namesUploads.get(tvAt(tvIp))
+    const namesUploads = this.namesUploads.get(tvIdAt(tvIp))
     if (namesUploads && !isLate) return false
     const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
@@ -336,7 +336,7 @@ export class ImageTransferService {
   private suppose(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed ??= confirmation
     upload.supposedTimer ??= setTimeout(() => {
-      const tv = tvAt(upload.tvIp)
+      const tv = tvIdAt(upload.tvIp)
       if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
       this.confirm(upload, upload.supposed!)
     }, this.limits.uploadLook)

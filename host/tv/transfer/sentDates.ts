@@ -41,7 +41,7 @@ const AHEAD_MS = 60_000
 const MOST_DOUBTS = 2
 
 /** The device id of the TV at this address, if it is known. Two TVs may exchange their addresses, but not their ids. */
-export const tvAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
+export const tvIdAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
@@ -106,7 +106,7 @@ export class SentDates {
   }
 
   private datesOf(tvIp: string): TvDates {
-    const tv = tvAt(tvIp)
+    const tv = tvIdAt(tvIp)
     const known = this.tvs.get(tv) ?? {
       areListed: null,
       hasNone: false,

@@ -1,5 +1,5 @@
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import { tvAt, type SentPicture } from './sentDates'
+import { tvIdAt, type SentPicture } from './sentDates'
 
 interface UnconfirmedUpload extends Pick<SentPicture, 'date'> {
   /** The TV's device id, because another TV may have its address after a power cut. */
@@ -21,18 +21,18 @@ export class UnconfirmedUploads {
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
   find(tvIp: string, hash: string): SentPicture[] {
-    const ofTv = this.all.filter((upload) => upload.tv === tvAt(tvIp) && upload.hash === hash)
+    const ofTv = this.all.filter((upload) => upload.tv === tvIdAt(tvIp) && upload.hash === hash)
     return ofTv.map(({ date }) => ({ tvIp, date }))
   }
 
   async add({ tvIp, date }: SentPicture, hash: string): Promise<void> {
-    this.known = [...this.all, { tv: tvAt(tvIp), date, hash }].slice(-MOST_KEPT)
+    this.known = [...this.all, { tv: tvIdAt(tvIp), date, hash }].slice(-MOST_KEPT)
     await this.store.atomicWrite(STORE_KEY, this.known)
   }
 
   /** Saved only with the next upload. If that never happens, the TV's list is read once without need. */
   remove({ tvIp, date }: SentPicture): void {
-    this.known = this.all.filter((upload) => upload.tv !== tvAt(tvIp) || upload.date !== date)
+    this.known = this.all.filter((upload) => upload.tv !== tvIdAt(tvIp) || upload.date !== date)
   }
 
   private get all(): readonly UnconfirmedUpload[] {

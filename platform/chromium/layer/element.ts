@@ -16,7 +16,7 @@ export function element<K extends keyof HTMLElementTagNameMap>(
   return created
 }
 
-/** An icon of 24 × 24 units from the path of its lines, in the colour of the surrounding text. */
+/** Creates an icon from an SVG path of 24 × 24 units. It has the colour of the surrounding text. */
 export function icon(path: string): SVGSVGElement {
   const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   svg.setAttribute('viewBox', '0 0 24 24')
