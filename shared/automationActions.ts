@@ -4,7 +4,7 @@ export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
 
 /** Where an automation runs. Its record has fields only for a single TV; a wall or all TVs are stored in the action. */
-export type ScheduleTarget =
+type ScheduleTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
 /** The steps of an action. Most actions have a single step. */

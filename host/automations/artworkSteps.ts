@@ -48,7 +48,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   }
 }
 
-/** Picks one of the pictures that a random step has stored. */
+/** Picks one of the pictures that are stored in a random artwork step. */
 export async function pickFromPool(
   { host, schedule, source, tv, log }: OneTvRun,
   { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
@@ -139,8 +139,8 @@ interface Piece {
 }
 
 /**
- * Shows a piece on a TV that is in Art Mode. Another TV only notes it, and shows it when Art Mode begins. Returns whether
- * the piece is shown now.
+ * Selects a piece on a TV. A TV that isn't in Art Mode shows it only when Art Mode begins. Returns whether the piece is
+ * shown now.
  */
 async function select(run: OneTvRun, { contentId, categoryId, version, title }: Piece): Promise<boolean> {
   const isShown = await showsArt(run)
@@ -149,7 +149,7 @@ async function select(run: OneTvRun, { contentId, categoryId, version, title }: 
   return isShown
 }
 
-/** False when the TV doesn't answer: somebody may be watching a programme, which must not be interrupted. */
+/** Whether the TV is in Art Mode. False if it doesn't answer, so that no programme is interrupted. */
 async function showsArt({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
     const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())
@@ -162,7 +162,9 @@ async function showsArt({ connection, source, tv, log }: OneTvRun): Promise<bool
   }
 }
 
-/** Sends pictures to several TVs. `pick` chooses one: for each TV with the spread "different", else for all of them. */
+/**
+ * Sends pictures to several TVs. With the spread "different", `pick` chooses one for each TV, otherwise one for all.
+ */
 export async function sendArtworkToSeveralTvs(
   run: SeveralTvsRun,
   spread: ArtworkSpread,
@@ -181,7 +183,7 @@ export async function sendArtworkToSeveralTvs(
     return [...(await Promise.all(sends)).flat(), ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
-  // Without the skipped TV's part, the picture across the wall would have a hole.
+  // A skipped TV would leave a hole in a picture that is split across the wall, so the wall stays as it is.
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
@@ -198,7 +200,7 @@ async function send(
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
     const outcomes = await host.wallSends.sendPictureToWall(request)
-    // Only a wall's list of recent sends shows these thumbnails, and automations aren't listed there.
+    // The thumbnails are for a wall's list of recent sends, in which automations don't appear.
     for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)
     return outcomes
   } finally {
@@ -206,7 +208,7 @@ async function send(
   }
 }
 
-/** Picks a picture for several TVs. Unlike on one TV, there is no fair rotation. */
+/** Picks one of the stored pictures for several TVs. Fair rotation exists only for a single TV. */
 export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
   if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
     throw new Error('This action has no artwork to choose from.')
@@ -214,7 +216,7 @@ export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkS
   return pickRandomScheduledArtwork(imagePool)
 }
 
-/** Shows on each TV one of the pieces that it has already. */
+/** Shows on each TV a random one of the pieces that it has already. */
 export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
   const { ready, skipped } = await splitByArtMode(run)
   const results = await onEachTv(run.host, ready, async (tv) => {

@@ -14,7 +14,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const ipOf = (index: number) => `192.168.77.${21 + index}`
 
-/** Two connected TVs. The first one is the primary one and open in the window. */
+/** Starts a host with two connected TVs. The first one is the primary TV, and is open in the window. */
 async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   const home = await startHome({
     tvs: [{}, {}, ...tvs.slice(2)].map((_, i) => ({
@@ -82,7 +82,7 @@ const fromPool = (imagePool: object[]): RandomArtworkStep =>
     params: { repeatBehavior: 'fair-rotation', collectionIds: ['c'], imagePool },
   }) as RandomArtworkStep
 
-test('Three mornings show each of three pictures once on their TV; after that nothing is sent any more', async () => {
+test('Fair rotation shows each picture once before any repeats, and sends each one to the TV only once', async () => {
   const { home, ask, create, run } = await start()
   const [first, second] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   const morning = await create(fromPool(await photos([200, 0, 0], [0, 200, 0], [0, 0, 200])))
@@ -98,7 +98,7 @@ test('Three mornings show each of three pictures once on their TV; after that no
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: ipOf(0) })
 })
 
-test('A run takes the pictures that its collections have by then, and keeps none of them', async () => {
+test('A run uses the current pictures of its collections, and doesn’t store them', async () => {
   const { host, askWindow, create, run, ask } = await start()
   const [old, added] = await photos([200, 0, 0], [0, 200, 0])
   const random = fromPool([old!])
@@ -111,13 +111,13 @@ test('A run takes the pictures that its collections have by then, and keeps none
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: twice }])
 })
 
-test('A TV that hangs upright gets an upright picture', async () => {
+test('A TV in portrait orientation gets a picture in portrait orientation', async () => {
   const { home, create, run } = await start([{}, { hangs: 'portrait' }])
   await run(await create(fromPool(await photos([200, 0, 0]))))
   expect(home.tvs[1]!.gallery.pieces.at(-1)).toMatchObject({ width: 2160, height: 3840 })
 })
 
-test('A TV that somebody watches keeps its programme, and the new picture hangs there afterwards', async () => {
+test('A run doesn’t interrupt a programme; the TV shows the new picture afterwards', async () => {
   const { home, create, run } = await start()
   const tv = home.tvs[1]!
   tv.art.setArtMode(false)
@@ -131,7 +131,7 @@ test('A TV that somebody watches keeps its programme, and the new picture hangs 
   expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
 })
 
-test('Another of the TV’s own pieces is shown, not the one that hangs there', async () => {
+test('A random piece from the TV is never the one that the TV shows already', async () => {
   const { home, create, run } = await start()
   const action = {
     type: 'display-random-artwork',
@@ -141,7 +141,7 @@ test('Another of the TV’s own pieces is shown, not the one that hangs there', 
   expect(home.tvs[0]!.gallery.current).toBe('MY_F0002')
 })
 
-test('A step on all TVs reaches those that are there, and a picture leaves alone whoever watches', async () => {
+test('A step on all TVs reports the TVs that are off, and a new picture interrupts no programme', async () => {
   const { home, host, ask, create, run } = await start()
   home.tvs[1]!.art.setArtMode(false)
   const everywhere = { target: { kind: 'all' } } as const
@@ -164,7 +164,7 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
 
   home.tvs[1]!.setPower('off')
   await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
-  // Long after the start, nobody waits for it.
+  // Runs wait for missing TVs only right after the start, which is over here.
   vi.spyOn(host.windowServices.pool!, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
@@ -172,7 +172,7 @@ test('A step on all TVs reaches those that are there, and a picture leaves alone
   })
 })
 
-test('Each TV of a wall gets its part of a picture, and none does while one of them is watched', async () => {
+test('Each TV of a wall gets its part of a picture, but none changes while one of them shows a programme', async () => {
   const { home, host, ask, create, run, desktop } = await start()
   const panels = home.tvs.map((_, i) => ({
     tvKey: `tv ${i}`,
@@ -202,7 +202,7 @@ test('Each TV of a wall gets its part of a picture, and none does while one of t
   )
 })
 
-test('A TV that can’t be reached fails the run with its reason, and the next run works', async () => {
+test('If the TV can’t be reached, the run fails with the reason, and a later run works', async () => {
   const { home, host, create, run, ask, loseTv } = await start([], { poolLimits: { silence: 200 } })
   home.tvs[1]!.setPower('off')
   await loseTv(1)
@@ -214,7 +214,7 @@ test('A TV that can’t be reached fails the run with its reason, and the next r
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 
-test('An automation doesn’t ask a TV again whose viewer has said no', async () => {
+test('After somebody chose Deny on a TV, automations don’t make the TV ask again', async () => {
   const { home, create, run, loseTv } = await start()
   const tv = home.tvs[1]!
   const questions = () => tv.diary.events.filter(({ what }) => what === 'prompt').length
@@ -228,7 +228,7 @@ test('An automation doesn’t ask a TV again whose viewer has said no', async ()
   expect(questions()).toBe(before + 1)
 })
 
-test('While an automation replaces the art on one TV, a picture for another one doesn’t wait', async () => {
+test('A picture can be sent to one TV while an automation syncs a collection to another', async () => {
   const { home, host, ask, create, run } = await start([{}, {}, {}])
   await host.library.configureLibrary((await host.settings.getSettings()).library)
   const [sent, ...chosen] = await photos([9, 200, 9], [200, 0, 0], [0, 200, 0], [0, 0, 200])
@@ -250,7 +250,7 @@ test('While an automation replaces the art on one TV, a picture for another one 
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 3, 3])
 })
 
-test('At its time an automation runs by itself; what the clock skips counts as slept', async () => {
+test('An automation runs at its time, but not if the clock is set to a later time', async () => {
   const { home, create } = await start()
   const tv = home.tvs[1]!
   const dim = { type: 'set-brightness', params: { value: 1 } } as const

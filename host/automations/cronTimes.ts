@@ -1,18 +1,21 @@
 import { Cron } from 'croner'
 
-/** The library also takes dates and names like "@daily", which are no cron texts here. */
-const isCronText = (text: string) => [5, 6].includes(text.trim().split(/\s+/).length)
+/** Croner also accepts dates and names like "@daily", which automations don't use. */
+const hasCronFields = (text: string) => [5, 6].includes(text.trim().split(/\s+/).length)
 
-/** A hundred automations hold the same few texts, and reading one costs as much as all the rest of a record. */
+/**
+ * Results by cron expression. Parsing an expression takes as long as reading the rest of an automation's record, and
+ * most automations share a few expressions.
+ */
 const knownTexts = new Map<string, boolean>()
 
 export function isCronExpression(text: string): boolean {
-  const known = knownTexts.get(text) ?? (isCronText(text) && canBeRead(text))
+  const known = knownTexts.get(text) ?? (hasCronFields(text) && canBeParsed(text))
   knownTexts.set(text, known)
   return known
 }
 
-function canBeRead(text: string): boolean {
+function canBeParsed(text: string): boolean {
   try {
     new Cron(text, { paused: true })
     return true
@@ -21,6 +24,6 @@ function canBeRead(text: string): boolean {
   }
 }
 
-/** The first time after a moment; null for a text that gives none, like the 31st of February. */
+/** The next run after a time, in milliseconds. Null if there is none, for example on February 31. */
 export const nextTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null

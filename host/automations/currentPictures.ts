@@ -8,8 +8,8 @@ import { stepTypeOf } from './stepTypes'
 const ANSWER_MS = 10_000
 
 /**
- * The automation with the pictures that its collections have now, as the window knows them. The stored ones count when
- * it can't say. Nothing of this is stored: two computers would write over each other's automations.
+ * Returns the automation with the pictures that its collections have now. The window knows them; if it doesn't answer,
+ * the stored pictures stay. The result isn't stored: two computers would overwrite each other's automations.
  */
 export async function withCurrentPictures(
   { assistantWindowRequests }: Pick<Host, 'assistantWindowRequests'>,
@@ -32,10 +32,10 @@ export async function withCurrentPictures(
   return { ...schedule, action: next }
 }
 
-/** The parameter in which the step stores the pictures of its collections. */
+/** The parameter in which a step stores the pictures of its collections. Null for other steps. */
 const picturesIn = (step: AutomationStep) => stepTypeOf(step)?.picturesIn?.(step.params) ?? null
 
-/** The window reads the pictures from its collections. There may be thousands, so the stored ones aren't sent to it. */
+/** Leaves out the stored pictures. There may be thousands, and the window doesn't need them. */
 const withoutPictures = ({ type, params }: AutomationStep) => ({
   type,
   params: { ...params, imagePool: [], remoteImages: [] },

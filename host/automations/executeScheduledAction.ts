@@ -11,7 +11,7 @@ import { needsStepRunner, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 
-/** Returns the function that runs an automation. Automations that are due together run one after another. */
+/** Returns the function that runs an automation. Only one runs at a time; others wait. */
 export function createActionExecutor(host: Host): ActionExecutor {
   const { settings, windowServices, tvConnections } = host
   const runs = new SerialQueue()
@@ -25,7 +25,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
     const { action } = schedule
     const run = stepTypeOf(action)?.run
     if (!run || !('onOneTv' in run)) throw new Error(`Unsupported schedule action: ${action.type}`)
-    // Connecting may have found the TV at another address.
+    // Read again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.recordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
     return run.onOneTv({ host, schedule, source, tv, connection, log }, action.params)
@@ -78,7 +78,7 @@ async function connect(
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
-  // Connecting would show the TV's question again, over the art, to somebody who has answered Deny.
+  // Somebody chose Deny on the TV. Connecting would ask them again, on top of the art.
   if (tvConnections.hasRefused(tv)) {
     const name = getTvDisplayName(tv)
     throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)

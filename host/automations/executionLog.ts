@@ -5,7 +5,7 @@ import type { ErrorLogService } from '../storage/errorLogService'
 
 export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
 
-/** What a run does on its way, beside what the scheduler itself notes. */
+/** Logs the details of a run, in the same file as the scheduler's own events (`schedulerLog.ts`). */
 export function executionLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { id, name, cronExpression, timezone, targetType, action }: Schedule,

@@ -1,8 +1,8 @@
-/** Where the pictures of an automation stand in their cycle. */
+/** How far an automation has come in showing each of its pictures once. */
 export interface RotationState {
-  /** The ids of the current cycle. */
+  /** The ids of all pictures, in the order in which this cycle shows them. */
   order: string[]
-  /** The place of the next one. */
+  /** The index of the next picture in `order`. */
   cursor: number
   lastShownId: string | null
   updatedAt: string
@@ -19,7 +19,10 @@ function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
   return shuffled
 }
 
-/** Everything is shown once before anything is shown again. Pictures may come and go in mid-cycle. */
+/**
+ * Picks the next picture: each one is shown once before any is shown again. Pictures may be added or removed in the
+ * middle of a cycle.
+ */
 export function selectNextFairRotation(
   candidateIds: readonly string[],
   prior?: Partial<RotationState> | null,
@@ -31,7 +34,7 @@ export function selectNextFairRotation(
     return { chosenId: null, nextState: { order: [], cursor: 0, lastShownId: null, updatedAt } }
   }
   const lastShownId = typeof prior?.lastShownId === 'string' ? prior.lastShownId : null
-  let { order, cursor } = repaired(pool, prior)
+  let { order, cursor } = withoutRemoved(pool, prior)
   const kept = new Set(order)
   order = [
     ...order,
@@ -52,8 +55,8 @@ export function selectNextFairRotation(
   return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId, updatedAt } }
 }
 
-/** What is gone leaves its place, and the cycle goes on where it was. */
-function repaired(pool: ReadonlySet<string>, prior?: Partial<RotationState> | null) {
+/** Takes removed pictures out of the cycle, which then continues with the same picture as before. */
+function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<RotationState> | null) {
   const before = Array.isArray(prior?.order) ? prior.order : []
   const shown = Number.isInteger(prior?.cursor) ? prior!.cursor! : 0
   const order = new Set<string>()

@@ -10,7 +10,10 @@ export interface FairPick<Item> {
   cycleLength: number
 }
 
-/** Keeps each automation's rotation apart from its record, which an account may share. */
+/**
+ * Stores how far each automation's rotation has come. The automation's own record isn't used for this, because the
+ * account shares it with the user's other computers.
+ */
 export class RotationStateService {
   constructor(private readonly storage: AtomicStorageService) {}
 
@@ -29,7 +32,9 @@ export class RotationStateService {
     return gone === undefined || this.storage.atomicWrite(KEY, others, 'object')
   }
 
-  /** The next one in turn. Candidates of one id are one. */
+  /**
+   * Picks the next candidate of the rotation, and stores that it was picked. Candidates with the same id count once.
+   */
   async pickFairRotationCandidate<Item>(
     schedule: { id: string },
     candidates: readonly Item[],

@@ -8,8 +8,8 @@ import { stepTypeOf } from './stepTypes'
 const noTv = 'Add a TV before running this automation'
 const unsupported = 'Unsupported automation action'
 
-/** How the last step went. */
-export interface StepRunResult {
+/** The results of the last step. */
+interface StepRunResult {
   success: true
   results: StepResult[]
   total: number
@@ -17,7 +17,7 @@ export interface StepRunResult {
   skipped: number
 }
 
-/** False for an automation that is one step on one TV. */
+/** Whether an automation needs `runSteps`. False for a single step on a single TV. */
 export const needsStepRunner = (schedule: Schedule): boolean =>
   schedule.action?.type === SEQUENCE_ACTION ||
   namesItsTvs(schedule.action) ||
@@ -64,13 +64,13 @@ export async function runSteps(
       const result = await runOnOneTv({ ...schedule, action: step })
       return [{ tvKey: schedule.targetDeviceKey, success: true, result }]
     }
-    // A wall whose TVs were all removed is still there.
+    // The wall may have lost all its TVs.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
     return run.onSeveralTvs(severalTvs, step.params)
   }
 }
 
-/** Null when the automation runs on one TV. */
+/** The wall of the automation, or all TVs. Null if it runs on a single TV. */
 function severalTvsOf(host: Host, schedule: Schedule): SeveralTvsRun | null {
   const { walls, tv } = host.settings.current()
   const target = readTarget(schedule)

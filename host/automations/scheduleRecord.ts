@@ -4,8 +4,8 @@ import type { RunType, Schedule, ScheduleAction, ScheduleConfig } from '../../sh
 import { isObject } from '../../shared/jsonObject'
 import type { TvDeviceKey } from '../../shared/tvKeys'
 
-/** A record from the disk, the window or the account, of any version. */
-export type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
+/** An automation as it comes from the disk, the window or the account. Any version may have written it. */
+type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
 
 const runTypes: readonly unknown[] = ['manual', 'recurring', 'one-time'] satisfies RunType[]
 export const targetTypes: readonly unknown[] = [
@@ -13,7 +13,9 @@ export const targetTypes: readonly unknown[] = [
   'specific-tv',
 ] satisfies Schedule['targetType'][]
 
-/** Fills whatever is missing or odd. `params` stay the given ones: they are never changed in place. */
+/**
+ * Replaces missing and invalid fields by defaults. `params` is the given object, so it must not be changed in place.
+ */
 export function normalizeSchedule(record: unknown): Schedule {
   const given: ScheduleDraft = isObject(record) ? record : {}
   const now = new Date().toISOString()
@@ -45,13 +47,13 @@ export function normalizeSchedule(record: unknown): Schedule {
       : showsLocalPictures(action)
         ? 'local'
         : 'account',
-    createdAt: kept(given.createdAt) ?? now,
-    updatedAt: kept(given.updatedAt) ?? now,
-    completedAt: kept(given.completedAt),
-    lastRunAt: kept(given.lastRunAt),
-    lastRunStatus: kept(given.lastRunStatus),
-    lastError: kept(given.lastError),
-    lastRunFinishedAt: kept(given.lastRunFinishedAt),
+    createdAt: valueOrNull(given.createdAt) ?? now,
+    updatedAt: valueOrNull(given.updatedAt) ?? now,
+    completedAt: valueOrNull(given.completedAt),
+    lastRunAt: valueOrNull(given.lastRunAt),
+    lastRunStatus: valueOrNull(given.lastRunStatus),
+    lastError: valueOrNull(given.lastError),
+    lastRunFinishedAt: valueOrNull(given.lastRunFinishedAt),
   }
 }
 
@@ -60,7 +62,10 @@ function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): Ru
   return oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual'
 }
 
-/** Asking costs as much as all the rest of a record, and a hundred records name the same few zones. */
+/**
+ * Results by time zone. Checking a zone takes as long as reading the rest of an automation's record, and most
+ * automations share a few zones.
+ */
 const knownTimezones = new Map<string, boolean>()
 
 function isValidTimezone(name: unknown): boolean {
@@ -103,5 +108,5 @@ const isScope = (value: unknown): value is Schedule['storageScope'] =>
 export const trimmed = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() !== '' ? value.trim() : null
 
-/** Whatever is there stays as it came; nobody but the scheduler writes these fields. */
-const kept = <T>(value: unknown): T | null => (value ? (value as T) : null)
+/** For fields that only the scheduler writes, so that their values need no check. */
+const valueOrNull = <T>(value: unknown): T | null => (value ? (value as T) : null)

@@ -1,33 +1,33 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import { nextTime } from './cronTimes'
 
-/** What the scheduler goes by, so that a day can pass in minutes. */
+/** The time and the timers of the scheduler. In tests and in the simulated home, a day can pass in no time. */
 export interface Clock {
   now(): number
-  /** Answers how to call it off. */
-  wait(ms: number, then: () => void): () => void
+  /** Calls back after some time. Returns a function that cancels this. */
+  wait(ms: number, callback: () => void): () => void
 }
 
 export const realClock: Clock = {
   now: () => Date.now(),
-  wait(ms, then) {
-    const timer = setTimeout(then, ms)
+  wait(ms, callback) {
+    const timer = setTimeout(callback, ms)
     return () => clearTimeout(timer)
   },
 }
 
-/** Waits by the real time, and tells that of a simulated home. */
+/** Tells the time of a simulated home, whose clock can be set. Its timers wait in real time. */
 export const homeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
 
-/** The longest wait that timers take. */
+/** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
-/** A recurring time that is further past was slept through. */
+/** A recurring automation that is later than this is skipped: the computer was asleep at its time. */
 const GRACE_MS = 60_000
 const MINUTE_MS = 60_000
 
 export interface Timing {
   kind: 'recurring' | 'one-time'
-  /** The moment of its next run; null when there is none. */
+  /** The time of the next run in milliseconds. Null if there is none. */
   due: number | null
   cron: string
   timezone: string
@@ -35,10 +35,13 @@ export interface Timing {
 
 interface Armed extends Timing {
   schedule: Schedule
-  callOff(): void
+  cancel(): void
 }
 
-/** The waits of all armed automations. A time is reckoned from the one before it, since timers may fire early. */
+/**
+ * The timers of all automations that run by themselves. The next run is computed from the time for which the last one
+ * was planned. If a timer fired a little early, a search from the current time would find the same run again.
+ */
 export class ScheduleTimers {
   private readonly armed = new Map<string, Armed>()
 
@@ -55,7 +58,10 @@ export class ScheduleTimers {
     return this.armed.has(id)
   }
 
-  /** `earlier`: what it waited for until now. A restart in the second of a run neither loses nor doubles it. */
+  /**
+   * Starts an automation's timer. `earlier` is the timing of the timer that it replaces. If both have the same
+   * schedule, the next run stays, so that a restart at the very time of a run neither skips nor repeats it.
+   */
   arm(schedule: Schedule, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = schedule
     const kind = runType === 'one-time' ? 'one-time' : 'recurring'
@@ -66,11 +72,11 @@ export class ScheduleTimers {
         : isSame
           ? earlier.due
           : nextTime(cron, timezone, this.clock.now())
-    this.wait({ schedule, kind, due, cron, timezone, callOff: () => {} })
+    this.wait({ schedule, kind, due, cron, timezone, cancel: () => {} })
   }
 
   disarm(id: string): boolean {
-    this.armed.get(id)?.callOff()
+    this.armed.get(id)?.cancel()
     return this.armed.delete(id)
   }
 
@@ -79,12 +85,12 @@ export class ScheduleTimers {
   }
 
   /**
-   * After a sleep, or when the clock was set: timers may have stood still. When the clock was set back, the next
-   * times of recurring automations are too late.
+   * Restarts all timers after a sleep or a change of the clock, because they may have stood still. If the clock was set
+   * back, the next runs of recurring automations would be too late, so they are computed again.
    */
-  measureAnew({ isSetBack = false } = {}): void {
+  restartAll({ isSetBack = false } = {}): void {
     for (const entry of [...this.armed.values()]) {
-      entry.callOff()
+      entry.cancel()
       const { kind, cron, timezone } = entry
       const isLate = isSetBack && kind === 'recurring'
       this.wait(isLate ? { ...entry, due: nextTime(cron, timezone, this.clock.now()) } : entry)
@@ -96,13 +102,13 @@ export class ScheduleTimers {
     this.armed.set(id, entry)
     if (entry.due === null) return
     const remaining = Math.max(0, entry.due - this.clock.now())
-    entry.callOff = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
+    entry.cancel = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
       if (remaining > MAX_TIMEOUT_MS) this.wait(entry)
-      else this.reach(entry, entry.due!)
+      else this.onDue(entry, entry.due!)
     })
   }
 
-  private reach(entry: Armed, due: number): void {
+  private onDue(entry: Armed, due: number): void {
     const now = this.clock.now()
     if (entry.kind === 'one-time') this.armed.delete(entry.schedule.id)
     else this.wait({ ...entry, due: nextTime(entry.cron, entry.timezone, Math.max(due, now)) })
@@ -112,16 +118,19 @@ export class ScheduleTimers {
 
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
-/** Calls back each minute, with how far the clock was set meanwhile. Answers how to end it. */
-export function everyMinute(clock: Clock, then: (setBy: number) => void): () => void {
-  let callOff = () => {}
+/**
+ * Calls back each minute, with the number of milliseconds by which the clock was changed since the last time. Returns a
+ * function that ends this.
+ */
+export function everyMinute(clock: Clock, callback: (clockSetBy: number) => void): () => void {
+  let cancel = () => {}
   const next = () => {
     const end = clock.now() + MINUTE_MS
-    callOff = clock.wait(MINUTE_MS, () => {
+    cancel = clock.wait(MINUTE_MS, () => {
       next()
-      then(clock.now() - end)
+      callback(clock.now() - end)
     })
   }
   next()
-  return () => callOff()
+  return () => cancel()
 }

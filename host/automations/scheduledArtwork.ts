@@ -9,7 +9,7 @@ import type { Host } from '../host'
 
 type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files'>
 
-/** The picture that an automation has kept, at its own size, in a temporary file that is the caller's to delete. */
+/** Fetches a picture that an automation has stored, in its original size. The caller deletes the temporary file. */
 export async function fetchScheduledArtworkOriginal(
   { panelFiles }: Tools,
   artwork: ArtworkSnapshot | null | undefined,
@@ -25,7 +25,7 @@ export async function fetchScheduledArtworkOriginal(
   })
 }
 
-/** Fitted to the TV's panel as a whole, whatever mat or crop it has elsewhere. */
+/** Makes a file that fills the TV's panel. A mat or crop that the picture has elsewhere isn't used. */
 export async function prepareScheduledArtworkUpload(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
@@ -40,7 +40,7 @@ export async function prepareScheduledArtworkUpload(
   }
 }
 
-/** What a picture is called in logs and messages, whether an automation has kept it or a TV lists it. */
+/** The name for logs and messages of a picture that an automation has stored, or of a piece in a TV's list. */
 export function getScheduledArtworkLabel(
   artwork:
     | {

@@ -3,7 +3,7 @@ import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { ErrorLogService } from '../storage/errorLogService'
 
-export interface SchedulerEventDetails {
+interface SchedulerEventDetails {
   schedule?: Partial<ScheduleSummary>
   source?: string
   reason?: string
@@ -13,7 +13,7 @@ export interface SchedulerEventDetails {
 
 export type LogSchedulerEvent = (event: string, details?: SchedulerEventDetails) => void
 
-export type ScheduleSummary = ReturnType<typeof summarizeScheduleForLog>
+type ScheduleSummary = ReturnType<typeof summarizeScheduleForLog>
 
 export const summarizeScheduleForLog = (schedule: Partial<Schedule>) => ({
   id: schedule.id || null,
@@ -30,7 +30,7 @@ export const summarizeScheduleForLog = (schedule: Partial<Schedule>) => ({
   actionType: schedule.action?.type || null,
 })
 
-/** What a run has led to, without the pictures. */
+/** The result of a run for the log, without the pictures. */
 export function summarizeScheduleResult(result: unknown): unknown {
   if (!isObject(result)) return result ?? null
   const { success, skipped, skippedDuplicate, reason } = result
@@ -45,7 +45,7 @@ export function summarizeScheduleResult(result: unknown): unknown {
   }
 }
 
-/** Everything that automations do and leave undone, for the diagnostic report. */
+/** Logs each run, and also why an automation didn't run. */
 export function schedulerLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { isDevelopment = false } = {},

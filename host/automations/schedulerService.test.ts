@@ -46,47 +46,47 @@ async function start({
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
 }
 
-test('An automation runs at its time, each day once, however early its timer or however often all are armed anew', async () => {
+test('An automation runs once a day, even if its timer fires early or all timers restart at that time', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
   await scheduler.createSchedule(daily('08:00'))
   clock.wait(3_599_998, () => void scheduler.setSessionUser(anna))
-  await clock.to('2026-05-04T08:00:00.000Z')
+  await clock.advanceTo('2026-05-04T08:00:00.000Z')
   await scheduler.setSessionUser(anna)
-  await clock.to('2026-05-06T07:59:00Z')
+  await clock.advanceTo('2026-05-06T07:59:00Z')
   expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
 })
 
-test('What was slept through isn’t made up for, but a one-time automation is, once', async () => {
+test('After a sleep, a missed one-time automation runs once, and missed recurring ones don’t run', async () => {
   const { scheduler, clock, runs, stored } = await start()
   await scheduler.createSchedule(daily('22:00'))
   await scheduler.createSchedule(daily('07:30'))
   const { id } = await scheduler.createSchedule(once('2026-05-05T05:00:00Z'))
-  await clock.to('2026-05-04T21:00:00Z')
+  await clock.advanceTo('2026-05-04T21:00:00Z')
   clock.sleepUntil('2026-05-05T09:00:00Z')
   scheduler.resume()
-  await clock.to('2026-05-05T21:59:00Z')
+  await clock.advanceTo('2026-05-05T21:59:00Z')
   expect(runs).toEqual(['07:30 07:30', 'once 09:00'])
   expect(await stored(id)).toMatchObject({
     enabled: false,
     lastRunStatus: 'success',
     completedAt: expect.any(String),
   })
-  await clock.to('2026-05-05T22:00:00Z')
+  await clock.advanceTo('2026-05-05T22:00:00Z')
   expect(runs).toHaveLength(3)
 })
 
 test.each([
   ['back', '2030-01-01T12:00:00Z'],
   ['forward', '2020-01-01T12:00:00Z'],
-])('A clock that is set %s right after the start makes no automation run late', async (_, wrongTime) => {
+])('Automations run at the right time after the clock was set %s', async (_, wrongTime) => {
   const { scheduler, clock, runs } = await start({ clock: new TestClock(wrongTime) })
   await scheduler.createSchedule(daily('08:00'))
   clock.sleepUntil('2026-05-04T07:00:00Z')
-  await clock.to('2026-05-05T08:00:00Z')
+  await clock.advanceTo('2026-05-05T08:00:00Z')
   expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
 })
 
-test('A missed one-time automation of the account waits until the account says that nobody else has run it', async () => {
+test('A missed one-time automation waits until the account confirms that no other computer has run it', async () => {
   const storage = testStore()
   const before = await start({ storage, user: anna })
   const record = await before.scheduler.createSchedule({
@@ -103,21 +103,21 @@ test('A missed one-time automation of the account waits until the account says t
     user: anna,
     clock: new TestClock('2026-05-05T09:00:00Z'),
   })
-  await clock.to('2026-05-05T10:00:00Z')
-  // Once for each at the start, then once a minute: the account may not have answered.
+  await clock.advanceTo('2026-05-05T10:00:00Z')
+  // Once for each automation at the start, then once a minute until the account answers.
   expect(missed).toHaveBeenCalledTimes(2 + 60)
   expect(runs).toEqual([])
   await scheduler.replaceCurrentUserAccountSchedules([
     record,
     { ...other, enabled: false, completedAt: 'yesterday' },
   ])
-  await clock.to('2026-05-05T10:00:01Z')
+  await clock.advanceTo('2026-05-05T10:00:01Z')
   expect(runs).toEqual(['once 10:00'])
-  await clock.to('2026-05-05T10:05:00Z')
+  await clock.advanceTo('2026-05-05T10:05:00Z')
   expect(missed).toHaveBeenCalledTimes(2 + 60)
 })
 
-test('A moment beyond the longest timer is reached all the same', async () => {
+test('A one-time automation runs even if its time is further away than the longest timer', async () => {
   const { scheduler, clock, runs } = await start()
   await scheduler.createSchedule(once('2026-07-04T07:00:00Z'))
   await scheduler.createSchedule({
@@ -126,13 +126,13 @@ test('A moment beyond the longest timer is reached all the same', async () => {
     runType: 'recurring',
     cronExpression: '0 0 31 2 *',
   })
-  await clock.to('2026-07-04T06:59:59Z')
+  await clock.advanceTo('2026-07-04T06:59:59Z')
   expect(runs).toEqual([])
-  await clock.to('2026-07-04T07:00:00Z')
+  await clock.advanceTo('2026-07-04T07:00:00Z')
   expect(runs).toEqual(['once 07:00'])
 })
 
-test('One automation runs once at a time, and its record tells how it went', async () => {
+test('An automation never runs twice at the same time, and its record has the result', async () => {
   const { scheduler, execute, stored, synced, events } = await start({ user: anna })
   const { id } = await scheduler.createSchedule({ ...once('2026-05-09T07:00:00Z'), storageScope: 'account' })
   let fail!: (error: Error) => void
@@ -153,26 +153,26 @@ test('One automation runs once at a time, and its record tells how it went', asy
   expect(events).toContain('run-skipped: already-running')
 })
 
-test('Signing out hides the automations of the account; those of this computer go on', async () => {
+test('Signing out stops the automations of the account, but not those of this computer', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
   await scheduler.createSchedule({ ...daily('08:00'), name: 'own' })
   await scheduler.createSchedule({ ...daily('08:00'), name: 'account', storageScope: 'account' })
   await scheduler.setSessionUser(null)
-  await clock.to('2026-05-04T08:00:00Z')
+  await clock.advanceTo('2026-05-04T08:00:00Z')
   await scheduler.setSessionUser({ id: 'ben', email: null })
   expect(await scheduler.getSchedules()).toHaveLength(1)
   await scheduler.setSessionUser(anna)
-  await clock.to('2026-05-05T08:00:00Z')
+  await clock.advanceTo('2026-05-05T08:00:00Z')
   expect(runs.sort()).toEqual(['account 08:00', 'own 08:00', 'own 08:00'])
 })
 
-test('An edit keeps what it doesn’t name, and lets a completed automation run again only when it is meant to', async () => {
+test('An edit keeps all other fields, and a completed automation runs again only if the edit enables it', async () => {
   const { scheduler, clock, runs } = await start()
   const { id } = await scheduler.createSchedule({
     ...once('2026-05-04T07:00:00Z'),
     action: { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } },
   })
-  await clock.to('2026-05-04T07:01:00Z')
+  await clock.advanceTo('2026-05-04T07:01:00Z')
   const renamed = await scheduler.updateSchedule(id, { name: 'later' })
   expect(renamed).toMatchObject({ enabled: false, completedAt: expect.any(String) })
   const action = { type: 'set-brightness', params: { value: 7 } } as const
@@ -180,11 +180,11 @@ test('An edit keeps what it doesn’t name, and lets a completed automation run 
     value: 7,
     target: { kind: 'all' },
   })
-  await clock.to('2026-05-04T07:02:00Z')
+  await clock.advanceTo('2026-05-04T07:02:00Z')
   expect(runs).toEqual(['once 07:00', 'later 07:01'])
 })
 
-test('Automations whose TV is gone are switched off once; one whose TV has a new key follows it', async () => {
+test('Automations of a removed TV are switched off; a TV with a new key keeps its automations', async () => {
   const { scheduler } = await start()
   const onTv = (name: string) =>
     scheduler.createSchedule({
@@ -201,7 +201,7 @@ test('Automations whose TV is gone are switched off once; one whose TV has a new
   expect(await scheduler.disableSchedulesWithMissingTargetTv(['bedroom'])).toEqual([])
 })
 
-test('What can’t be stored isn’t called stored, and what is armed stays as it was', async () => {
+test('A change that can’t be stored fails, and the automation runs as before', async () => {
   const { scheduler, storage, clock, runs } = await start()
   const { id } = await scheduler.createSchedule(daily('08:00'))
   vi.spyOn(storage, 'atomicWriteAndHold').mockResolvedValue(false)
@@ -209,6 +209,6 @@ test('What can’t be stored isn’t called stored, and what is armed stays as i
   await expect(scheduler.createSchedule(daily('09:00'))).rejects.toThrow(refused)
   await expect(scheduler.updateSchedule(id, { enabled: false })).rejects.toThrow(refused)
   await expect(scheduler.deleteSchedule(id)).rejects.toThrow(refused)
-  await clock.to('2026-05-04T09:01:00Z')
+  await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])
 })

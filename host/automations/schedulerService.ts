@@ -15,8 +15,8 @@ import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timi
 import { summarizeScheduleForLog, summarizeScheduleResult, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountSchedules,
-  asAccounts,
-  asOwn,
+  asAccountSchedule,
+  asLocalSchedule,
   normalizeState,
   visibleSchedules,
   withAccountSchedules,
@@ -34,13 +34,13 @@ export interface RunContext {
 }
 
 export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promise<unknown>
-export type RunMetadata = Partial<Schedule>
+type RunMetadata = Partial<Schedule>
 
 interface InitializeOptions {
   onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => void
   /**
-   * Somebody else may have run what was missed here: the account's list is to be read, which arms it anew. Called
-   * each minute until it was read.
+   * Called when a one-time automation of the account was missed, for example during a sleep. Another of the user's
+   * computers may have run it, so the account's list must be read before it runs here. Called each minute until then.
    */
   onMissedAccountRun?: () => void
 }
@@ -56,8 +56,8 @@ interface Services {
 }
 
 /**
- * Keeps the automations, and runs each at its time or when somebody asks. Between reading the state and writing it
- * nothing waits, so that no two changes can overwrite each other.
+ * Stores the automations, and runs each at its time or on request. No method awaits anything between reading the state
+ * and writing it, so two changes can't overwrite each other.
  */
 export class SchedulerService {
   private readonly timers: ScheduleTimers
@@ -66,9 +66,9 @@ export class SchedulerService {
   private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
   private currentSessionUser: SessionUser | null = null
   private options: InitializeOptions = {}
-  private endWatch = () => {}
+  private stopChecks = () => {}
   private read: { stored: unknown; state: SchedulerState } | null = null
-  /** When the account, or its user, last said of an automation that it is still to run. */
+  /** By automation: when the account or the user last confirmed that it still has to run. */
   private readonly confirmedAt = new Map<string, number>()
 
   constructor(private readonly services: Services) {
@@ -86,7 +86,7 @@ export class SchedulerService {
     this.options = options
     const state = this.readState()
     const stored = this.services.storage.view(STORAGE_KEY)
-    // The records of earlier versions move once, not at every start.
+    // Stores the state of an earlier version in the current form. Later starts have nothing to write.
     if (stored && !isDeepStrictEqual(stored, state)) await this.writeState(state)
     this.services.log('initialized', {
       sessionUserId: this.currentSessionUser?.id ?? null,
@@ -95,11 +95,11 @@ export class SchedulerService {
       totalUserCount: Object.keys(state.users).length,
     })
     this.enabled().forEach((schedule) => this.startTask(schedule))
-    this.endWatch = everyMinute(this.clock, (setBy) => this.lookAround(setBy))
+    this.stopChecks = everyMinute(this.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
   }
 
   async shutdown(): Promise<void> {
-    this.endWatch()
+    this.stopChecks()
     this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
     this.timers.ids.forEach((id) => this.stopTask(id))
   }
@@ -120,9 +120,9 @@ export class SchedulerService {
     }
   }
 
-  /** Timers may have stood still, while the computer slept or because the clock was set. */
+  /** Call this after the computer slept or its clock was set: timers may have stood still. */
   resume(): void {
-    this.timers.measureAnew()
+    this.timers.restartAll()
   }
 
   async getSchedules(): Promise<Schedule[]> {
@@ -141,26 +141,26 @@ export class SchedulerService {
     return accountSchedules(this.readState(), this.currentSessionUser)
   }
 
-  /** Those of any user who was signed in here. */
+  /** The ids of a user's automations on the account. The user needn't be signed in now. */
   accountScheduleIds(userId: string): string[] {
     return (this.readState().users[userId]?.schedules ?? []).map(({ id }) => id)
   }
 
   /**
-   * Takes the account's list for the user's. `ownFromNow` stay on this computer as its own, in the same write.
-   * An id that the account has is the account's, also when this computer had kept it as its own.
+   * Replaces the user's automations by the account's list. `nowLocal` become automations of this computer in the same
+   * write. If this computer and the account have an automation with the same id, the account's stays.
    */
   async replaceCurrentUserAccountSchedules(
     schedules: readonly unknown[],
-    ownFromNow: readonly Schedule[] = [],
+    nowLocal: readonly Schedule[] = [],
   ): Promise<Schedule[]> {
     const user = this.requireSessionUser()
     const fromAccount = (Array.isArray(schedules) ? schedules : [])
       .filter(isObject)
-      .map((one) => asAccounts(one, user))
+      .map((one) => asAccountSchedule(one, user))
     const isAccounts = ({ id }: Schedule) => fromAccount.some((other) => other.id === id)
     const state = this.readState()
-    const deviceSchedules = [...state.deviceSchedules, ...ownFromNow.map(asOwn)].filter(
+    const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalSchedule)].filter(
       (one) => !isAccounts(one),
     )
     await this.writeState(withAccountSchedules({ ...state, deviceSchedules }, user, fromAccount))
@@ -170,7 +170,7 @@ export class SchedulerService {
 
   async upsertMirroredSchedule(automation: unknown): Promise<Schedule> {
     const user = this.requireSessionUser()
-    const schedule = asAccounts(automation, user)
+    const schedule = asAccountSchedule(automation, user)
     const state = this.readState()
     const list = accountSchedules(state, user)
     const isKnown = list.some(({ id }) => id === schedule.id)
@@ -265,7 +265,7 @@ export class SchedulerService {
     return this.runScheduleById(id, { source: 'manual' })
   }
 
-  /** Answers the automations that it had to switch off. */
+  /** Switches off the automations whose TV isn't saved any more, and returns them. */
   async disableSchedulesWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Schedule[]> {
     const allowed = new Set(deviceKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
     const changed = await this.changeVisible((schedule) =>
@@ -284,14 +284,14 @@ export class SchedulerService {
     return changed
   }
 
-  /** A saved TV is known under another key from now on. Answers the automations that follow it. */
+  /** Updates the automations of a saved TV whose key has changed, and returns them. */
   async followTv(from: TvDeviceKey, to: TvDeviceKey): Promise<Schedule[]> {
     return this.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )
   }
 
-  /** Runs one, switched on or not. Rejects when it fails, once its record says so. */
+  /** Runs an automation, even if it is paused. If the run fails, stores the failure and then rejects. */
   async runScheduleById(id: string, { source }: RunContext = { source: 'cron' }): Promise<ScheduleRunResult> {
     const { log } = this.services
     if (this.runningScheduleIds.has(id)) {
@@ -303,7 +303,7 @@ export class SchedulerService {
     this.runningScheduleIds.add(id)
     const startedAt = this.timestamp()
     const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt }
-    // Only its own time uses a one-time automation up.
+    // A one-time automation that somebody runs by hand will still run at its time.
     const isLast = schedule.runType === 'one-time' && source === 'one-time'
     log('run-started', event)
     try {
@@ -343,7 +343,7 @@ export class SchedulerService {
     if (next.storageScope === 'account') this.options.onScheduleRunMetadataUpdated?.(next, patch)
   }
 
-  /** `isFresh`: who has just been asked about it. */
+  /** `isFresh` says of which automations the account has just confirmed that they still have to run. */
   private restartCurrentUserSchedules(isFresh: (schedule: Schedule) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
     this.timers.ids.forEach((id) => this.stopTask(id))
@@ -397,15 +397,15 @@ export class SchedulerService {
     )
   }
 
-  /** Slept through here, while another of the user's computers was awake. The account's list tells, and arms it anew. */
+  /** Whether an automation was missed here, but may have run on another of the user's computers. */
   private mayHaveRunElsewhere({ id, storageScope }: Schedule, due: number): boolean {
     return (
       storageScope === 'account' && isMissed(due, this.clock.now()) && (this.confirmedAt.get(id) ?? 0) < due
     )
   }
 
-  private lookAround(clockSetBy: number): void {
-    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.measureAnew({ isSetBack: clockSetBy < 0 })
+  private checkEachMinute(clockSetBy: number): void {
+    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isSetBack: clockSetBy < 0 })
     const waitsForAccount = (schedule: Schedule) =>
       schedule.runType === 'one-time' &&
       !this.timers.has(schedule.id) &&
@@ -426,7 +426,9 @@ export class SchedulerService {
     return this.visible().find((schedule) => schedule.id === id)
   }
 
-  /** Lays a patch over each visible automation that gets one, in one write. Answers those. */
+  /**
+   * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed ones.
+   */
   private async changeVisible(patchOf: (schedule: Schedule) => RunMetadata | null): Promise<Schedule[]> {
     const changed = this.visible().flatMap((schedule) => {
       const patch = patchOf(schedule)
@@ -445,21 +447,21 @@ export class SchedulerService {
     return this.currentSessionUser
   }
 
-  /** Its lists and records are never changed in place. */
+  /** Don't change the result in place: later calls return the same objects. */
   private readState(): SchedulerState {
     const stored = this.services.storage.view(STORAGE_KEY)
     if (this.read?.stored !== stored) this.read = { stored, state: normalizeState(stored) }
     return this.read!.state
   }
 
-  /** Written before it returns; the answer tells whether it was taken. */
+  /** Returns false if the state couldn't be written. */
   private async writeState(state: SchedulerState): Promise<boolean> {
     const isWritten = await this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
     if (isWritten) this.services.onChanged?.()
     return isWritten
   }
 
-  /** For what a person does: they are to know when it didn't last. */
+  /** For changes that a person makes. Throws if the state couldn't be written, so that the person gets to know. */
   private async save(state: SchedulerState): Promise<void> {
     if (!(await this.writeState(state))) throw new Error("Orvella couldn't save your automations. Try again.")
   }

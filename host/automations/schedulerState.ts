@@ -3,24 +3,27 @@ import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject, type JsonObject } from '../../shared/jsonObject'
 import { normalizeSchedule, trimmed } from './scheduleRecord'
 
-export interface UserBucket {
+interface UserBucket {
   ownerUserId: string
   ownerEmail: string | null
   schedules: Schedule[]
 }
 
-/** All automations: this computer's own, and those of each account that was signed in here. */
+/** All automations: those of this computer, and those of each account that was signed in here. */
 export interface SchedulerState {
   deviceSchedules: Schedule[]
   users: Record<string, UserBucket>
 }
 
-/** Earlier versions kept this computer's automations with the user who made them. They come out of there. */
+/**
+ * Reads the stored state. Earlier versions stored this computer's automations in the list of the user who made them.
+ * They move to `deviceSchedules`.
+ */
 export function normalizeState(value: unknown): SchedulerState {
   const { deviceSchedules, users } = isObject(value) ? value : {}
   const own = new Map<string, Schedule>()
   const addOwn = (record: unknown) => {
-    const schedule = asOwn(record)
+    const schedule = asLocalSchedule(record)
     const known = own.get(schedule.id)
     if (!known || Date.parse(schedule.updatedAt) >= Date.parse(known.updatedAt))
       own.set(schedule.id, schedule)
@@ -52,8 +55,8 @@ const owned = (record: JsonObject, ownerUserId: string, ownerEmail: string | nul
   ownerEmail: record.ownerEmail || ownerEmail,
 })
 
-/** An automation that stays on this computer, whoever is signed in. */
-export const asOwn = (record: unknown): Schedule =>
+/** The record as an automation of this computer, which every user sees. */
+export const asLocalSchedule = (record: unknown): Schedule =>
   normalizeSchedule({
     ...(isObject(record) ? record : {}),
     ownerUserId: null,
@@ -61,8 +64,8 @@ export const asOwn = (record: unknown): Schedule =>
     storageScope: 'local',
   })
 
-/** An automation as the account sends it. */
-export const asAccounts = (record: unknown, user: SessionUser): Schedule =>
+/** The record as an automation of the user's account. */
+export const asAccountSchedule = (record: unknown, user: SessionUser): Schedule =>
   normalizeSchedule({
     ...owned(isObject(record) ? record : {}, user.id, user.email),
     storageScope: 'account',
@@ -71,7 +74,7 @@ export const asAccounts = (record: unknown, user: SessionUser): Schedule =>
 export const accountSchedules = (state: SchedulerState, user: SessionUser | null): Schedule[] =>
   (user && state.users[user.id]?.schedules) || []
 
-/** What a user sees: this computer's automations, then those of their account. */
+/** The automations that a user sees: those of this computer, then those of the account. */
 export const visibleSchedules = (state: SchedulerState, user: SessionUser | null): Schedule[] => [
   ...state.deviceSchedules,
   ...accountSchedules(state, user),
@@ -86,7 +89,7 @@ export const withAccountSchedules = (
   return { ...state, users: { ...state.users, [id]: { ownerUserId: id, ownerEmail, schedules } } }
 }
 
-/** Replaces one visible automation; null takes it out. Another user's record with this id stays. */
+/** Replaces an automation that the user sees, or removes it if `next` is null. Other users' automations stay. */
 export function withSchedule(
   state: SchedulerState,
   user: SessionUser | null,

@@ -39,7 +39,7 @@ test.each([
   expect(normalizeSchedule(given)).toMatchObject(read)
 })
 
-test('Older automations of this computer come out of their user’s list, and odd ones keep no other from being read', () => {
+test('Local automations of earlier versions move out of their user’s list, and broken records are left out', () => {
   const own = { id: 'own', storageScope: 'local', updatedAt: '2026-01-02T00:00:00Z', name: 'newer' }
   const state = normalizeState({
     deviceSchedules: [{ id: 'own', updatedAt: '2026-01-01T00:00:00Z' }, null, 7],
@@ -87,13 +87,13 @@ test.each([
   [{ runType: 'recurring', cronExpression: '*/20 * * * *' }, null],
   [{ runType: 'one-time', oneTimeAt: 'soon' }, 'One-time automations must include a valid date and time'],
   [{ targetType: 'specific-tv' }, 'Specific TV automations must include a target TV'],
-])('%j is refused: %s', (given, message) => {
+])('The error for %j is: %s', (given, message) => {
   const check = () => validateScheduleInput(normalizeSchedule({ name: 'x', action: brightness(1), ...given }))
   if (message) expect(check).toThrow(message)
   else expect(check).not.toThrow()
 })
 
-/** Runs of an automation; each gets the pictures that there are then. */
+/** Runs an automation once for each text. Its letters are the pictures that exist at that time. */
 function rotate(pools: string[], state?: RotationState): { shown: string; state: RotationState } {
   let shown = ''
   for (const pool of pools) {
@@ -104,7 +104,7 @@ function rotate(pools: string[], state?: RotationState): { shown: string; state:
   return { shown, state: state! }
 }
 
-test('Every picture is shown once before one is shown again, and none twice in a row', () => {
+test('Fair rotation shows each picture once before any repeats, and none twice in a row', () => {
   for (let i = 0; i < 50; i++) {
     const { shown } = rotate(Array<string>(9).fill('ABC'))
     for (const cycle of [shown.slice(0, 3), shown.slice(3, 6), shown.slice(6)]) {
@@ -114,7 +114,7 @@ test('Every picture is shown once before one is shown again, and none twice in a
   }
 })
 
-test('Pictures that come and go leave the others their turn', () => {
+test('Fair rotation neither skips nor repeats a picture when others are added or removed', () => {
   const state = { order: ['A', 'B', 'C', 'D'], cursor: 2, lastShownId: 'B', updatedAt: '' }
   expect(rotate(['BCD', 'BCD'], state).shown).toBe('CD')
   expect(rotate(['ABD'], state).shown).toBe('D')
@@ -127,6 +127,6 @@ test.each([
   [{ urls: { raw: 'r' } }, ''],
   [{ urls: { regular: 'r', thumb: 't' } }, 'urls-regular:r'],
   [null, ''],
-])('%j is known as %j', (artwork, id) => {
+])('The stable id of %j is %j', (artwork, id) => {
   expect(getArtworkStableId(artwork)).toBe(id)
 })

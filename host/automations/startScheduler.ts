@@ -3,14 +3,15 @@ import type { Host } from '../host'
 import { createActionExecutor } from './executeScheduledAction'
 import type { ScheduleField } from '../account/owedAutomations'
 
-/** Gives the scheduler what it needs of the rest of the host, and arms the automations. */
+/** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountState, settings } = host
   const execute = createActionExecutor(host)
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(
     async (schedule, context) => {
-      // What was missed while the computer was off runs at once, but there is no TV connection without a window.
+      // Automations that were missed while the computer was off are due at once, but TVs are connected only after the
+      // window has opened.
       await host.windows.opened
       return execute(schedule, context)
     },

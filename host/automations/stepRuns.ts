@@ -6,10 +6,10 @@ import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { LogExecution } from './executionLog'
 import type { RunContext } from './schedulerService'
 
-/** A step that runs on one TV, which is connected. */
+/** All that a step needs to run on one TV. The TV is connected. */
 export interface OneTvRun {
   host: Host
-  /** The automation. Its action is the step that runs. */
+  /** The automation, with only this step as its action. */
   schedule: Schedule
   source: RunContext['source']
   tv: SavedTv
@@ -18,7 +18,7 @@ export interface OneTvRun {
   log: LogExecution
 }
 
-/** A step that runs on a wall or on all TVs. Some of them may be off. */
+/** All that a step needs to run on a wall or on all TVs. Some of the TVs may be off. */
 export interface SeveralTvsRun {
   host: Host
   panels: readonly Panel[]
@@ -26,10 +26,10 @@ export interface SeveralTvsRun {
   wall: Wall | null
 }
 
-/** One of several TVs. On a wall, it has a place and a size. */
+/** One of several TVs. The TVs of a wall also have a place and a size. */
 export type Panel = Pick<WallPanel, 'tvKey' | 'orientation'> & Partial<WallPanel>
 
-/** What a step has done on one TV. */
+/** The result of a step on one TV. */
 export interface StepResult {
   tvKey: string | null
   success: boolean
@@ -46,20 +46,22 @@ export interface TargetRunner<Params> {
   onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
 }
 
-/** Runs a step that names its TVs itself, so that the automation's target doesn't matter. */
+/** Runs a step that has its own TVs, like a scene. The automation's target doesn't matter then. */
 export interface OwnTvsRunner<Params> {
   onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
 }
 
 type TvCommand<Params> = (tv: SimpleTvConnection, params: Params) => Promise<unknown>
 
-/** For a step that sends the same request to each TV. */
+/** Makes the runner of a step that sends the same request to each TV. */
 export const tvCommand = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
   onOneTv: ({ connection }, params) => send(connection(), params),
   onSeveralTvs: ({ host, panels }, params) => onEachTv(host, panels, (tv) => send(tv, params)),
 })
 
-/** Does the same on several TVs at once. A TV that is off or refuses doesn't stop the others. */
+/**
+ * Calls `work` for all connected TVs at once. Each TV has its own result, so one that fails doesn't stop the others.
+ */
 export const onEachTv = (
   host: Host,
   panels: readonly Panel[],

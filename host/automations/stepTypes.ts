@@ -20,14 +20,14 @@ import { syncCollection } from './syncCollection'
 interface StepType<Params> {
   /** Throws an error when a step with these parameters must not be stored. */
   validate(params: JsonObject): void
-  /** Stands before the names of its automations in the tray's menu. */
+  /** The character before the automation's name in the tray's menu. */
   trayMark: string
-  /** Says in the tray's menu what the step does. */
+  /** What the step does, for the tray's menu. */
   trayText(params: Params): string
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
-   * For a step that stores the pictures of collections: the parameter that holds them. A run gets the pictures that the
-   * collections have by then.
+   * The parameter in which the step stores the pictures of collections. Before each run, they are replaced by the
+   * pictures that the collections have then.
    */
   picturesIn?(params: Params): 'imagePool' | 'remoteImages' | null
 }
@@ -166,8 +166,8 @@ const stepTypes: StepTypes = {
 }
 
 /**
- * The entry for a step or an action. Null for a sequence, and for a type that this version doesn't know: newer versions
- * and the phone app store their automations on the same account.
+ * The entry for a step's type. Null for a type that this version doesn't know, because a newer version has stored it,
+ * and for a sequence.
  */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,

@@ -1,6 +1,6 @@
 import type { Clock } from './scheduleTimers'
 
-/** A clock that a test moves. Waits end in their order, each at its own moment. */
+/** A clock for tests. When it advances, it calls back each timer at its own time, in the right order. */
 export class TestClock implements Clock {
   private waits: { end: number; then: () => void }[] = []
   private time: number
@@ -19,7 +19,7 @@ export class TestClock implements Clock {
     }
   }
 
-  async to(moment: string): Promise<void> {
+  async advanceTo(moment: string): Promise<void> {
     const end = Date.parse(moment)
     for (;;) {
       const next = this.waits.filter((entry) => entry.end <= end).sort((a, b) => a.end - b.end)[0]
@@ -32,7 +32,7 @@ export class TestClock implements Clock {
     this.time = end
   }
 
-  /** Timers stand still meanwhile. An earlier moment sets the clock back. */
+  /** Changes the time without any callback, as when the computer sleeps. An earlier time sets the clock back. */
   sleepUntil(moment: string): void {
     const slept = Date.parse(moment) - this.time
     this.time += slept

@@ -16,7 +16,7 @@ const dim = (name: string) =>
     action: { type: 'set-brightness', params: { value: 2 } },
   }) as Schedule
 
-test('of two automations that run at once, the first to end leaves the other running', async () => {
+test('when one of two running automations ends, the other one is still shown as running', async () => {
   const ending = new Map<string, () => void>()
   openTestWindow(<AutomationsScreen />, {
     bridge: {

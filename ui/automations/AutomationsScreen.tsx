@@ -20,7 +20,7 @@ import { saveAutomation } from './saveAutomation'
 import { SchedulerModal } from './wizard/SchedulerModal'
 import styles from './AutomationsScreen.module.css'
 
-/** What the wizard is open for. */
+/** The automation that is open in the wizard. Null for a new one. */
 type Edited = { schedule: Schedule | null }
 
 export function AutomationsScreen() {
@@ -43,13 +43,13 @@ export function AutomationsScreen() {
   }
   const save = async (form: AutomationFormState, id: string | null) => {
     if (!(await saveAutomation(form, id, { collections, orientationMode, primaryTvName }))) return
-    // Its user may have closed the wizard and opened it for another one.
+    // While this was being saved, the user may have opened another automation, which must stay open.
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }
   const runNow = async ({ id }: Schedule) => {
     const failure = 'Failed to run automation'
-    // How it fails takes the place of this, and so does the next run.
+    // With the same id, the message of a failure or of the next run replaces this one.
     const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningIds((ids) => [...ids, id])
     try {
@@ -151,7 +151,7 @@ export function AutomationsScreen() {
   )
 }
 
-/** After a sign-in the account's automations are there too, after a sign-out they have gone. */
+/** The list of automations. It is loaded again after each sign-in and sign-out, because accounts have their own. */
 function useAutomations() {
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)

@@ -2,6 +2,6 @@ import type { Schedule } from '../../shared/bridge/automations'
 
 type Timing = Partial<Pick<Schedule, 'runType' | 'oneTimeAt' | 'cronExpression'>>
 
-/** Records of earlier versions don't say it. */
+/** Whether an automation runs by itself, and how often. Earlier versions didn't store `runType`. */
 export const automationRunType = ({ runType, oneTimeAt, cronExpression }: Timing): Schedule['runType'] =>
   runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')

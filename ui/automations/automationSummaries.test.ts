@@ -24,7 +24,7 @@ test.each([
   expect(describeAutomationSchedule(record as unknown as Schedule)).toBe(text)
 })
 
-test('a cron text for given days keeps its time', () => {
+test('a cron expression with weekdays is read with its days and its time', () => {
   expect(parseCronExpression('5 9 * * 6,0')).toEqual({
     scheduleKind: 'weekly',
     time: '09:05',

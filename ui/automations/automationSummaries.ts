@@ -12,7 +12,7 @@ import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 
-/** When an automation runs, in a few words. */
+/** When a stored automation runs, like "Every day at 9:00 AM". */
 export function describeAutomationSchedule(
   record: Pick<
     Schedule,
@@ -39,7 +39,7 @@ export function describeAutomationSchedule(
   }
 }
 
-/** Where a stored automation runs. */
+/** The name of the TV or wall on which a stored automation runs. */
 export function describeAutomationTarget(
   record: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
   savedTvs: readonly WindowTv[],
@@ -56,7 +56,7 @@ export function describeAutomationTarget(
   return tv ? tvDisplayName(tv) : record.targetTvName || 'Unavailable TV'
 }
 
-/** What a stored automation does. */
+/** What a stored automation does, like "Brightness 7 + 2 more". */
 export function describeAutomationAction(
   { action }: Pick<Schedule, 'action'>,
   collections: CollectionNames,
@@ -69,20 +69,20 @@ export function describeAutomationAction(
 const describeStep = (step: AutomationStep, collections: CollectionNames): string =>
   stepTypeOf(step)?.describe(step.params, collections) ?? 'Automation action'
 
-/** What the steps of a form will do, in the middle of a sentence. */
+/** What an edited automation will do, as a part of the wizard's last sentence. */
 export function describeStepsForReview(steps: readonly StepFormState[], context: StepContext): string {
   const [first, ...more] = steps
   if (!first || more.length > 0) return `run ${steps.length} steps`
   return stepTypeOf(first)?.review(settingsOf(first), context) ?? 'run an automation'
 }
 
-/** When the form's automation will run, in the middle of a sentence. */
+/** When an edited automation will run, as a part of the wizard's last sentence. */
 export function describeFormScheduleForReview(form: AutomationFormState): string {
   if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {
     const moment = oneTimeIsoFromForm(form)
     if (!moment) return 'once'
-    // What is past runs as soon as it is saved.
+    // An automation whose time is past runs as soon as it is saved.
     return Date.parse(moment) < Date.now() ? 'right away' : `once on ${formatDateTimeLabel(moment)}`
   }
   if (form.scheduleKind === 'interval') {

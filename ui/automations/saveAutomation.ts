@@ -3,13 +3,13 @@ import type { CollectionsById } from '../collections/userCollection'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 import type { AutomationFormState } from './form/formState'
-import { buildScheduleRecord, clearingUnchosen, withOfferedSpreads } from './form/scheduleRecord'
+import { buildScheduleRecord, asActionChange, withOfferedSpreads } from './form/scheduleRecord'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type StepContext } from './stepTypes'
 
 /**
- * Stores a form as a new automation, or as a change to the one with this id. Returns false when that failed; a message has
- * told the user why.
+ * Stores an edited automation: as a new one, or as a change to the one with this id. Returns false if that failed. A
+ * message has then told the user why.
  */
 export async function saveAutomation(
   form: AutomationFormState,
@@ -25,7 +25,7 @@ export async function saveAutomation(
   }
   const record = buildScheduleRecord(withOfferedSpreads(form), context)
   try {
-    if (id) await hostBridge.scheduler.update(id, { ...record, action: clearingUnchosen(record.action!) })
+    if (id) await hostBridge.scheduler.update(id, { ...record, action: asActionChange(record.action!) })
     else await hostBridge.scheduler.create(record)
     toast.success(id ? 'Automation updated' : 'Automation created')
     return true
@@ -36,7 +36,7 @@ export async function saveAutomation(
   }
 }
 
-/** Why a step can't be saved, or null. */
+/** Says why a step can't be saved. Null if it can. */
 function problemOf(step: StepFormState, collections: CollectionsById): string | null {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)

@@ -21,22 +21,22 @@ export interface StepType<Params, Settings> {
   icon: LucideIcon
   /** The button that chooses the type in the wizard. */
   card: { title: string; tooltip: string; needsSeveralTvs?: boolean }
-  /** Marks the automation in lists. */
+  /** The coloured label of its automations in lists. */
   pill: { color: string; label: string }
 
-  /** The settings of a stored step. For a new step, `params` is empty and the settings are the defaults. */
+  /** Returns the settings of a stored step. For a new step, `params` is empty: returns the defaults. */
   read(params: Stored<Params>): Settings
-  /** The component in which the settings are changed. */
+  /** The component in which the user changes the settings. */
   Form(props: StepFormProps<Settings>): ReactNode
-  /** The parameters to store. */
+  /** Returns the parameters to store. */
   build(settings: Settings, context: StepContext): Params
 
-  /** Says what a stored step does, like "Brightness 7". */
+  /** What a stored step does, like "Brightness 7". */
   describe(params: Params, collections: CollectionNames): string
-  /** Says in the middle of a sentence what the step will do, like "set brightness to 7". */
+  /** What the step will do, as a part of the wizard's last sentence: "set brightness to 7". */
   review(settings: Settings, context: StepContext): string
 
-  /** Says what the user still has to choose; null when nothing is missing. The wizard doesn't go on before that. */
+  /** Says what the user still has to choose. Null if nothing is missing: only then does the wizard go on. */
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
   unavailable?(settings: Settings, collections: CollectionsById): string | null
@@ -48,7 +48,7 @@ export interface StepType<Params, Settings> {
   followedCollections?(params: Params): string[]
 }
 
-/** Parameters as any version may have stored them. */
+/** Parameters of a stored step. Any version may have written them, so their values must be checked. */
 export type Stored<Params> = { readonly [Name in keyof Params]?: unknown }
 
 export type CollectionNames = ReadonlyMap<string, { name: string }>
@@ -76,7 +76,7 @@ type StepTypes = {
   >
 }
 
-/** In the order of the wizard's cards. */
+/** The wizard shows its cards in this order. */
 export const stepTypes: StepTypes = {
   'display-specific-artwork': specificArtwork,
   'sync-collection': syncCollection,
@@ -87,7 +87,10 @@ export const stepTypes: StepTypes = {
   'show-scene': scene,
 }
 
-/** The entry for a step or an action. Null for a sequence, and for a type that only newer versions know. */
+/**
+ * The entry for a step's type. Null for a type that this version doesn't know, because a newer version has stored it,
+ * and for a sequence.
+ */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,
 ): StepType<ScheduleAction['params'], unknown> | null {

@@ -1,7 +1,7 @@
 import type { Desktop } from '../../../platform/desktop'
 import { getDialogIcon } from '../dialogIcon'
 
-/** Tells that what was chosen in the tray's menu didn't work. */
+/** Shows a message about a command of the tray's menu that failed. */
 export async function showFailure(
   desktop: Desktop,
   title: string,

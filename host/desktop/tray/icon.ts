@@ -2,7 +2,7 @@ import { statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from '../../../platform/desktop'
 
-/** Systems that tint their icons know a template by its name. */
+/** macOS gives an icon the menu bar's colour if its file name ends with "Template". */
 const CANDIDATES = ['trayTemplate.png', 'tray-icon.svg']
 
 const DRAWN = `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18" viewBox="0 0 18 18">
@@ -12,7 +12,7 @@ const DRAWN = `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18" vi
 </svg>
 `
 
-/** The path of the icon. Without a usable file, a TV is drawn into the data folder. */
+/** Returns the path of the icon. If the application has no icon file, draws a TV and stores it in the data folder. */
 export function createTrayIcon({ paths }: Pick<Desktop, 'paths'>): string {
   const found = CANDIDATES.map((name) => join(paths.app, 'icons', name)).find(isFilled)
   if (found) return found

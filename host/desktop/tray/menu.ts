@@ -10,14 +10,14 @@ import {
 } from './texts'
 import { formatScheduleTrayTiming } from './timing'
 
-/** What the menu shows, as it is when the menu opens. */
+/** The data that the menu shows, read when the menu opens. */
 export interface TraySnapshot {
   schedules: Schedule[]
   isSignedIn: boolean
   savedTvs: SavedTv[]
   primaryTv: PrimaryTvTrayState
   isConnected: IsConnected
-  /** Stores update their builds themselves. */
+  /** A build from an app store has no command to check for updates, because the store updates it. */
   isStoreBuild: boolean
 }
 
@@ -62,7 +62,7 @@ function automationsAndTv(snapshot: TraySnapshot, commands: TrayCommands): MenuI
   ]
 }
 
-/** Null for a record that can't be worded. The others must stay within reach. */
+/** Null for a broken record, so that one bad automation doesn't remove the whole menu. */
 function buildTrayScheduleMenuItem(
   schedule: Schedule,
   { savedTvs, primaryTv, isConnected }: TraySnapshot,

@@ -6,7 +6,10 @@ import { showFailure } from './failure'
 import { describeTrayScheduleAction } from './texts'
 import { formatScheduleTrayTiming } from './timing'
 
-/** The record is that of the menu; what runs is the automation as it is stored by now. */
+/**
+ * Runs an automation after a question. `schedule` is the record that the menu showed; what runs is the record that is
+ * stored now.
+ */
 export async function runScheduleFromTray(host: Host, schedule: Schedule): Promise<void> {
   const { desktop, scheduler, tray } = host
   try {

@@ -34,7 +34,7 @@ test.each<[string, TimedSchedule]>([
   ['Manual', { cronExpression: '0 9 * * *', scheduled: false }],
   ['Mar 5, 9:00 AM', { runType: 'one-time', oneTimeAt: new Date(2026, 2, 5, 9).toISOString() }],
   ['One time', { runType: 'one-time', oneTimeAt: 'someday' }],
-])('%s', (text, timed) => {
+])('The timing reads: %s', (text, timed) => {
   const recurring = timed.runType ? timed : { runType: 'recurring' as const, ...timed }
   expect(formatScheduleTrayTiming(recurring, 'en-US')).toBe(text)
 })
@@ -65,11 +65,11 @@ test.each<[string, ScheduleAction]>([
   ['Show random artwork already on TV', action('display-random-artwork', { randomSource: 'tv-tracking' })],
   ['Sync collection', action('sync-collection')],
   ['Run automation', action('play-music')],
-])('%s', (text, what) => {
+])('The action reads: %s', (text, what) => {
   expect(describeTrayScheduleAction(what)).toBe(text)
 })
 
-test('An automation is listed with its kind, its timing and its last failure', () => {
+test('The label of an automation has a character for its action, its timing, and a note if it failed', () => {
   expect(formatScheduleTrayLabel(schedule())).toBe('☼ Evening · Manual')
   const failed = schedule({ lastRunStatus: 'failed', action: action('show-scene') })
   expect(formatScheduleTrayLabel(failed)).toBe('• Evening · Manual (needs attention)')
@@ -97,7 +97,7 @@ describe('Where an automation runs', () => {
     ['Target TV not connected: Hallway', false, on('hallway')],
     ['Target TV unavailable: Kitchen', false, on('gone')],
     ['Primary TV not connected: Hallway', false, schedule()],
-  ])('%s', (statusLabel, isConnected, automation) => {
+  ])('The menu says: %s', (statusLabel, isConnected, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
     const state = getScheduleTargetTrayState(automation, [living, hallway], primary, isLiving)
@@ -105,7 +105,7 @@ describe('Where an automation runs', () => {
   })
 })
 
-test('Before it runs, an automation says what it will do, and what it will delete', () => {
+test('The question before a run says what the automation does, and warns if it deletes art', () => {
   const ordinary = schedule({ runType: 'recurring', cronExpression: '0 9 * * *' })
   expect(trayRunQuestion(ordinary, 'en-US')).toMatchObject({
     message: 'Run "Evening" now?',

@@ -5,7 +5,7 @@ import { stepTypeOf } from '../../automations/stepTypes'
 import { buildTvDeviceKey, getTvDisplayName } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 
-export interface TrayTv {
+interface TrayTv {
   isConnected: boolean
   statusLabel: string
 }
@@ -45,7 +45,7 @@ export function getScheduleTargetTrayState(
   isConnected: IsConnected,
 ): TrayTv {
   const target = readTarget(schedule)
-  // These run on several TVs, and leave out those that are off.
+  // An automation on several TVs can always be started, because it leaves out the TVs that are off.
   if (target.kind === 'wall')
     return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }

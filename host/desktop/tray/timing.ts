@@ -11,7 +11,7 @@ export type TimedSchedule = Partial<
   Pick<Schedule, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig'>
 >
 
-/** When an automation runs, in a few words and in the user's own way of writing times. */
+/** When an automation runs, in a few words. Times are written as usual in the user's country. */
 export function formatScheduleTrayTiming(schedule: TimedSchedule, locale?: string): string {
   const { scheduled, oneTimeAt, cronExpression, scheduleConfig } = schedule
   const runType = schedule.runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')

@@ -30,7 +30,7 @@ async function hostWithTray(schedules: Schedule[] = [], script?: Parameters<type
   return { host, desktop: host.desktop, menu }
 }
 
-/** Clicks an item, also one of a submenu, by the beginning of its label. */
+/** Clicks the item whose label begins like this. It may be in a submenu. */
 function click(menu: MenuItem[], label: string): void {
   const items = menu.flatMap((item) => [item, ...(item.submenu ?? [])])
   const item = items.find((candidate) => candidate.label?.startsWith(label))
@@ -38,19 +38,19 @@ function click(menu: MenuItem[], label: string): void {
   item!.click!()
 }
 
-test('Signed out and without automations, the menu opens, looks for updates and quits', async () => {
+test('The menu has no TV commands while the user is signed out and has no automations', async () => {
   const { menu, host } = await hostWithTray()
   expect(labels(await menu())).toEqual(always)
   vi.mocked(host.scheduler.getSessionUser).mockReturnValue({ id: 'ada', email: null })
   expect(labels(await menu())).toEqual(['Automations', 'No active automations', ...tvActions, ...always])
 })
 
-test('A store build looks for no updates', async () => {
+test('The menu of a store build has no command to check for updates', async () => {
   const { menu } = await hostWithTray([], { buildKind: 'mac-app-store', platform: 'darwin' })
   expect(labels(await menu())).toEqual(['Open Orvella', '|', '⏻ Quit'])
 })
 
-test('The first six active automations are listed, and an odd one costs only its own place', async () => {
+test('The menu lists the first six active automations, and a broken record removes only itself', async () => {
   const { menu } = await hostWithTray([
     automation('off', { enabled: false }),
     automation('over', { runType: 'one-time', completedAt: '2026-01-01T00:00:00.000Z' }),
@@ -61,7 +61,7 @@ test('The first six active automations are listed, and an odd one costs only its
   expect(labels(await menu()).slice(0, 7)).toEqual(['Automations', ...listed, '|'])
 })
 
-test('Run Now asks, runs what is stored, tells of a failure, and the menu changes', async () => {
+test('Run Now asks first, shows a message if the run fails, and refreshes the menu', async () => {
   let answer = 0
   const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
   const run = vi.spyOn(host.scheduler, 'runScheduleById').mockRejectedValue(new Error('The TV is off'))
@@ -80,7 +80,7 @@ test('Run Now asks, runs what is stored, tells of a failure, and the menu change
   })
 })
 
-test('An automation that failed from the tray says so in its menu', async () => {
+test('The menu marks an automation that failed', async () => {
   const host = createTestHost({ onMessageBox: () => 1 })
   await host.tray.createTray(host)
   host.windows.noteOpened()
@@ -99,7 +99,7 @@ test('An automation that failed from the tray says so in its menu', async () => 
   })
 })
 
-test('The menu is made anew once the outcome of a run is stored', async () => {
+test('The menu is refreshed when the result of a run has been stored, not earlier', async () => {
   const host = createTestHost()
   host.windows.noteOpened()
   await startScheduler(host)
@@ -113,7 +113,7 @@ test('The menu is made anew once the outcome of a run is stored', async () => {
   await soon(() => expect(listed).toEqual(['failed']))
 })
 
-test('What can’t be read is left out', async () => {
+test('The menu opens even if the automations or the primary TV can’t be read', async () => {
   const { menu, host } = await hostWithTray()
   vi.mocked(host.scheduler.getSchedulesSyncSnapshot).mockRejectedValue(new Error('unreadable'))
   vi.mocked(host.scheduler.getSessionUser).mockReturnValue({ id: 'ada', email: null })
@@ -141,7 +141,7 @@ async function connectedTv() {
   return { ...window, tv, otherTv: home.tvs[1]!, keysOf, menu: await desktop.tray!.openMenu() }
 }
 
-test('Enable Art Mode shows the piece that the TV has, and the window follows', async () => {
+test('Enable Art Mode shows the current piece of the TV, and the window is told', async () => {
   const { tv, menu, heard, keysOf } = await connectedTv()
   const { current } = tv.gallery
   click(menu, 'Enable Art Mode')
@@ -153,7 +153,7 @@ test('Enable Art Mode shows the piece that the TV has, and the window follows', 
   expect(keysOf(tv)).toEqual([])
 })
 
-test('A silent TV gets its power key, and a refusal is told', async () => {
+test('Enable Art Mode sends the power key if the TV doesn’t answer, and shows a message if the TV refuses', async () => {
   const { tv, menu, keysOf, desktop } = await connectedTv()
   tv.planNext('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
@@ -169,7 +169,7 @@ test('A silent TV gets its power key, and a refusal is told', async () => {
   })
 })
 
-test('The primary TV can be used while another one is open in the window', async () => {
+test('The TV commands can be used while another TV than the primary one is open in the window', async () => {
   const { otherTv, ask, desktop } = await connectedTv()
   await ask('tvConnection.connect', { ip: otherTv.ip })
   const menu = await desktop.tray!.openMenu()
@@ -177,7 +177,7 @@ test('The primary TV can be used while another one is open in the window', async
   expect(menu.find(({ label }) => label === 'Toggle Power')).toMatchObject({ enabled: true })
 })
 
-test('An action of a menu that is out of date goes to the primary TV all the same, and connects it first', async () => {
+test('A TV command connects the primary TV first if its connection was lost', async () => {
   const { menu, keysOf, tv, otherTv, ask, host } = await connectedTv()
   await ask('tvConnection.connect', { ip: otherTv.ip })
   tv.closeChannels(1000)

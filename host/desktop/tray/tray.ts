@@ -10,11 +10,11 @@ import { runScheduleFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
 import { enableArtMode, togglePower } from './tvActions'
 
-/** The icon in the system's tray: the way back to a host that works on without a window. */
+/** The icon in the system's tray. Its menu can open the window again after the user has closed it. */
 export class Tray {
   private icon: DesktopTray | null = null
 
-  /** False on a system without a place for one. */
+  /** Whether the user can see the icon. Some systems don't show tray icons. */
   get exists(): boolean {
     return this.icon?.isSeen ?? false
   }
@@ -27,7 +27,7 @@ export class Tray {
     this.icon.setMenu(() => buildMenu(host))
   }
 
-  /** After every change that its menu shows. */
+  /** Call this after each change to data that the menu shows. */
   async updateTrayContextMenu(): Promise<void> {
     this.icon?.refreshMenu()
   }
@@ -64,7 +64,7 @@ const unavailable: PrimaryTvTrayState = {
   statusLabel: 'Primary TV unavailable',
 }
 
-/** What can't be read is logged, and the menu opens without it. */
+/** For data that can't be read: logs the error, so that the menu opens with `value` instead. */
 const insteadOf =
   <T>(problem: string, value: T) =>
   (error: unknown): T => {

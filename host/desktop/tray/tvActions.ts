@@ -35,7 +35,10 @@ async function runTrayTvAction(
   }
 }
 
-/** A TV that shows a piece of its art is in art mode. One that doesn't say which is switched by its power key. */
+/**
+ * Switches a TV to Art Mode by showing its current piece. If the TV doesn't say which piece that is, the power key does
+ * it: it switches between programme and art.
+ */
 async function showArtOnTvFromTray({ piecesOnTv, tvConnections }: Host, tv: TvRecord): Promise<void> {
   const current = await tvConnections.to(tv).getCurrentArt()
   const contentId = current?.content_id || current?.contentId

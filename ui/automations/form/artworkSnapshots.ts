@@ -23,7 +23,7 @@ const urlsOf = ({ urls }: Artwork): ArtworkSnapshot['urls'] =>
       }
     : null
 
-/** What an automation keeps of a picture, to send it long after it was chosen. */
+/** The data of a picture that an automation stores, so that it can send the picture later. */
 export function makeArtworkSnapshot(
   image: Artwork & Partial<Pick<ArtworkSnapshot, 'collectionId' | 'collectionName'>>,
   collection?: Pick<UserCollection, 'id' | 'name'> | null,
@@ -48,7 +48,7 @@ export function makeArtworkSnapshot(
     url: first(image.url),
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
-    // Without them, a picture in its mat would count as the artwork as it comes.
+    // They mark a picture that was framed by hand. Without them, it would be taken for the original artwork.
     ...(image.variantKey && {
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
@@ -56,7 +56,7 @@ export function makeArtworkSnapshot(
   }
 }
 
-/** Everything that the collections show and that can be sent. */
+/** All pictures of the collections that can be sent. */
 export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
@@ -64,7 +64,7 @@ export const buildImagePool = (collections: readonly UserCollection[]): ArtworkS
       .filter(hasArtworkSource),
   )
 
-/** A collection's row, as a sync takes it. */
+/** A picture of the account in the form that a sync needs. */
 export function normalizeSyncRemoteImage(image: Artwork): Artwork {
   const { id, remoteImageId, image_id, imageId, originalImageId, sourceItemId, sourceImageId, urls } = image
   const { source, remoteImageSource, image_source, provider } = image

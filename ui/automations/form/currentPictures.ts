@@ -9,8 +9,8 @@ export const followedCollections = (step: AutomationStep): string[] =>
   stepTypeOf(step)?.followedCollections?.(step.params) ?? []
 
 /**
- * The step with the pictures that its collections have now. Null when a collection is missing or not all of its pictures
- * are known: the stored pictures are better then.
+ * Returns the step with the pictures that its collections have now. Null if a collection is missing or wasn't loaded
+ * completely: the run then uses the stored pictures.
  */
 export function rebuildStep(step: AutomationStep, collections: CollectionsById): AutomationStep | null {
   const ids = followedCollections(step)

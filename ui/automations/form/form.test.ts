@@ -19,7 +19,7 @@ import { createAutomationFormState, type AutomationFormState } from './formState
 import {
   buildCronExpression,
   buildScheduleRecord,
-  clearingUnchosen,
+  asActionChange,
   scheduleToFormState,
   withOfferedSpreads,
 } from './scheduleRecord'
@@ -70,11 +70,11 @@ test.each([
   [{ scheduleKind: 'daily', time: '07:30' }, '30 7 * * *'],
   [{ scheduleKind: 'weekly', weekdays: [], weekday: '5' }, '0 9 * * 5'],
   [{ scheduleKind: 'weekly', weekdays: ['1', '3'] }, '0 9 * * 1,3'],
-] as [Partial<AutomationFormState>, string][])('%j runs by %s', (fields, cron) => {
+] as [Partial<AutomationFormState>, string][])('the cron expression for %j is %s', (fields, cron) => {
   expect(buildCronExpression(form(fields))).toBe(cron)
 })
 
-test('A new automation changes the slideshow of the primary TV when asked', () => {
+test('a new automation runs by hand, and changes the slideshow of the primary TV', () => {
   expect(buildScheduleRecord(form({}), context())).toMatchObject({
     runType: 'manual',
     cronExpression: '',
@@ -166,7 +166,7 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
     { ...edited, steps: [{ ...steps[0]!, spread: '' }] },
     context({ ...sea, remoteImages: [] }),
   )
-  expect(clearingUnchosen(action!).params).toMatchObject({
+  expect(asActionChange(action!).params).toMatchObject({
     target: null,
     spread: null,
     artwork: { title: 'Waves' },
@@ -175,20 +175,23 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
 
 const dune = { id: 'd', title: 'Dunes', urls: { full: 'https://a/d.jpg' } }
 test.each([
-  ['its pictures now', [{ ...sea, remoteImages: [dune] }], ['Dunes']],
-  ['nothing of a collection that has gone', [], null],
-  ['nothing of one that couldn’t be read', [{ ...sea, imagesLoadFailed: true }], null],
-] as [string, UserCollection[], string[] | null][])('A run gets %s', (_, collections, titles) => {
-  const syncing = step('sync-collection', { collectionId: '7' })
-  const random = step('display-random-artwork', { collectionIds: ['7'] })
-  const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
-  const rebuilt = [syncing, random].map((one) => {
-    const stored = buildScheduleRecord(form({ steps: [one] }), context(sea)).action as AutomationStep
-    return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
-  })
-  expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
-  expect(titlesOf(rebuilt[1]?.imagePool)).toEqual(titles)
-})
+  ['the current pictures of its collections', [{ ...sea, remoteImages: [dune] }], ['Dunes']],
+  ['no new pictures if a collection is missing', [], null],
+  ['no new pictures if a collection couldn’t be loaded', [{ ...sea, imagesLoadFailed: true }], null],
+] as [string, UserCollection[], string[] | null][])(
+  'a step that is rebuilt for a run has %s',
+  (_, collections, titles) => {
+    const syncing = step('sync-collection', { collectionId: '7' })
+    const random = step('display-random-artwork', { collectionIds: ['7'] })
+    const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
+    const rebuilt = [syncing, random].map((one) => {
+      const stored = buildScheduleRecord(form({ steps: [one] }), context(sea)).action as AutomationStep
+      return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
+    })
+    expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
+    expect(titlesOf(rebuilt[1]?.imagePool)).toEqual(titles)
+  },
+)
 
 test('a slideshow that was off can be turned on again', () => {
   const off = { action: { type: 'set-slideshow-status', params: { mode: 'off', duration: '0' } } } as const
@@ -218,7 +221,7 @@ test.each([
   ['display-random-artwork', { collectionIds: ['9'] }, false],
   ['display-random-artwork', { randomSource: 'tv-tracking' }, true],
   ['set-brightness', {}, true],
-] as const)('the wizard goes on after the step %s with %j: %s', (type, settings, isReady) => {
+] as const)('whether the wizard can go on after the step %s with %j: %s', (type, settings, isReady) => {
   const empty = { ...sea, id: '9', remoteImages: [] }
   expect(isActionReady([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(isReady)
 })
@@ -241,11 +244,11 @@ test.each([
     },
     'Brightness 7 + 2 more',
   ],
-])('%j reads: %s', (action, text) => {
+])('%j is described as: %s', (action, text) => {
   expect(describeAutomationAction({ action } as unknown as Schedule, names)).toBe(text)
 })
 
-test('The wizard ends with a sentence', () => {
+test('the last sentence of the wizard says what the automation does and when', () => {
   expect(describeStepsForReview([createDefaultStep()], context())).toBe('set slideshow to shuffled (60 min)')
   expect(describeFormScheduleForReview(form({}))).toBe('when you run it,')
   expect(

@@ -61,11 +61,14 @@ export function buildCronExpression(
   return `${minute} ${hour} * * ${days}`
 }
 
-/** The host lays an edit over what is stored: null takes away a target or a spread that is chosen no more. */
-export const clearingUnchosen = (action: ScheduleAction): ScheduleAction =>
+/**
+ * The action of an edited automation, as a change to the stored one. The host merges the parameters of both, so a
+ * target or a spread that is no longer chosen must be null.
+ */
+export const asActionChange = (action: ScheduleAction): ScheduleAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as ScheduleAction
 
-/** A stored automation, ready to be edited. */
+/** Reads a stored automation into a form in which it can be edited. */
 export function scheduleToFormState(record: Partial<Schedule>): AutomationFormState {
   const defaults = createAutomationFormState()
   const timing = record.scheduleConfig ?? parseCronExpression(record.cronExpression)
@@ -97,7 +100,7 @@ export function scheduleToFormState(record: Partial<Schedule>): AutomationFormSt
   }
 }
 
-/** Replaces spreads that the target doesn't offer by the default, which the wizard shows as chosen. */
+/** Replaces spreads that the target doesn't offer. The wizard shows the default as chosen, so that one is stored. */
 export function withOfferedSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = spreadsOffered(step, form.multiTarget)

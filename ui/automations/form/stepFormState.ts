@@ -9,9 +9,9 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 /** A step while it is edited. */
 export interface StepFormState {
   type: ScheduleAction['type']
-  /** Settings by type, so that a user who tries another type and comes back finds the earlier settings. */
+  /** By type, so that the settings are still there when the user tries another type and comes back. */
   settings: { readonly [type: string]: unknown }
-  /** How the step's pictures are spread over several TVs. Empty for the default. */
+  /** How the step's pictures are spread over several TVs. An empty text stands for the default. */
   spread: ArtworkSpread | ''
 }
 
@@ -30,7 +30,7 @@ export function withSettings(step: StepFormState, changes: object): StepFormStat
   return { ...step, settings: { ...step.settings, [step.type]: changed } }
 }
 
-/** A stored step, ready to be edited. A record without an action gets the default step. */
+/** Reads a stored step into a form in which it can be edited. Without a step, returns the default one. */
 export function readStep(step: ScheduleAction | undefined): StepFormState {
   if (!step?.type) return createDefaultStep()
   const { type } = step
@@ -43,7 +43,7 @@ export function readStep(step: ScheduleAction | undefined): StepFormState {
   }
 }
 
-/** The step to store. A type that this version doesn't know loses its parameters, and the host refuses to store it. */
+/** Returns the step to store. If this version doesn't know its type, it has no parameters, and the host refuses it. */
 export function buildStep(step: StepFormState, context: StepContext): AutomationStep {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)

@@ -6,7 +6,7 @@ import { Pills } from '../wizard/Pills'
 
 interface Settings {
   mode: SlideshowMode
-  /** Minutes. */
+  /** In minutes. */
   duration: string
 }
 
@@ -16,7 +16,7 @@ export const slideshow: StepType<SlideshowStep['params'], Settings> = {
   pill: { color: '#5e9fff', label: 'Slideshow' },
   read: ({ mode, duration }) => ({
     mode: (mode || 'shuffled') as SlideshowMode,
-    // A slideshow that is off is stored with the duration "0". Turned on with it, it would stay off.
+    // A slideshow that is off has the duration "0". If the user turned it on, it would stay off with this duration.
     duration: !duration || duration === '0' ? '60' : String(duration),
   }),
   Form: SlideshowForm,

@@ -50,7 +50,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
   spreads: () => ['split', 'same'],
 }
 
-/** The chosen picture as its collection has it now. A picture that has left the collection stays as it was chosen. */
+/** The chosen picture with its current data. If it was removed from the collection, with the data that was stored. */
 function currentArtwork(
   { collectionId, artwork }: Settings,
   collections: CollectionsById,
@@ -101,7 +101,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
   const images = getCollectionDisplayImages(collection)
   const chosenId = getArtworkStableId(chosen)
   const section = useRef<HTMLElement>(null)
-  // In a low window, the pictures would begin below the visible part of the page.
+  // Scrolls to the pictures, which a low window would not show below the collections.
   useEffect(() => {
     const frame = requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'start' }))
     return () => cancelAnimationFrame(frame)

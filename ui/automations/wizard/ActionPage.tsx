@@ -19,7 +19,7 @@ interface ActionPageProps extends Omit<StepFormProps<unknown>, 'settings' | 'cha
   onEditing(change: (now: Editing) => Editing): void
 }
 
-/** What the automation does: one step, or several in order. */
+/** The wizard's page on which the user chooses the steps of the automation. */
 export function ActionPage({ editing, isNew, onEditing, ...ofForm }: ActionPageProps) {
   const { form, activeStep, recordSteps } = editing
   const step = form.steps[activeStep]!

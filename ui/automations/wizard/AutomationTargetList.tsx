@@ -15,13 +15,13 @@ interface TargetProps {
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
   change(changes: Partial<AutomationFormState>): void
-  /** How a step covers several TVs. */
+  /** Called when the user chooses how a step's pictures are spread over several TVs. */
   onSpread(step: number, spread: ArtworkSpread): void
 }
 
 type TargetMark = 'current' | 'covered' | null
 
-/** Where the automation runs: one TV, a wall, or all of them. */
+/** The wizard's page on which the user chooses where the automation runs: on one TV, a wall or all TVs. */
 export function TargetPage(props: TargetProps) {
   const { form, tvs, onSpread } = props
   const { steps, multiTarget, targetType, targetDeviceKey, targetTvName } = form

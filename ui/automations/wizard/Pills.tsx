@@ -12,11 +12,11 @@ interface PillsProps {
   options: readonly Pill[]
   isChosen(value: string): boolean
   onChoose(value: string): void
-  /** Below the pills: what the choice means. */
+  /** An explanation below the pills. */
   children?: ReactNode
 }
 
-/** A choice among more than fit into one row. */
+/** A group of buttons for a choice. Wraps into several rows if there are many. */
 export function Pills({ label, options, isChosen, onChoose, children }: PillsProps) {
   return (
     <section>

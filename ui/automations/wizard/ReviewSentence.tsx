@@ -18,7 +18,7 @@ interface ReviewSentenceProps {
 export function ReviewSentence(props: ReviewSentenceProps) {
   const { form, collections, primaryTvName } = props
   const { steps } = form
-  // Counts the pictures of collections. There may be thousands, so not at each key that is pressed.
+  // This may count thousands of pictures, which is too slow to repeat at each key press.
   const action = useMemo(
     () => describeStepsForReview(steps, { collections, primaryTvName }),
     [steps, collections, primaryTvName],

@@ -24,12 +24,12 @@ import styles from './SchedulerModal.module.css'
 
 interface SchedulerModalProps {
   isOpen: boolean
-  /** The one that is edited; null for a new one. */
+  /** The automation to edit. Null for a new one. */
   schedule: Schedule | null
   collections: CollectionsById
   primaryTvName: string | null
   selectedTVs: readonly WindowTv[]
-  /** Settles when the form is stored, or when its user knows why it isn't. */
+  /** Resolves when the automation is stored, or when a message has said why that failed. */
   onSave(form: AutomationFormState, id: string | null): Promise<unknown>
   onClose(): void
 }
@@ -37,10 +37,10 @@ interface SchedulerModalProps {
 const automationWizardSteps = ['Action', 'Choose TV', 'Schedule'] as const
 const lastPage = automationWizardSteps.length - 1
 
-/** Makes an automation, or changes one: what it does, where, and when. */
+/** The wizard that creates or changes an automation. Its pages ask what the automation does, where and when. */
 export function SchedulerModal(props: SchedulerModalProps) {
   const { isOpen, schedule, onClose } = props
-  // Set up when it opens or gets another record, and not while its user is at work.
+  // A new key at each opening gives the wizard a fresh form. While it is open, the form must stay.
   const [openings, setOpenings] = useState(0)
   const [wasOpen, setWasOpen] = useState(false)
   if (isOpen !== wasOpen) {
@@ -68,7 +68,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  /** With the keyboard, its first control is next. */
+  /** Focuses the new page, so that the Tab key leads to its first control. */
   const setPage = (next: number) => {
     showPage(next)
     body.current?.scrollTo(0, 0)
@@ -171,7 +171,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   )
 }
 
-/** A home with one TV leaves nothing to choose. */
+/** The form at the opening. If only one TV is saved, it is chosen already. */
 function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
   if (schedule) {
     const form = scheduleToFormState(schedule)

@@ -15,7 +15,7 @@ interface SpreadChoiceProps {
   onChoose(spread: ArtworkSpread): void
 }
 
-/** How an artwork step covers several TVs. Nothing for other steps, and on one TV. */
+/** The choice how a step's pictures are spread over several TVs. Shows nothing if there is no choice. */
 export function SpreadChoice({ label = 'On several TVs', step, target, onChoose }: SpreadChoiceProps) {
   const offered = spreadsOffered(step, target)
   if (offered.length === 0) return null

@@ -8,8 +8,8 @@ import { settingsOf, type StepFormState } from '../form/stepFormState'
 import { stepTypeOf } from '../stepTypes'
 
 /**
- * Whether the page "Action" is complete. Reads all pictures of the active step's collections, which may be thousands, so
- * don't call it at each key press.
+ * Whether the wizard can leave the page "Action". This may read thousands of pictures, so don't call it at each key
+ * press.
  */
 export function isActionReady(
   steps: readonly StepFormState[],
