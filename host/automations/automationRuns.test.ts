@@ -1,7 +1,12 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { RandomArtworkStep, Schedule, ScheduleAction } from '../../shared/bridge/automations'
+import type {
+  AutomationStep,
+  RandomArtworkStep,
+  Schedule,
+  ScheduleAction,
+} from '../../shared/bridge/automations'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
@@ -170,6 +175,19 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
   })
+})
+
+test('A scene goes to its own TVs, whatever the target of the automation is', async () => {
+  const { home, host, create, run } = await start()
+  const item = { tvKey: 'tv 0', tvName: null, contentId: 'MY_F0002' }
+  const { id: sceneId } = (await host.scenes.create('Evening', [item]))!
+  const steps: AutomationStep[] = [
+    { type: 'set-brightness', params: { value: 4 } },
+    { type: 'show-scene', params: { sceneId, sceneName: 'Evening' } },
+  ]
+  await run(await create({ type: 'sequence', params: { steps } }))
+  expect(home.tvs.map(({ gallery }) => gallery.current)).toEqual(['MY_F0002', 'MY_F0001'])
+  expect(home.tvs[1]!.art.settings.brightness).toBe('4')
 })
 
 test('Each TV of a wall gets its part of a picture, but none changes while one of them shows a programme', async () => {
