@@ -77,16 +77,19 @@ describe('The first window', () => {
     ['at login', { wasOpenedAtLogin: true }, undefined, false],
     ['hidden', { wasOpenedAsHidden: true }, undefined, false],
     ['at login, but not to be hidden', { wasOpenedAtLogin: true }, false, true],
-  ])('opened %s', async (_how, loginItem, startHidden, shown) => {
-    const options = onboarded({ loginItem, root: testFolder() })
-    if (startHidden !== undefined) {
+  ])(
+    'is visible, unless Orvella starts hidden at login: opened %s',
+    async (_how, loginItem, startHidden, shown) => {
+      const options = onboarded({ loginItem, root: testFolder() })
+      if (startHidden !== undefined) {
+        const { host } = await start(options)
+        await host.settings.updateStartupPreferences({ startHidden })
+        host.windows.mainWindow = null
+      }
       const { host } = await start(options)
-      await host.settings.updateStartupPreferences({ startHidden })
-      host.windows.mainWindow = null
-    }
-    const { host } = await start(options)
-    expect(host.windows.mainWindow!.visible).toBe(shown)
-  })
+      expect(host.windows.mainWindow!.visible).toBe(shown)
+    },
+  )
 
   test('opens although the disk of the save folder doesn’t answer', async () => {
     const root = testFolder()

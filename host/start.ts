@@ -14,8 +14,8 @@ import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 
 /**
- * Starts Orvella with the given environment variables. `later` brings more of them, such as the address of a simulated
- * home that is still starting.
+ * Starts Orvella with the environment variables `given`. `later` resolves to further variables that aren't known yet,
+ * such as the address of a simulated home that is still starting.
  */
 export async function start(
   given: NodeJS.ProcessEnv,

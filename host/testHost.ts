@@ -7,7 +7,7 @@ import { createHost } from './host'
 import type { HostOptions } from './host'
 import { testFolder } from './storage/testFolder'
 
-// Each host saves its last breadcrumbs when the process ends.
+// Each test host listens for the end of the process. This turns off Node's warning about too many listeners.
 process.setMaxListeners(0)
 
 /** A network without any device. */

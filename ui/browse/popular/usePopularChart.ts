@@ -23,7 +23,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
   const load = useCallback(
     async (isForced = false) => {
       const own = ++turn.current
-      // If the user has chosen another chart meanwhile, a late one is cached but not shown.
+      // Ignored if the user has chosen another chart since. The late chart is only cached then.
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }

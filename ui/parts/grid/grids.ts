@@ -42,7 +42,6 @@ export function setZoomAnchor(point: Point): void {
 export const pendingZoomAnchor = (): Point | null => anchor
 
 /** Returns the point and forgets it. */
-/** Returns the point and forgets it. */
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

@@ -5,7 +5,6 @@ interface DragSelection {
   /** The element that scrolls when the pointer comes near its edge. */
   scroller: RefObject<HTMLElement | null>
   /** Only a drag that starts inside this element selects tiles. */
-  /** Only a drag that starts inside this element selects tiles. */
   grid: RefObject<HTMLElement | null>
   /** The rectangle that is shown during the drag. */
   frame: RefObject<HTMLElement | null>

@@ -38,7 +38,7 @@ function Tools() {
         <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>
           Upload
         </Button>
-        {/* The desktop's own menu button stands here. */}
+        {/* Keeps a place free, over which the platform puts its menu button if the window has no menu bar. */}
         <span data-desktop-menu="" className={styles.menuRoom} />
       </div>
     </>
