@@ -24,6 +24,7 @@ interface StepType<Params> {
   trayMark: string
   /** What the step does, for the tray's menu. */
   trayText(params: Params): string
+  /** Runs the step on one TV or several. For a plain request to the TV, use `tvCommand`. */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
    * The parameter in which the step stores the pictures of collections. Before each run, they are replaced by the
