@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
+import { usualDataFolder } from '../host/dataFolder'
 import { launcherFile } from '../host/assistant/launcher'
 import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/findBrowser'
@@ -30,10 +31,12 @@ if (dev) env.ORVELLA_DEV = '1'
 if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
   env.ORVELLA_LAN = 'real'
+  const data = env.ORVELLA_DATA || usualDataFolder({ developmentMode: env.ORVELLA_DEV === '1', env })
+  await endIfRunning(data)
   writeDown(join(app, 'output.log'))
-  await start(env, app, undefined, say)
+  await start(env, app, env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')), say)
 } else {
-  // Whatever the user's shell says: only --lan leads there.
+  // Only --lan opens the home network, whatever is set in the user's shell.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   writeDown(join(folder, '..', 'output.log'))
@@ -67,12 +70,7 @@ async function openSimulatedFolder(): Promise<string> {
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
-  const news = await callRunningInstance(env.ORVELLA_DATA, process.argv.slice(2))
-  if (news !== null) {
-    if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
-    console.log(news || 'Orvella is open already: here it comes.')
-    process.exit(0)
-  }
+  await endIfRunning(env.ORVELLA_DATA)
   const simulated = join(folder, 'simulated')
   // Only what an earlier run has made here is thrown away.
   const profiles = profilesFolder(findBrowser(), env.ORVELLA_DATA)
@@ -83,28 +81,48 @@ async function openSimulatedFolder(): Promise<string> {
   return simulated
 }
 
-interface Home {
+/** If Orvella is already open with this data folder, brings its window to the front and ends this process. */
+async function endIfRunning(data: string): Promise<void> {
+  const news = await callRunningInstance(data, process.argv.slice(2))
+  if (news === null) return
+  if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
+  say(news || 'Orvella is open already: here it comes.')
+  process.exit(0)
+}
+
+async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
+  const aiApp = ['--ai-app-launcher', launcherFile(env.ORVELLA_DATA!)]
+  const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
+  const { home, account, chat, guest } = await simulate('--folder', folder, ...aiApp, ...photos)
+  say(`The simulated home, with what hangs on its walls: ${home}`)
+  say(`Sign in as ${guest.email} with the password ${guest.password}`)
+  return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
+}
+
+/** For real TVs: a photo can be sent only after signing in, and there is no public account server yet. */
+async function startAccount(folder: string): Promise<NodeJS.ProcessEnv> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 })
+  const { account, guest } = await simulate('--account-only', '--folder', folder)
+  say('Your TVs and your own photos are real. The account, found art and AI paintings are simulated.')
+  say(`Sign in as ${guest.email} with the password ${guest.password}`)
+  return { API_BASE_URL: account, ORVELLA_PHOTO_SERVICE: account }
+}
+
+interface Simulated {
   home: string
   account: string
   chat: string
   guest: { email: string; password: string }
 }
 
-/** In a process of its own, which ends with this one. */
-async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
-  const program = join(app, 'home.js')
-  const aiApp = ['--ai-app-launcher', launcherFile(env.ORVELLA_DATA!)]
-  const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
-  const child = spawn(process.execPath, [program, '--folder', folder, ...aiApp, ...photos], {
+/** Starts the simulated home in a process that ends with this one. */
+async function simulate(...options: string[]): Promise<Simulated> {
+  const child = spawn(process.execPath, [join(app, 'home.js'), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   child.unref()
   for await (const line of createInterface({ input: child.stdout })) {
-    if (!line.startsWith('{')) continue
-    const { home, account, chat, guest } = JSON.parse(line) as Home
-    say(`The simulated home, with what hangs on its walls: ${home}`)
-    say(`Sign in as ${guest.email} with the password ${guest.password}`)
-    return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
+    if (line.startsWith('{')) return JSON.parse(line) as Simulated
   }
   return fail('The simulated home could not be started.')
 }

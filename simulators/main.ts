@@ -16,16 +16,19 @@ import type { TvOptions } from './tv/simulatedTv'
  *   --folder <path>            where the home stores its state between runs
  *   --ai-app-launcher <path>   the program that the simulated AI app starts
  *   --pictures <path>          the folder to which the household's photos are added
+ *   --account-only             starts only the account server and the art sources, for use with real TVs
  */
 const {
   folder,
   'ai-app-launcher': aiAppLauncher,
   pictures,
+  'account-only': accountOnly,
 } = parseArgs({
   options: {
     folder: { type: 'string' },
     'ai-app-launcher': { type: 'string' },
     pictures: { type: 'string' },
+    'account-only': { type: 'boolean' },
   },
 }).values
 
@@ -50,26 +53,28 @@ const account = await startAccountServer({
   art,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
-const [home, chat, feed] = await Promise.all([
-  startHome({
-    tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
-    folder: folder && join(folder, 'tvs'),
-    accountPage: account.origin,
-    aiAppLauncher,
-    wall: () => account.person(guest.email).walls[0],
-  }),
-  startChatServer(),
-  startFeedServer(),
-])
+const [home, chat, feed] = accountOnly
+  ? []
+  : await Promise.all([
+      startHome({
+        tvs: tvs.map((tv) => ({ ...tv, answerAfterMs: [20, 200] })),
+        folder: folder && join(folder, 'tvs'),
+        accountPage: account.origin,
+        aiAppLauncher,
+        wall: () => account.person(guest.email).walls[0],
+      }),
+      startChatServer(),
+      startFeedServer(),
+    ])
 
 console.log(
   JSON.stringify({
-    home: home.address,
+    home: home?.address,
     account: account.origin,
     art: art.origin,
-    chat: chat.webhook,
-    feed: feed.address,
-    feedKey: feed.publicKey,
+    chat: chat?.webhook,
+    feed: feed?.address,
+    feedKey: feed?.publicKey,
     guest,
   }),
 )
@@ -84,6 +89,6 @@ process.once('SIGTERM', stop)
 process.once('SIGINT', stop)
 
 function stop() {
-  home.stop()
-  void Promise.all([account, art, chat, feed].map((server) => server.close())).finally(() => process.exit())
+  home?.stop()
+  void Promise.all([account, art, chat, feed].map((server) => server?.close())).finally(() => process.exit())
 }
