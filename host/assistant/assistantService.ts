@@ -120,7 +120,16 @@ function loginName(): string {
 }
 
 function toolContext(host: Host): ToolContext {
-  const { handlers, windows, assistantWindowRequests, configuration, desktop, images, tvConnections } = host
+  const {
+    handlers,
+    windows,
+    assistantWindowRequests,
+    configuration,
+    desktop,
+    images,
+    panelFiles,
+    tvConnections,
+  } = host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
@@ -137,6 +146,7 @@ function toolContext(host: Host): ToolContext {
     account: new AccountReads(configuration),
     known: new KnownArtworks(),
     makeThumbnail: thumbnailMaker(images),
+    panelFiles,
     imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),
   }
 }

@@ -3,11 +3,10 @@ import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
-import { getTargetDimensions } from '../../shared/frameMatting'
 import { isObject } from '../../shared/jsonObject'
 import type { Host } from '../host'
 
-type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files'>
+type Tools = Pick<Host, 'panelFiles'>
 
 /** Fetches a picture that an automation has stored, in its original size. The caller deletes the temporary file. */
 export async function fetchScheduledArtworkOriginal(
@@ -31,13 +30,7 @@ export async function prepareScheduledArtworkUpload(
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
-  const original = await fetchScheduledArtworkOriginal(tools, artwork)
-  try {
-    return await tools.pictures.resizeImage(original, getTargetDimensions(orientation ?? undefined))
-  } catch (error) {
-    await tools.files.deleteTemp(original)
-    throw error
-  }
+  return tools.panelFiles.fitToPanel(await fetchScheduledArtworkOriginal(tools, artwork), orientation)
 }
 
 /** The name for logs and messages of a picture that an automation has stored, or of a piece in a TV's list. */

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const imageHandlers = ({ pictures, library, errorLog, desktop }: Host): Handlers => {
+export const imageHandlers = ({ pictures, panelFiles, errorLog }: Host): Handlers => {
   /** Writes a failure to the error log, with the path of the picture. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
@@ -22,13 +22,7 @@ export const imageHandlers = ({ pictures, library, errorLog, desktop }: Host): H
     'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
       pictures.renderForFrame(imagePath, options, saveFolder),
     'image.renderCollage': (_context, options, saveFolder) => pictures.renderCollage(options, saveFolder),
-    'image.renderCollageRecipe': (_context, recipe) =>
-      library.renderCollageFromRecipe({
-        recipe,
-        tempDir: desktop.paths.temp,
-        artifactsDir: desktop.paths.temp,
-        imageProcessor: pictures,
-      }),
+    'image.renderCollageRecipe': (_context, recipe) => panelFiles.makeForPanel({ recipe }),
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>

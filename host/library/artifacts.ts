@@ -8,16 +8,14 @@ import type { OrientationMode } from '../../shared/frameMatting'
 import { computeFileHash } from '../storage/fileHash'
 import { getLocalFileUrl } from './artifactPaths'
 import type { LibraryFolder } from './libraryFolder'
-import { PanelFiles } from './panelFiles'
-import type { CollageRender, PictureOperations, RemoteRender } from './recipeRenders'
+import { PanelFiles, type PictureOperations } from './panelFiles'
 import { describeSource, getSourceImageId, textOf } from './sourceImage'
 
 export interface ArtifactsContext {
   folder: LibraryFolder
   now(): number
   isoNow(): string
-  renderRemoteArtifact(render: RemoteRender): Promise<string>
-  renderCollageFromRecipe(render: CollageRender): Promise<string>
+  accountServer: string
 }
 
 /** A picture that is to become a file of a collection. */

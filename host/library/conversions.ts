@@ -15,7 +15,7 @@ import type { Collections } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryFolder } from './libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
-import type { PictureOperations } from './recipeRenders'
+import type { PictureOperations } from './panelFiles'
 import { replaceArtifacts, undoReplacement } from './replacement'
 import { getSourceImageId } from './sourceImage'
 

@@ -4,7 +4,6 @@ import type {
   LocalArtifact,
   PromotionRequest,
 } from '../../shared/bridge/library'
-import { getTargetDimensions } from '../../shared/frameMatting'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { FileSystemService } from '../storage/fileSystemService'
@@ -22,8 +21,6 @@ import type { Disks } from './moveFolder'
 import { PhotoWrites } from './photoWrites'
 import { promoteLocalOnlyCollection } from './promotion'
 import type { PromotionContext } from './promotion'
-import { isCollageRow, renderCollageFromRecipe, renderRemoteArtifact } from './recipeRenders'
-import type { CollageRender, RemoteRender } from './recipeRenders'
 import { Removals } from './removals'
 import { TvSyncStatuses } from './tvSyncStatuses'
 
@@ -63,8 +60,7 @@ export class LocalCollectionService {
     const manifests = new Manifests(folder, now)
     const base = { ...services, disks, now, isoNow, folder, access, record, manifests, writes: this.writes }
     const collections = new Collections(base)
-    const { renderRemoteArtifact, renderCollageFromRecipe } = this
-    const artifacts = new Artifacts({ ...base, renderRemoteArtifact, renderCollageFromRecipe })
+    const artifacts = new Artifacts(base)
     const parts = { ...base, collections, artifacts }
 
     this.folder = folder
@@ -170,17 +166,6 @@ export class LocalCollectionService {
   exchangeAddresses: TvSyncStatuses['exchangeAddresses'] = (...args) => this.syncs.exchangeAddresses(...args)
   markActiveTvSyncsInterrupted: TvSyncStatuses['markActiveTvSyncsInterrupted'] = (...args) =>
     this.syncs.markActiveTvSyncsInterrupted(...args)
-
-  // Pictures from their recipes
-
-  isCollageRow = isCollageRow
-  getTargetDimensions = getTargetDimensions
-  renderRemoteArtifact = (render: RemoteRender) => renderRemoteArtifact(render, this.folder)
-  renderCollageFromRecipe = (render: CollageRender) =>
-    renderCollageFromRecipe(render, {
-      accountServer: this.services.accountServer,
-      deleteFileQuietly: this.folder.deleteFileQuietly,
-    })
 
   deleteFileQuietly = (path: string | null | undefined) => this.folder.deleteFileQuietly(path)
 }

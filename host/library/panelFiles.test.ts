@@ -1,12 +1,50 @@
-import { readdirSync, writeFileSync } from 'node:fs'
+import { readFileSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
+import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
+import { pictureHosts } from '../../shared/pictureHosts'
 import { startWebServer } from '../../simulators/web/server'
+import { BLUE, RED, plain } from '../images/testPictures'
 import { createTestHost } from '../testHost'
-import { takePhoto } from './testLibrary'
+
+const mat = { ...createDefaultMatSettings(), enabled: true }
+const cropPct = { xPct: 0.25, yPct: 0.125, widthPct: 0.5, heightPct: 0.5 }
+/** The pixels that `cropPct` selects in a picture of 128 × 80. */
+const crop: CropData = { x: 32, y: 10, width: 64, height: 40 }
+const panel = { width: 3840, height: 2160 }
+
+const takePhoto = async () =>
+  plain(128, 80, RED)
+    .composite([{ input: await plain(50, 60, BLUE).png().toBuffer(), left: 50, top: 0 }])
+    .jpeg()
+    .toBuffer()
+
+function createStudio(accountServer?: string) {
+  const host = createTestHost({}, accountServer ? { accountServer } : {})
+  const { panelFiles, pictures, desktop } = host
+  const { temp, pictures: folder } = desktop.paths
+  return {
+    panelFiles,
+    pictures,
+    temp,
+    photo: async () => {
+      const path = join(folder, 'photo.jpg')
+      writeFileSync(path, await takePhoto())
+      return path
+    },
+  }
+}
+
+/** A website whose every address is the same picture. */
+async function openGallery(body?: string) {
+  const photo = await takePhoto()
+  const server = await startWebServer(() => ({ body: body ?? photo }))
+  onTestFinished(() => server.close())
+  return server
+}
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -15,49 +53,137 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-async function createStudio() {
-  const catalogue = await startWebServer(async ({ path }) =>
-    path === '/broken' ? { body: 'no picture' } : { body: await takePhoto(1) },
-  )
-  onTestFinished(() => catalogue.close())
-  const host = createTestHost()
-  const { temp, pictures } = host.desktop.paths
-  const photo = join(pictures, 'photo.jpg')
-  writeFileSync(photo, await takePhoto(2))
-  return { ...host, photo, url: `${catalogue.origin}/1`, broken: `${catalogue.origin}/broken`, temp }
-}
+describe('A picture rendered from its recipe equals the one that the crop dialog made', () => {
+  const framed =
+    (options: FrameRenderOptions) =>
+    ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
+      pictures.renderForFrame(photo, options)
 
-const upright = { width: 2160, height: 3840 }
-const inMat = buildArtworkRecipe({
-  orientationMode: 'portrait',
-  matSettings: { ...createDefaultMatSettings(), enabled: true },
+  test.each([
+    ['in a mat', { matSettings: mat }, framed({ mat })],
+    ['cropped in a mat', { matSettings: mat, cropSelection: cropPct }, framed({ mat, cropData: crop })],
+    [
+      'on a blurred background',
+      { cropSelection: cropPct, background: 'blur' },
+      framed({ cropData: crop, background: 'blur' }),
+    ],
+    [
+      'cropped to fill',
+      { cropSelection: cropPct },
+      async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
+        pictures.resizeImage(await pictures.cropImage(photo, crop), panel),
+    ],
+    [
+      'without any change',
+      null,
+      async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
+        pictures.resizeImage(photo, panel),
+    ],
+  ])('%s', async (_how, made, byHand) => {
+    const studio = createStudio()
+    const { panelFiles, temp, photo } = studio
+    const first = readFileSync(await byHand(studio, await photo()))
+    const recipe = made && buildArtworkRecipe(made)
+    const again = await panelFiles.makeForPanel({ localPath: await photo(), recipe })
+    expect(readFileSync(again).equals(first)).toBe(true)
+    expect(readdirSync(temp)).toHaveLength(2)
+  })
 })
 
-test.each<[string, (from: { photo: string; url: string }) => Artwork, object]>([
-  ['a photo of the user’s', ({ photo }) => ({ localPath: photo }), { width: 32, height: 18 }],
-  ['a catalogue picture in its mat', ({ url }) => ({ url, recipe: inMat }), { width: 32, height: 18 }],
+test('the recipe’s orientation takes precedence over the caller’s, and a failed render leaves no file', async () => {
+  const { panelFiles, pictures, temp, photo } = createStudio()
+  const recipe = buildArtworkRecipe({ orientationMode: 'portrait', cropSelection: cropPct })
+  const localPath = await photo()
+  const render = () => panelFiles.makeForPanel({ localPath, recipe }, { orientationMode: 'landscape' })
+  const result = await render()
+  expect(await pictures.getImageDimensions(result)).toEqual({ width: 2160, height: 3840 })
+
+  vi.spyOn(pictures, 'resizeImage').mockRejectedValue(new Error('disk full'))
+  await expect(render()).rejects.toThrow('disk full')
+  expect(readdirSync(temp).map((name) => join(temp, name))).toEqual([result])
+})
+
+const inMat = buildArtworkRecipe({ orientationMode: 'portrait', matSettings: mat })
+const upright = { width: 2160, height: 3840 }
+
+test.each<[string, (from: { localPath: string; url: string }) => Artwork, object]>([
+  ['a photo of the user’s', ({ localPath }) => ({ localPath }), { width: 128, height: 80 }],
+  ['a catalogue picture in its mat', ({ url }) => ({ url, recipe: inMat }), { width: 128, height: 80 }],
   [
     'a collage',
     ({ url }) => {
       const cell = { image: { id: 1, source: 'museum', urls: { full: url } } }
-      const recipe = buildCollageRecipe({ orientationMode: 'portrait', cells: [cell, cell] })
-      return { recipe }
+      return { recipe: buildCollageRecipe({ orientationMode: 'portrait', cells: [cell, cell] }) }
     },
     upright,
   ],
 ])('%s becomes a file for an upright panel, and nothing else is left', async (_, artworkFrom, size) => {
-  const { panelFiles, pictures, temp, ...from } = await createStudio()
-  const artwork = artworkFrom(from)
-  const file = await panelFiles.makeForPanel(artwork, { orientationMode: 'portrait' })
-  expect(await pictures.getImageDimensions(file)).toEqual(upright)
-  const original = await panelFiles.fetchOriginal(artwork)
-  expect(await pictures.getImageDimensions(original)).toEqual(size)
-  expect(readdirSync(temp).map((name) => join(temp, name))).toEqual([file, original].sort())
+  const { origin } = await openGallery()
+  const { panelFiles, pictures, temp, photo } = createStudio()
+  const artwork = artworkFrom({ localPath: await photo(), url: `${origin}/a.jpg` })
+  const files = [
+    await panelFiles.makeForPanel(artwork, { orientationMode: 'portrait' }),
+    await panelFiles.fillPanel(artwork, 'portrait'),
+    await panelFiles.fetchOriginal(artwork),
+  ]
+  expect(await Promise.all(files.map((file) => pictures.getImageDimensions(file)))).toEqual([
+    upright,
+    upright,
+    size,
+  ])
+  expect(readdirSync(temp).map((name) => join(temp, name))).toEqual(files.sort())
 })
 
 test('a picture that can’t be made leaves no file behind', async () => {
-  const { panelFiles, temp, broken } = await createStudio()
-  await expect(panelFiles.makeForPanel({ url: broken })).rejects.toThrow()
+  const { origin } = await openGallery('no picture')
+  const { panelFiles, temp } = createStudio()
+  await expect(panelFiles.makeForPanel({ url: origin })).rejects.toThrow('unsupported image format')
   await expect(panelFiles.makeForPanel({ title: 'Lost' })).rejects.toThrow('Missing remote image URL')
   expect(readdirSync(temp)).toEqual([])
+})
+
+describe('Collages', () => {
+  const photoOf = (origin: string, id: string) => ({
+    image: { id, source: 'museum', urls: { full: `${origin}/${id}.jpg` } },
+    cropPct,
+  })
+
+  test('a photo in several slots is downloaded once, and an empty slot stays empty', async () => {
+    const { origin, requests } = await openGallery()
+    const { panelFiles, pictures, temp, photo } = createStudio(origin)
+    const behindProxy = `https://upload.${pictureHosts.proxiedDomains[0]}`
+    const recipe = buildCollageRecipe({
+      collageSettings: { templateId: 'grid-2x2' },
+      cells: [photoOf(origin, 'a'), null, photoOf(behindProxy, 'b'), photoOf(origin, 'a')],
+    })
+    const again = await panelFiles.makeForPanel({ recipe })
+    expect(requests.map(({ path }) => path)).toEqual(['/a.jpg', '/api/image-proxy'])
+    expect(readdirSync(temp)).toHaveLength(1)
+
+    const cell = { imagePath: await photo(), cropData: crop }
+    const first = await pictures.renderCollage({
+      collage: recipe.collage,
+      cells: [cell, null, cell, cell],
+    })
+    expect(readFileSync(again).equals(readFileSync(first))).toBe(true)
+  })
+
+  test('a collage that can’t be made leaves no file behind', async () => {
+    const server = await openGallery()
+    const { panelFiles, temp } = createStudio()
+    const render = (cells: Parameters<typeof buildCollageRecipe>[0]['cells']) =>
+      panelFiles.makeForPanel({ recipe: buildCollageRecipe({ cells }) })
+    const a = photoOf(server.origin, 'a')
+    const ownPhoto = { image: { isLocal: true, localPath: '/home/me/cat.jpg' } }
+    for (const cells of [[a, ownPhoto], []]) {
+      await expect(render(cells)).rejects.toThrow(
+        'This collage includes photos that only exist on the device that made it.',
+      )
+    }
+    expect(server.requests).toEqual([])
+
+    server.fault('/b.jpg', { status: 500 })
+    await expect(render([a, photoOf(server.origin, 'b')])).rejects.toThrow('500')
+    expect(readdirSync(temp)).toEqual([])
+  })
 })

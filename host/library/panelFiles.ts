@@ -1,23 +1,36 @@
 import type { Artwork } from '../../shared/artwork'
 import { downloadUrlOf } from '../../shared/artworkReaders'
-import { isCollageRecipe } from '../../shared/collageLayouts'
 import {
-  buildArtworkRecipe,
+  getCollageCellSourceUrl,
+  isCollageRecipe,
+  isPortableCollageRecipe,
+  toProxiedImageUrl,
+  type CollageRecipe,
+  type CollageRenderOptions,
+} from '../../shared/collageLayouts'
+import {
   computeCoverCropPct,
   getTargetDimensions,
+  resolveCropPctToPixels,
   type ArtworkRecipe,
   type OrientationMode,
 } from '../../shared/frameMatting'
-import type { CollageRender, PictureOperations, RemoteRender } from './recipeRenders'
+import type { ImageProcessor } from '../images/imageProcessor'
+
+/** The picture operations that the library uses. Those that make a new file from another one delete the other one. */
+export type PictureOperations = Pick<
+  ImageProcessor,
+  'downloadOriginal' | 'getImageDimensions' | 'cropImage' | 'resizeImage' | 'renderForFrame' | 'renderCollage'
+>
 
 export interface PanelFilesContext {
   pictures: PictureOperations
   /** The folder for intermediate files and for originals. */
   tempDir: string
+  /** The base address of the account server. Pictures of some websites are downloaded through its proxy. */
+  accountServer: string
   /** Returns a copy in `tempDir`. Throws if the photo no longer exists. */
   copyPhoto(localPath: string): Promise<string>
-  renderRemoteArtifact(render: RemoteRender): Promise<string>
-  renderCollageFromRecipe(render: CollageRender): Promise<string>
   deleteFileQuietly(path: string): Promise<void>
 }
 
@@ -32,58 +45,94 @@ export interface PanelWish {
 
 /**
  * Makes picture files from artworks: photos of this computer, catalogue pictures, and collages, which are only a
- * recipe.
+ * recipe. The caller deletes the files.
  */
 export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}
 
-  /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. The caller deletes the file. */
-  async makeForPanel(
-    artwork: Artwork,
-    { orientationMode, artifactsDir, isCentred }: PanelWish = {},
-  ): Promise<string> {
-    const { pictures, tempDir, renderRemoteArtifact, deleteFileQuietly } = this.context
+  /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. */
+  async makeForPanel(artwork: Artwork, wish: PanelWish = {}): Promise<string> {
     const { localPath, recipe } = artwork
-    const folder = artifactsDir ?? tempDir
-    if (!localPath && isCollageRecipe(recipe)) return this.buildCollage(recipe, folder)
-    const own = isCollageRecipe(recipe) ? null : recipe
-    const original = await this.fetchOriginal(artwork)
-    try {
-      return await renderRemoteArtifact({
-        downloadedPath: original,
-        artifactsDir: folder,
-        recipe: own ?? (isCentred ? await this.cutToMiddle(original, orientationMode) : null),
-        orientationMode,
-        imageProcessor: pictures,
-      })
-    } catch (error) {
-      await deleteFileQuietly(original)
-      throw error
-    }
+    if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, wish.artifactsDir)
+    return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, wish)
   }
 
-  /** The whole picture at its original size, as a file that the caller deletes. */
+  /** Fills a TV's panel with the picture, without the crop or mat of its recipe. */
+  async fillPanel(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
+    return this.fitToPanel(await this.fetchOriginal(artwork), orientation)
+  }
+
+  /** Fills a TV's panel with a file from `fetchOriginal`, which is deleted. */
+  fitToPanel(original: string, orientation?: OrientationMode | null): Promise<string> {
+    return this.render(original, null, { orientationMode: orientation ?? undefined })
+  }
+
+  /** The whole picture at its original size. */
   async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
-    if (isCollageRecipe(recipe)) return this.buildCollage(recipe, tempDir)
+    if (isCollageRecipe(recipe)) return this.renderCollage(recipe)
     const url = downloadUrlOf(artwork)
     if (!url) throw new Error('Missing remote image URL')
     return pictures.downloadOriginal(url, tempDir)
   }
 
-  private async cutToMiddle(
+  /**
+   * Replaces the original with the picture for the panel. Every device with the same recipe must get the same picture,
+   * so these are the same steps as in the crop dialog.
+   */
+  private async render(
     original: string,
-    orientationMode?: OrientationMode,
-  ): Promise<ArtworkRecipe | null> {
-    const { width, height } = await this.context.pictures.getImageDimensions(original)
-    const panel = getTargetDimensions(orientationMode)
-    const cropSelection = computeCoverCropPct(width, height, panel.width, panel.height)
-    return buildArtworkRecipe({ orientationMode, cropSelection })
+    recipe: ArtworkRecipe | null | undefined,
+    { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelWish,
+  ): Promise<string> {
+    const { pictures, deleteFileQuietly } = this.context
+    const orientation = recipe?.orientationMode ?? orientationMode
+    const panel = getTargetDimensions(orientation)
+    /** What is left to delete if a step fails. */
+    let file = original
+    try {
+      const { width, height } = await pictures.getImageDimensions(file)
+      const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
+      const cropData = resolveCropPctToPixels(recipe ? recipe.cropPct : middle, width, height)
+      const mat = recipe?.mat?.enabled ? recipe.mat : null
+      const background = mat ? null : recipe?.background
+      if (mat || (cropData && background)) {
+        const options = { orientationMode: orientation, cropData, mat: mat ?? { enabled: false }, background }
+        return await pictures.renderForFrame(file, options, artifactsDir)
+      }
+      if (cropData) file = await pictures.cropImage(file, cropData, artifactsDir)
+      return await pictures.resizeImage(file, panel, artifactsDir)
+    } catch (error) {
+      await deleteFileQuietly(file)
+      throw error
+    }
   }
 
-  private buildCollage(recipe: CollageRender['recipe'], artifactsDir: string): Promise<string> {
-    const { pictures, tempDir, renderCollageFromRecipe } = this.context
-    return renderCollageFromRecipe({ recipe, tempDir, artifactsDir, imageProcessor: pictures })
+  /** Makes a collage from the catalogue pictures in its recipe. A picture that is used several times is downloaded once. */
+  private async renderCollage(recipe: CollageRecipe, artifactsDir = this.context.tempDir): Promise<string> {
+    const { pictures, tempDir, accountServer, deleteFileQuietly } = this.context
+    if (!isPortableCollageRecipe(recipe)) {
+      throw new Error('This collage includes photos that only exist on the device that made it.')
+    }
+    const photos = new Map<string, string>()
+    try {
+      const cells: CollageRenderOptions['cells'] = []
+      for (const cell of recipe.cells) {
+        const url = toProxiedImageUrl(getCollageCellSourceUrl(cell), accountServer)
+        if (!cell || !url) {
+          cells.push(null)
+          continue
+        }
+        const imagePath = photos.get(url) ?? (await pictures.downloadOriginal(url, tempDir))
+        photos.set(url, imagePath)
+        const { width, height } = await pictures.getImageDimensions(imagePath)
+        cells.push({ imagePath, cropData: resolveCropPctToPixels(cell.cropPct, width, height) })
+      }
+      const { orientationMode, collage } = recipe
+      return await pictures.renderCollage({ orientationMode, collage, cells }, artifactsDir)
+    } finally {
+      await Promise.all([...photos.values()].map(deleteFileQuietly))
+    }
   }
 }

@@ -1,5 +1,4 @@
 import { basename, dirname, resolve } from 'node:path'
-import type { CollageRecipe } from '../../shared/bridge/pictures'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -66,7 +65,7 @@ export function isLasting(
     : !source.url?.startsWith('local-file:')
 }
 
-type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library' | 'pictures'>
+type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
 
 /** Makes the file for a TV in the temp folder. The caller deletes it. */
 export async function prepareSceneSource(
@@ -77,11 +76,15 @@ export async function prepareSceneSource(
   // A picture that was only fitted to some TV, and not framed by the user, is fitted to this TV instead.
   const isFitted = Boolean(source.artwork?.defaultFraming)
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
-  const hangs = tv?.orientation ?? source.recipe?.orientationMode
-  const orientationMode = toOrientationMode(recipe?.orientationMode ?? hangs)
+  const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
   if (source.kind !== 'local') {
     // A collage from another computer has only the address of its thumbnail, so it is made from its recipe.
-    if (isCollageRecipe(source.recipe)) return makeCollage(host, source.recipe, toOrientationMode(hangs))
+    if (isCollageRecipe(source.recipe)) {
+      const collage = { recipe: source.recipe }
+      return source.recipe.orientationMode === orientationMode
+        ? host.panelFiles.makeForPanel(collage)
+        : host.panelFiles.fillPanel(collage, orientationMode)
+    }
     if (!source.url) throw new Error("Where this piece came from isn't known.")
     return host.panelFiles.makeForPanel(
       { urls: { full: source.url }, recipe },
@@ -95,22 +98,10 @@ export async function prepareSceneSource(
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
     // The file may have been framed for a TV with another orientation.
-    const panel = toOrientationMode(hangs)
-    if (await isReady(host, localPath, panel)) return host.files.copyToTemp(localPath)
+    if (await isReady(host, localPath, orientationMode)) return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
-    return host.panelFiles.makeForPanel({ localPath }, { orientationMode: panel, isCentred })
+    return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred })
   })
-}
-
-async function makeCollage(
-  { panelFiles, pictures }: Sources,
-  recipe: CollageRecipe,
-  panel: OrientationMode,
-): Promise<string> {
-  const file = await panelFiles.makeForPanel({ recipe })
-  return toOrientationMode(recipe.orientationMode) === panel
-    ? file
-    : pictures.resizeImage(file, getTargetDimensions(panel))
 }
 
 /** Whether a file can be sent unchanged. Then it is also recognised if the TV has it already. */

@@ -1,5 +1,6 @@
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../../shared/bridge'
 import type { JsonObject } from '../../../shared/jsonObject'
+import type { PanelFiles } from '../../library/panelFiles'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
 import type { MakeThumbnail, Thumbnail } from '../thumbnails'
@@ -22,6 +23,7 @@ export interface ToolContext {
   account: AccountReads
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
+  panelFiles: Pick<PanelFiles, 'fillPanel'>
   /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
 }

@@ -1,6 +1,4 @@
 import type { Artwork } from '../../../shared/artwork'
-import type { TvRecord } from '../../../shared/bridge/tv'
-import { getTargetDimensions } from '../../../shared/frameMatting'
 import { messageOf } from '../../../shared/messageOf'
 import { readAtMost } from '../../images/readAtMost'
 import type { ToolHandlers } from '../controlServer'
@@ -57,7 +55,7 @@ export async function downloadToTemp({ imageTempDir }: ToolContext, url: string)
 
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
-    const { invoke, tv, account, known } = context
+    const { invoke, tv, account, known, panelFiles } = context
     const input = imageInput(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
@@ -66,7 +64,8 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
       const artwork = sentArtwork(args, input, found)
-      const picture = await prepare(context, input, on)
+      const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
+      const picture = await panelFiles.fillPanel(source, on.orientation)
       try {
         await tv.reach(on)
         const result = await invoke('image.upload', picture, on, artwork)
@@ -93,24 +92,6 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
     }
   },
 })
-
-/** Makes a temp file that fills the TV's panel in its orientation. */
-async function prepare(
-  { invoke }: ToolContext,
-  input: ImageInput,
-  { orientation }: TvRecord,
-): Promise<string> {
-  const size = getTargetDimensions(orientation ?? undefined)
-  if (input.kind === 'url') return invoke('image.download', input.url, size)
-  // Resizing deletes its source file, and this may be the user's own photo.
-  const copy = await invoke('file.copyToTemp', input.path)
-  try {
-    return await invoke('image.resize', copy, size)
-  } catch (error) {
-    await invoke('file.deleteTemp', copy).catch(() => {})
-    throw error
-  }
-}
 
 /** What Orvella stores about a picture that was sent. */
 function sentArtwork(

@@ -1,11 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
-import { getTargetDimensions, type OrientationMode } from '../../../shared/frameMatting'
+import type { OrientationMode } from '../../../shared/frameMatting'
 import { downloadUrlOf } from '../../../shared/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './collectionSyncItems'
 import { withFittingCrop } from './syncOrientation'
 
-type Tools = Pick<Host, 'panelFiles' | 'pictures' | 'files' | 'library'>
+type Tools = Pick<Host, 'panelFiles' | 'library'>
 
 export interface PreparedPicture {
   path: string
@@ -63,7 +63,8 @@ export class PreparedPictures {
     if (item.needsReorient && row && downloadUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
-    return { path: await this.fitAnew(localPath), isTemporary: true }
+    const path = await this.tools.panelFiles.fillPanel({ localPath }, this.orientation)
+    return { path, isTemporary: true }
   }
 
   private async download(row: Artwork): Promise<PreparedPicture> {
@@ -79,16 +80,5 @@ export class PreparedPictures {
     const found = artifacts.find((one) => one.assetId === assetId)
     if (!found) throw new Error(MISSING_PHOTO_MESSAGE)
     return found.localPath
-  }
-
-  private async fitAnew(localPath: string): Promise<string> {
-    const { files, pictures } = this.tools
-    const copy = await files.copyToTemp(localPath)
-    try {
-      return await pictures.resizeImage(copy, getTargetDimensions(this.orientation))
-    } catch (error) {
-      await files.deleteTemp(copy)
-      throw error
-    }
   }
 }
