@@ -16,15 +16,7 @@ import { profilesFolder } from '../platform/chromium/snapStore'
 
 const { env } = process
 const app = fileURLToPath(new URL('.', import.meta.url))
-const { lan, fresh, dev } = parseArgs({
-  options: {
-    lan: { type: 'boolean', default: false },
-    fresh: { type: 'boolean', default: false },
-    dev: { type: 'boolean', default: false },
-    // Added by the login item.
-    'opened-at-login': { type: 'boolean', default: false },
-  },
-}).values
+const { lan, fresh, dev } = readOptions()
 
 installBrowser()
 if (dev) env.ORVELLA_DEV = '1'
@@ -41,6 +33,17 @@ if (lan) {
   const folder = await openSimulatedFolder()
   writeDown(join(folder, '..', 'output.log'))
   await start(env, app, startHome(folder), say)
+}
+
+function readOptions() {
+  const isSwitch = { type: 'boolean', default: false } as const
+  // The login item adds the last one.
+  const options = { lan: isSwitch, fresh: isSwitch, dev: isSwitch, 'opened-at-login': isSwitch }
+  try {
+    return parseArgs({ options }).values
+  } catch (error) {
+    return fail(`${(error as Error).message}. With --help, you see all options.`)
+  }
 }
 
 /** To the person at the terminal. */

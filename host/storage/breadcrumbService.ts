@@ -66,7 +66,7 @@ export class BreadcrumbService {
     }
     this.trail = newest([...this.trail, stored])
     console.log(`${SYMBOLS[stored.level] ?? SYMBOLS.info} [${stored.category}] ${stored.message}`)
-    if (stored.data !== undefined) console.log('  ', stored.data)
+    if (stored.data != null) console.log('  ', stored.data)
     this.unsaved = true
     if (!this.pause) this.saveAndPause()
     return stored

@@ -31,7 +31,6 @@ export class DiscoveryLog {
     level: 'debug' | 'info' | 'warning' = 'info',
   ): Promise<void> {
     const record = { level, category: CATEGORY, message, data }
-    console.log('[TvDiscovery]', record)
     this.options.breadcrumbs.addBreadcrumbWithStorage(record).catch(() => {})
     const timestamp = new Date(this.now()).toISOString()
     this.unwritten += `${JSON.stringify({ timestamp, ...record })}\n`
