@@ -2,8 +2,8 @@ import type { Artwork, RemoteEntry } from '../../shared/artwork'
 import { localFileUrl } from '../parts/pictureAddress'
 
 /**
- * A picture that has just been saved, as a collection takes it. It remembers the catalogue picture that it was made
- * from, so that grids and other devices know it again.
+ * The record of a saved picture, to add it to a collection. It contains the catalogue entry that the picture was made
+ * from, by which grids and other devices recognise it.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
   const { originalRemoteEntry: entry, isLocal, metadata = null } = item

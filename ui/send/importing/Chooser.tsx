@@ -13,7 +13,7 @@ import { useStaging, type Staging } from './useStaging'
 import { useStagingTarget } from './useStagingTarget'
 import styles from './Chooser.module.css'
 
-/** What shall become of one catalogue picture. */
+/** The dialog for one catalogue picture: which collection it is saved in, and which TV it is sent to. */
 export function Chooser(props: ImageStagingProps) {
   const staging = useStaging(props, useStagingTarget(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)

@@ -5,7 +5,7 @@ import { Button } from '../../parts/Button'
 import type { Staging } from './useStaging'
 import styles from './CollectionSelect.module.css'
 
-/** Which collection the pictures go to. Draws nothing while there is none to choose. */
+/** The choice of the collection for the pictures. Shows nothing if there are no collections. */
 export function CollectionSelect({ staging }: { staging: Staging }) {
   const { offered, collection, chooseCollection, isConnecting } = staging
   if (!collection) return null
@@ -28,7 +28,7 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
   )
 }
 
-/** What somebody who is not signed in may know about their pictures. */
+/** Tells users without an account where their pictures are saved. */
 export function GuestNote({ onSignIn }: { onSignIn(): void }) {
   return (
     <p className={styles.guest}>

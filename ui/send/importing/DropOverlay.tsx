@@ -7,9 +7,12 @@ import { isImageFileDrag, isImportableImage } from './droppedImages'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 import styles from './DropOverlay.module.css'
 
-/** Takes photos that are dropped anywhere on the window. */
+/** Imports photos that are dropped anywhere on the window. */
 export function DropOverlay({ children }: { children: ReactNode }) {
-  /** Leaving one element comes after entering the next: only the sum tells whether the drag has gone. */
+  /**
+   * How many nested elements the drag is over. It can't be a boolean: the browser reports the next element before it
+   * reports leaving the last one.
+   */
   const inside = useRef(0)
   const [isShown, setShown] = useState(false)
   const count = (entered: number) => {
@@ -58,7 +61,7 @@ async function importDropped(dropped: File[]): Promise<void> {
   let place = 1
   const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
   const telling = window.setInterval(tell, noticeEveryMs)
-  // One after another: memory holds one photo, not fifty.
+  // One after another, so that only one photo at a time is in memory.
   for (const photo of photos) {
     const staged = await stage(photo)
     if (staged) files.push(staged)
@@ -69,7 +72,7 @@ async function importDropped(dropped: File[]): Promise<void> {
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 
-/** The user's own file where it has a place: what is sent of it can be framed anew then. */
+/** Uses the user's own file if its path is known, so that the photo can be framed again later. Else makes a copy. */
 async function stage(file: File): Promise<StagedFile | null> {
   const own = await hostBridge.getPathForFile(file)
   if (own) return toStagedFile(own, file.name)

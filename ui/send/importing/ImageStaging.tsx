@@ -6,25 +6,27 @@ import type { StagingChoice } from './stagingChoice'
 
 export interface ImageStagingProps {
   isOpen: boolean
-  /** The photos of an import. Without any, one catalogue picture is being decided about. */
+  /** The photos of an import. Left out for a single catalogue picture. */
   files?: readonly StagedFile[]
   onRemoveFile?(index: number): void
-  /** Was chosen for the picture already, which can only be sent there. */
+  /** The TV that was already chosen. The user can't change it here. */
   tv?: WindowTv | null
-  /** No TV is offered. */
+  /** The pictures are only saved, so no TV can be chosen. */
   onlySaves?: boolean
   preferredCollectionId?: string
-  /** A send keeps nothing on this computer. */
+  /** The picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
-  /** The user wants to adjust by hand. The caller closes the staging, here and below. */
+  /**
+   * Called if the user wants to adjust the pictures by hand. The caller closes this dialog, also after `onSelectAuto`.
+   */
   onSelectManual(choice: StagingChoice): void
   onSelectAuto(choice: StagingChoice): void
   onClose(): void
-  /** Offers a collage of the photos that can be used. */
+  /** If given, the user can combine the photos into a collage. */
   onSelectCollage?(files: StagedFile[]): void
 }
 
-/** The step between picking pictures and preparing them: where they go, and for photos, how they look. */
+/** Asks where chosen pictures go. For photos of this computer it also asks how they are framed. */
 export function ImageStaging({ isOpen, files = [], ...rest }: ImageStagingProps) {
   if (!isOpen) return null
   return files.length > 0 ? <ImportScreen {...rest} isOpen files={files} /> : <Chooser {...rest} isOpen />

@@ -13,13 +13,13 @@ import styles from './ImportFoot.module.css'
 
 interface ImportFootProps {
   staging: Staging
-  /** Photos that can be used. */
+  /** How many photos are imported: without those that are broken or too small. */
   count: number
   hidesCollections: boolean
   onCollage?(): void
 }
 
-/** Where the photos go, and the buttons that send them there. */
+/** The choice of collection and TV, and the buttons that save and send the photos. */
 export function ImportFoot({ staging, count, hidesCollections, onCollage }: ImportFootProps) {
   const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
   if (!canCollect) {
@@ -77,7 +77,7 @@ export function ImportFoot({ staging, count, hidesCollections, onCollage }: Impo
   )
 }
 
-/** Which TV the photos go to, and how it is. */
+/** Shows the TV for the photos and its connection. A click lets the user choose another one. */
 function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
   const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
   const close = () => setDialog(null)

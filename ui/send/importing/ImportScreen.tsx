@@ -28,7 +28,10 @@ import styles from './ImportScreen.module.css'
 
 type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
 
-/** Every photo of an import as it will look on the TV: one choice fits all, and single ones are adjusted by hand. */
+/**
+ * Shows every photo of an import as it will look on the TV. The user chooses one look for all, and can adjust single
+ * photos.
+ */
 export function ImportScreen(props: ImportScreenProps) {
   const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
   const appOrientation = useStoreState((state) => state.orientationMode.value)
@@ -136,7 +139,7 @@ interface PhotoAdjustingProps {
 
 function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
-  // A better crop may arrive meanwhile: it must not undo what the user does.
+  // Only the first value is used. The host may find a better crop later, which must not replace the user's changes.
   const [start] = useState(photo.adjustment)
   return (
     <CropAdjustModal
@@ -158,7 +161,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
   )
 }
 
-/** How many photos there are, and what is special about some of them. */
+/** The number of photos, and how many are skipped, already fit or are adjusted. */
 function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
   const used = usedOf(photos)
   const skipped = photos.length - used.length
@@ -214,7 +217,7 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
   )
 }
 
-/** How many photos stand beside each other; null while the grid chooses by itself. */
+/** The number of columns in the grid. Null means that the grid decides. */
 function useColumns(grid: RefObject<HTMLElement | null>) {
   const [columns, setColumns] = useState(importSettings.columns)
   const choose = (count: number) => {
@@ -226,7 +229,7 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
   return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }
 }
 
-/** Fewer photos are shown larger; upright ones need less room beside each other. */
+/** The largest height and smallest width of a tile, by the number of photos. Fewer photos get larger tiles. */
 const tileSizes = {
   landscape: {
     1: ['58vh', 480],
@@ -245,7 +248,7 @@ function gridStyle(count: number, orientationMode: Orientation, columns: number 
     '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
     '--tile-height': columns === null ? height : '80vh',
     '--least-width': `${leastWidth}px`,
-    // In a small window up to three still stand beside each other.
+    // Up to three tiles stay beside each other, however small the window is.
     '--least-share': `${100 / Math.min(count, 3)}%`,
     '--columns': columns,
   } as CSSProperties

@@ -16,13 +16,13 @@ import { useCropSequence } from './useCropSequence'
 interface Staged {
   files: StagedFile[]
   preferredCollectionId: string
-  /** A new import begins anew. */
+  /** When the import began. It is the key of the screen, so that each import starts with a fresh state. */
   at: number
 }
 
 /**
- * The road of the user's own photos. Whoever wants photos in (the Upload button, the File menu, a drop, a collection)
- * puts a request into the store.
+ * Imports photos from this computer. The Upload button, the File menu, dropped files and collections start an import by
+ * a request in the store.
  */
 export function PhotoImport() {
   const request = useStoreState((state) => state.userCollections.importRequest)

@@ -18,7 +18,7 @@ import styles from './StagingTile.module.css'
 interface StagingTileProps {
   file: StagedFile
   index: number
-  /** None while the photo is being measured. */
+  /** Undefined until the photo's size is known. */
   review?: PhotoReview
   skipped: boolean
   adjustment: ImageAdjustment | null
@@ -132,7 +132,10 @@ function Tile({
   )
 }
 
-/** Drawn again only when something about this very photo has changed; records are compared by what they say. */
+/**
+ * Only renders again if this photo has changed. The two records are compared by value, because they are often new
+ * objects.
+ */
 export const StagingTile = memo(Tile, (before, after) =>
   (Object.keys(after) as (keyof StagingTileProps)[]).every(
     (key) =>
@@ -142,7 +145,7 @@ export const StagingTile = memo(Tile, (before, after) =>
   ),
 )
 
-/** How the photo is drawn on the screen, and how sharp it will be there. */
+/** The props for drawing the photo as on the TV, and how sharp it will look there. */
 function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const matSettings = { ...adjustment.matSettings, enabled: matOn }

@@ -1,10 +1,10 @@
 import type { Size } from '../../../shared/bridge/pictures'
 
 export type ImageFitReview =
-  /** Has the screen's shape already. */
+  /** The photo already has the aspect ratio of the screen. */
   | { status: 'ready'; reason?: undefined }
   | { status: 'needs_crop'; reason?: undefined }
-  /** `reason` is the sentence that the user reads. */
+  /** `reason` is shown to the user. */
   | { status: 'too_small' | 'error'; reason: string }
 
 const leastLongSide = 1500
@@ -15,7 +15,7 @@ const recommendation = `We recommend one side at least ${leastLongSide}px and th
 const isLarge = (width: number, height: number) =>
   Math.max(width, height) >= leastLongSide && Math.min(width, height) >= leastShortSide
 
-/** Whether a photo of this size can cover the screen without looking coarse. */
+/** Checks whether a photo of this size can fill the screen without looking grainy, and whether it must be cropped. */
 export function checkImageFit(width: unknown, height: unknown, target: Size): ImageFitReview {
   const w = Number(width)
   const h = Number(height)

@@ -1,11 +1,11 @@
-/** Kinds of picture files that Orvella opens. */
+/** The file extensions that Orvella can open. */
 const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
 
 export function isImportableImage(fileName: string): boolean {
   return importableImageExtensions.includes(fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase())
 }
 
-/** Whether picture files are being dragged. A picture of a web page, or a link, comes with texts. */
+/** True if picture files are dragged. False for pictures and links of web pages, whose data also contains text. */
 export function isImageFileDrag(data: Pick<DataTransfer, 'items' | 'types'> | null | undefined): boolean {
   if (!data) return false
   if (Array.from(data.items).some(({ kind, type }) => kind === 'file' && type.startsWith('image')))

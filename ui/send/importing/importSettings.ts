@@ -1,6 +1,6 @@
 import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
 
-/** What an import remembers for the next one. Storage that fails is as good as empty. */
+/** The keys of the choices that are stored for the next import. If the storage fails, the defaults are used. */
 const keys = {
   fit: 'orvella.importFit',
   columns: 'orvella.importColumns',
@@ -21,7 +21,7 @@ function write(key: string, text: string): void {
   try {
     localStorage.setItem(key, text)
   } catch {
-    // The choice holds for this import.
+    // The choice still applies to this import.
   }
 }
 
@@ -32,7 +32,7 @@ export const importSettings = {
   },
   keepFit: (fit: ImportFit) => write(keys.fit, fit),
 
-  /** Null lets the grid choose. */
+  /** Null if the grid decides. */
   columns(): number | null {
     const columns = Number(read(keys.columns))
     return columns >= 1 && columns <= mostColumns ? columns : null

@@ -1,10 +1,10 @@
 import { hostBridge } from '../../bridge'
 
-/** A small copy of a file, made by the host. */
+/** A small copy of a picture file as a data URL. The host makes it. */
 export async function thumbnailUrl(filePath: string, maxEdge: number): Promise<string> {
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))
 }
 
-/** The host answers a picture as base64 alone. */
+/** The host returns base64 without the prefix of a data URL. */
 const toJpegUrl = (answer: string) =>
   answer.startsWith('data:') ? answer : `data:image/jpeg;base64,${answer}`

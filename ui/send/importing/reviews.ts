@@ -10,12 +10,12 @@ import { checkImageFit, type ImageFitReview } from './checkImageFit'
 import { centredCoverCrop } from '../framing/framing'
 import type { StagedFile } from './stagedFiles'
 
-/** What is known of a photo. One that can't be read has no size. */
+/** Whether a photo can be used, and its size unless it can't be read. */
 export type PhotoReview = ImageFitReview & Partial<Size>
 
 export type ByPath<T> = Readonly<Record<string, T>>
 
-/** Null stands for a photo that couldn't be measured. */
+/** `size` is null for a photo that can't be read. */
 export function reviewPhoto(size: Size | null, orientationMode: Orientation): PhotoReview {
   const review = checkImageFit(size?.width, size?.height, getTargetDimensions(orientationMode))
   return review.status === 'error' ? review : { ...size, ...review }
@@ -24,7 +24,7 @@ export function reviewPhoto(size: Size | null, orientationMode: Orientation): Ph
 export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boolean) =>
   review?.status === 'error' || (review?.status === 'too_small' && !isIncludedAnyway)
 
-/** How a photo will look; null for one that can't be read or hasn't been measured. */
+/** How a photo will be framed. Null if the photo can't be read or its size isn't known yet. */
 export function adjustmentOf(
   { path }: StagedFile,
   { width, height }: Partial<Size>,
@@ -40,7 +40,7 @@ export function adjustmentOf(
   })
 }
 
-/** What the header says of photos that have the screen's shape already. */
+/** The text in the header about photos that already have the aspect ratio of the screen. */
 export function fitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null

@@ -3,10 +3,10 @@ import { localFileUrl } from '../../parts/pictureAddress'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'
 
-/** A photo of an import, and once the import is decided, how it shall look. */
+/** A photo of an import. `adjustment` is set once the user has chosen how the photos look. */
 export interface StagedFile extends ImportedFile {
   thumbnail: string
-  /** A small copy, once there is one. */
+  /** A small copy of the photo. Undefined until it is made. */
   preview?: string | null
   adjustment?: ImageAdjustment
 }
@@ -19,7 +19,7 @@ export const toStagedFile = (path: string, name = fileNameOf(path)): StagedFile 
   thumbnail: localFileUrl(path) ?? '',
 })
 
-/** A photo that came as bytes was copied for the import; any other is the user's own file and stays. */
+/** Deletes the temp copies of an import. The user's own files are kept. */
 export function deleteCopies(files: readonly ImportedFile[] | null | undefined): void {
   for (const { isCopy, path } of files ?? []) {
     if (!isCopy) continue

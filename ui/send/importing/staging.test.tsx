@@ -101,7 +101,7 @@ const press = async (name: string) => {
   fireEvent.click(button)
 }
 
-test('photos that are broken or too small stay out, unless somebody wants them', async () => {
+test('broken and small photos are skipped, but a small one can be included', async () => {
   const chosen = open()
   await screen.findByText('· 2 skipped')
   await press('Include anyway')
@@ -116,7 +116,7 @@ test('photos that are broken or too small stay out, unless somebody wants them',
   ])
 })
 
-test('photos for a TV that has never told how it hangs wait for its answer, and get its shape', async () => {
+test('photos for a TV of unknown orientation are framed only after the TV has reported it', async () => {
   const { setSelectedTVs } = appStore.getActions().tvManagement
   setSelectedTVs([{ ...hall, orientation: null }])
   reach = () => act(() => void setSelectedTVs([{ ...hall, orientation: 'portrait' }]))
@@ -127,7 +127,7 @@ test('photos for a TV that has never told how it hangs wait for its answer, and 
   expect(chosen[0]!.files!.map(({ adjustment }) => adjustment?.orientationMode)).toEqual(['portrait'])
 })
 
-test('photos go to the TV that the screen names, whatever others do meanwhile', async () => {
+test('photos go to the TV on the screen, also if the window opens another TV in the meantime', async () => {
   appStore.getActions().tvManagement.setSelectedTVs([attic, hall])
   const chosen = open()
   await screen.findByText('Hall')
@@ -140,7 +140,7 @@ test('photos go to the TV that the screen names, whatever others do meanwhile', 
   expect(chosen).toMatchObject([{ tv: hall }])
   cleanup()
 
-  // The next import begins with the TV of the last one.
+  // The next import suggests the TV of the last send.
   const next = open()
   await press('Choose a TVNot connected')
   await press('HallConnected')
@@ -150,7 +150,7 @@ test('photos go to the TV that the screen names, whatever others do meanwhile', 
   expect(appStore.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
-test('saving without a collection makes one first; closing that form saves nothing', async () => {
+test('saving without any collection asks for a new one first, and saves nothing if the user cancels', async () => {
   const save = vi
     .spyOn(appStore.getActions().userCollections, 'saveCollection')
     .mockResolvedValue({ ...trips, type: 'remote' })
@@ -174,20 +174,23 @@ test('saving without a collection makes one first; closing that form saves nothi
 test.each([
   ['photos', photos],
   ['one picture', []],
-])('a collection that can’t take %s isn’t offered, and one that is converting says so', async (_, files) => {
-  const collections = [
-    { ...trips, id: 'shared', isPublic: true },
-    { ...trips, id: 'gone', missingFromAccount: 'deleted' },
-    { ...trips, conversionStatus: 'converting' },
-  ] as UserCollection[]
-  appStore.getActions().userCollections.setCollections(collections)
-  const chosen = open({ files, preferredCollectionId: 'shared' })
-  await press('Save')
-  expect(screen.getAllByRole('option')).toHaveLength(1)
-  expect([told, chosen]).toEqual([['This collection is still converting. Try again in a moment.'], []])
-})
+])(
+  'a collection that can’t contain %s isn’t offered, and a converting one shows a message',
+  async (_, files) => {
+    const collections = [
+      { ...trips, id: 'shared', isPublic: true },
+      { ...trips, id: 'gone', missingFromAccount: 'deleted' },
+      { ...trips, conversionStatus: 'converting' },
+    ] as UserCollection[]
+    appStore.getActions().userCollections.setCollections(collections)
+    const chosen = open({ files, preferredCollectionId: 'shared' })
+    await press('Save')
+    expect(screen.getAllByRole('option')).toHaveLength(1)
+    expect([told, chosen]).toEqual([['This collection is still converting. Try again in a moment.'], []])
+  },
+)
 
-test('a TV that can’t be reached keeps the photos on the screen', async () => {
+test('if the TV can’t be reached, the photos stay on the screen', async () => {
   poolState = 'disconnected'
   reach = () => {
     throw new Error('Asleep')
@@ -199,7 +202,7 @@ test('a TV that can’t be reached keeps the photos on the screen', async () => 
   await press('Send')
 })
 
-test('without the account, the collections of this computer will do', async () => {
+test('collections on this computer can be chosen while the account can’t be reached', async () => {
   const { userCollections } = appStore.getActions()
   act(() => {
     userCollections.setCollections([trips])

@@ -8,15 +8,15 @@ export interface CollectionReference {
   type: CollectionType
 }
 
-/** What shall become of the pictures; whoever asked carries it out. */
+/** Where the user wants the pictures. The caller of the dialog then saves and sends them. */
 export interface StagingChoice {
-  /** Gets the pictures, which were shaped for it; null when they are only saved. */
+  /** The TV that the pictures are made for and sent to; null if they are only saved. */
   tv: WindowTv | null
-  /** The finished pictures join the collection. */
+  /** Whether the finished pictures are added to `collection`. */
   addToCollection: boolean
   collection: CollectionReference | null
-  /** Nothing is kept on this computer. */
+  /** The pictures are sent without being saved on this computer. */
   tempOnlyTvSend?: true
-  /** Of an import: the photos to use, each with its look. */
+  /** Only for an import: the photos to use, with their adjustments. */
   files?: StagedFile[]
 }

@@ -56,7 +56,7 @@ async function begin(choice: Partial<StagingChoice> = {}) {
   return { result, start, complete }
 }
 
-test('a photo that can’t be opened is left out, and the others count', async () => {
+test('a photo that can’t be opened is skipped with a message, and the others are saved', async () => {
   broken = ['/b.jpg']
   const { result, complete } = await begin()
   await complete('/library/a.jpg')
@@ -66,7 +66,7 @@ test('a photo that can’t be opened is left out, and the others count', async (
   expect(result.current.dialog.isOpen).toBe(false)
 })
 
-test('an import ends with how many photos are not on the TV', async () => {
+test('at the end, a message tells how many photos couldn’t be sent', async () => {
   broken = ['/b.jpg']
   const { result, complete } = await begin({ tv: { ip: '10.0.0.1', name: 'Hall' } })
   await act(async () => result.current.dialog.onNotSent!())
@@ -76,28 +76,31 @@ test('an import ends with how many photos are not on the TV', async () => {
 })
 
 test.each([
-  ['taken', null, ['3 images saved to Holiday']],
-  ['refused', new Error('Offline'), ['3 images saved', 'Saved images could not be added to Holiday']],
-])('the saved photos are handed to their collection, and %s', async (_, failure, texts) => {
-  const add = vi
-    .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
-    .mockImplementation(() => (failure ? Promise.reject(failure) : Promise.resolve({} as never)))
-  const { result, complete } = await begin({ collection: holiday, addToCollection: true })
-  await complete('/library/a.jpg')
-  await act(async () => result.current.dialog.onSkip!('/library/b.jpg', matted))
-  await complete('/library/c.jpg')
-  await waitFor(() => expect(told).toEqual(['Adding 3 images to Holiday...', ...texts]))
-  const [{ collectionId, imagesArray }] = add.mock.calls[0]!
-  expect(imagesArray[1]!.processingMode).toBe('custom-mat')
-  expect([collectionId, ...imagesArray.map(({ title, localPath }) => `${title} ${localPath}`)]).toEqual([
-    'c1',
-    'a.jpg /library/a.jpg',
-    'b.jpg /library/b.jpg',
-    'c.jpg /library/c.jpg',
-  ])
-})
+  ['works', null, ['3 images saved to Holiday']],
+  ['fails', new Error('Offline'), ['3 images saved', 'Saved images could not be added to Holiday']],
+])(
+  'the saved photos are added to their collection, and a message tells that it %s',
+  async (_, failure, texts) => {
+    const add = vi
+      .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
+      .mockImplementation(() => (failure ? Promise.reject(failure) : Promise.resolve({} as never)))
+    const { result, complete } = await begin({ collection: holiday, addToCollection: true })
+    await complete('/library/a.jpg')
+    await act(async () => result.current.dialog.onSkip!('/library/b.jpg', matted))
+    await complete('/library/c.jpg')
+    await waitFor(() => expect(told).toEqual(['Adding 3 images to Holiday...', ...texts]))
+    const [{ collectionId, imagesArray }] = add.mock.calls[0]!
+    expect(imagesArray[1]!.processingMode).toBe('custom-mat')
+    expect([collectionId, ...imagesArray.map(({ title, localPath }) => `${title} ${localPath}`)]).toEqual([
+      'c1',
+      'a.jpg /library/a.jpg',
+      'b.jpg /library/b.jpg',
+      'c.jpg /library/c.jpg',
+    ])
+  },
+)
 
-test('photos that were saved before the dialog was closed still reach their collection', async () => {
+test('closing the dialog adds the photos that are already saved to their collection', async () => {
   const add = vi
     .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')
     .mockResolvedValue({} as never)
@@ -108,7 +111,7 @@ test('photos that were saved before the dialog was closed still reach their coll
   expect(told.at(-1)).toBe('Image saved to Holiday')
 })
 
-test('the page stays until the last photo is in its collection', async () => {
+test('the page can’t be closed before the last photo is in its collection', async () => {
   let goOn = () => {}
   vi.spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk').mockImplementation(
     () => new Promise((resolve) => (goOn = () => resolve({} as never))),
@@ -122,7 +125,7 @@ test('the page stays until the last photo is in its collection', async () => {
   expect(mayLeave()).toBe(true)
 })
 
-test('what ends after its import was closed changes nothing in the next', async () => {
+test('a photo that is finished after its import was closed doesn’t change the next import', async () => {
   const { result, start, complete } = await begin({ tv: { ip: '10.0.0.1' } })
   const late = result.current.dialog.onComplete!
   expect([result.current.isRunning(), isConnectionInUse()]).toEqual([true, true])
@@ -136,7 +139,7 @@ test('what ends after its import was closed changes nothing in the next', async 
   expect(told).toEqual(['1 image saved'])
 })
 
-test('copies of dropped photos go with their import; a person’s own files stay', async () => {
+test('an import deletes the temp copies of dropped photos, and keeps the user’s own files', async () => {
   const { result } = await begin({ files: [{ ...files[0]!, isCopy: true }, files[1]!] })
   await act(async () => result.current.dialog.onClose())
   expect(deleted).toEqual(['/a.jpg'])

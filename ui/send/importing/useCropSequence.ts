@@ -14,17 +14,17 @@ import { announceMissingOnTv } from '../sending/sendResults'
 import { deleteCopies, type StagedFile } from './stagedFiles'
 import type { CollectionReference, StagingChoice } from './stagingChoice'
 
-/** One import on its way through the crop dialog. What comes in meanwhile can't touch it. */
+/** The state of one import. Late results of an earlier import have another `Sequence`, so they can't change this one. */
 interface Sequence {
   files: readonly StagedFile[]
   choice: StagingChoice
   isAutomatic: boolean
-  /** Meant for the TV, but not there. */
+  /** How many photos couldn't be sent. */
   missingOnTv: number
-  /** On the TV, but not on this computer. */
+  /** How many photos were sent but not saved. */
   onlySent: number
   saved: Artwork[]
-  /** Ends the work that keeps the page. */
+  /** Lets the user close the page again. */
   release(): void
 }
 
@@ -34,7 +34,7 @@ interface Shown {
   image: StagedArtwork
 }
 
-/** Walks the photos of an import one by one through the crop dialog, then puts them into their collection. */
+/** Opens the crop dialog for each photo of an import, then adds the saved photos to their collection. */
 export function useCropSequence() {
   const running = useRef<Sequence | null>(null)
   const [shown, setShown] = useState<Shown | null>(null)
@@ -56,14 +56,14 @@ export function useCropSequence() {
     const { path, name, thumbnail, preview, adjustment } = file
     try {
       const { width, height } = await hostBridge.image.getDimensions(path)
-      // The dialog may have been closed meanwhile.
+      // The user may have closed the dialog in the meantime.
       if (running.current !== sequence) return
       const urls = { regular: thumbnail, thumb: preview ?? thumbnail }
       const image = {
         id: `local-${Date.now()}`,
         isLocal: true,
         localPath: path,
-        // A photo that was dropped lies in a copy, whose name says nothing.
+        // The path can't provide the title: a dropped photo may be a temp copy with a generated name.
         title: name,
         width,
         height,
@@ -80,7 +80,10 @@ export function useCropSequence() {
     }
   }
 
-  /** After the last photo, or when the dialog is closed: what has been saved until then reaches its collection. */
+  /**
+   * Called after the last photo and when the user closes the dialog. The photos saved so far are added to their
+   * collection.
+   */
   const finish = (sequence: Sequence) => {
     running.current = null
     setShown(null)
@@ -89,7 +92,7 @@ export function useCropSequence() {
     void withWorkUnderWay(() => collectAndAnnounce(sequence))
   }
 
-  /** A run that outlived its import changes nothing any more. */
+  /** Continues with the next photo. Does nothing for a photo whose import has already ended. */
   const goOn = ({ sequence, index }: Shown, savedPath: string | null, made: Artwork | null) => {
     if (running.current !== sequence) return void deleteUnwantedCopies([savedPath])
     if (savedPath) {
@@ -128,7 +131,7 @@ const savedArtwork = (path: string, title: string, processingMode: Artwork['proc
     isLocal: true,
     localPath: path,
     title,
-    // A file that holds a mat is never cropped for another TV.
+    // It tells whether the file contains a mat, because such a file is never cropped for another TV.
     processingMode,
     source: 'local',
     urls: { thumb: url, regular: url, full: url },
@@ -142,7 +145,7 @@ async function collectAndAnnounce({ files, choice, missingOnTv, onlySent, saved 
     const deleted = await deleteUnwantedCopies(saved.map(({ localPath }) => localPath))
     const [kept, sent] = [saved.length - deleted, onlySent + deleted]
     if (!isCollected && kept > 0) toast.success(savedText(kept))
-    // A single photo's way has been told on its card.
+    // For a single photo, the progress card has already shown this.
     if (!isCollected && tv && sent > 0 && files.length > 1) {
       toast.success(`${images(sent)} sent to ${tvNameOf(tv)}`)
     }
@@ -150,7 +153,7 @@ async function collectAndAnnounce({ files, choice, missingOnTv, onlySent, saved 
   if (tv) announceMissingOnTv(missingOnTv, files.length, tv)
 }
 
-/** Answers whether the collection has them. */
+/** Returns whether it has worked. */
 async function addToCollection({ id, name }: CollectionReference, saved: Artwork[]): Promise<boolean> {
   const count = saved.length
   const isOne = count === 1

@@ -13,7 +13,9 @@ import type { StagedFile } from './stagedFiles'
 const previewEdgePx = 640
 const photosAtOnce = 4
 
-/** The photos of an import: whether they are fit for the screen, how each will look, and what was changed by hand. */
+/**
+ * Finds out for each photo of an import whether it can be used and how it will be framed, and keeps the user's changes.
+ */
 export function useStagedPhotos(files: readonly StagedFile[], orientationMode: Orientation) {
   const sizes = useSizes(files)
   const { previews, coverCrops } = usePreviews(files, sizes, orientationMode)
@@ -72,7 +74,7 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
     }
   }, [])
 
-  /** Each photo has the crop and the mat for how the screen hangs. */
+  /** True once all photos have a crop and a mat for this orientation. */
   const areShaped =
     savedMat !== null &&
     photos.every(
@@ -86,7 +88,10 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
 
 export type StagedPhoto = ReturnType<typeof useStagedPhotos>['photos'][number]
 
-/** By path; null for a photo that can't be read. All appear together, so that the texts don't count upwards. */
+/**
+ * The sizes of the photos; null for a photo that can't be read. They appear all at once, so that the header's numbers
+ * don't count up.
+ */
 function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
   const [sizes, setSizes] = useState<ByPath<Size | null>>({})
   useEffect(() => {
@@ -108,10 +113,10 @@ function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
   return sizes
 }
 
-/** A crop depends on how the screen hangs. */
+/** Contains the orientation, because each orientation needs another crop. */
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
-/** Small pictures of the photos, and where each would be cut to fill the screen, by crop key. */
+/** Small copies of the photos, and the crops by which they would fill the screen. The crops are stored by `cropKey`. */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
   const [coverCrops, setCoverCrops] = useState<ByPath<CropPct | undefined>>({})
@@ -120,7 +125,10 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
   useEffect(() => {
     const { current } = asked
     let isCurrent = true
-    /** What is being found out goes on when photos are removed meanwhile, and isn't asked again. */
+    /**
+     * True only for the first request of a key, so that removing a photo doesn't start the requests for the others
+     * again.
+     */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
     const readable = files.filter(({ path }) => sizes[path])
     void mapConcurrently(photosAtOnce, readable, async ({ path, thumbnail }) => {
@@ -142,7 +150,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
   return { previews, coverCrops }
 }
 
-/** The mat that photos get unless somebody chooses another one; null until it has been read. */
+/** The mat that new pictures get by default. Null until it is loaded. */
 function useSavedMat(orientationMode: Orientation): MatSettings | null {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
   useEffect(() => {

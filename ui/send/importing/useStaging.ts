@@ -20,13 +20,13 @@ import type { StagingTarget } from './useStagingTarget'
 
 interface Wish {
   sendToTv: boolean
-  /** The user goes on by hand. */
+  /** The user wants to adjust the pictures by hand. */
   isManual: boolean
 }
 
 /**
- * What both faces of the staging share: the collections on offer, the TV, and the way from a button to a choice.
- * `photos` are those of an import that can be used.
+ * The logic that the dialog for one picture and the screen for an import share: the collections to choose from, the TV,
+ * and what the buttons do. `photos` are the usable photos of an import, or null for one picture.
  */
 export function useStaging(
   {
@@ -40,7 +40,7 @@ export function useStaging(
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
-  /** The photos have the looks for how this TV hangs. */
+  /** True once the photos are framed for this TV's orientation. */
   areShaped = true,
 ) {
   const go = useGo()
@@ -50,7 +50,7 @@ export function useStaging(
   const { collections, isLoading, isReady: hasCollections } = useCollections()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
-  /** Waits for a collection to be made. */
+  /** What the user wanted to do before they had to create a collection. */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
   const offered = filterPickableCollections(collections).filter(takesFiles)
@@ -62,7 +62,7 @@ export function useStaging(
     offered[0] ??
     null
 
-  // Connecting may take long: what is handed on is what the screen shows by then, if it is still there.
+  // Connecting can take long. Afterwards, the latest choices on the screen count. Null once the screen is closed.
   const latest = useRef<{
     isShapedForTv: boolean
     handOn(choice: StagingChoice, isManual: boolean): void
@@ -91,7 +91,7 @@ export function useStaging(
     try {
       await withWorkUnderWay(async () => {
         const reached = await reachedTv(tv, { isPrepared: () => latest.current?.isShapedForTv ?? true })
-        // Inside, so that the page stays until the pictures are on their way.
+        // Called inside `withWorkUnderWay`, so that the page can't be closed before the next step has begun.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })
     } catch (error) {
@@ -150,7 +150,7 @@ export function useStaging(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading,
-    /** Without them nothing can be saved. */
+    /** False until the collections are loaded. Nothing can be saved before that. */
     hasCollections,
     offered,
     collection,
@@ -163,5 +163,7 @@ export function useStaging(
 
 export type Staging = ReturnType<typeof useStaging>
 
-/** The account's shared collections take catalogue art only, and nothing can be added to a deleted one. */
+/**
+ * False for published collections, which contain only catalogue art, and for collections that the account has deleted.
+ */
 const takesFiles = (collection: UserCollection) => !collection.isPublic && !isMissingFromAccount(collection)

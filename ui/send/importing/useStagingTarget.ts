@@ -7,7 +7,7 @@ import { isSameTv, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 
 export interface StagingTarget {
-  /** Null without a saved TV. */
+  /** Null if there are no saved TVs. */
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'
@@ -18,8 +18,8 @@ const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
 /**
- * The TV that pictures go to, and whether it is connected. One is suggested if none is given. Whatever happens on other
- * TVs meanwhile, it stays until the user chooses another one.
+ * The TV for the pictures, and its connection. If none is given, one is suggested. It only changes if the user chooses
+ * another one, not when the window opens another TV.
  */
 export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
@@ -31,7 +31,7 @@ export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
-  // The host tells a moment later which TV is connected. That only matters if none was sent to before.
+  // The suggestion waits for the host to report the connected TV, unless the TV of the last send is known.
   const canSuggest = isKnown || tvs.some((tv) => tv.ip === lastIp)
   const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastIp, connectedIp }) : null
   if (suggestion) setOwn(suggestion)

@@ -24,10 +24,10 @@ interface AlreadyOnTvPromptProps extends AlreadyOnTv {
   onSendAgain(): void
 }
 
-/** In place of a send: the TV has the artwork, and can show it at once. */
+/** Appears instead of a send if the TV already has the artwork, and offers to show it. */
 export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: AlreadyOnTvPromptProps) {
   const [isShowing, setShowing] = useState(false)
-  /** What the user reads of a piece that has left the TV. */
+  /** The message if the piece was deleted from the TV in the meantime. */
   const [missing, setMissing] = useState<string | null>(null)
   const name = tvNameOf(tv)
 

@@ -8,7 +8,7 @@ import { lookUpPresence, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
-/** Asks which TV artworks are for, where there is a choice, and hands it to the caller, who sends them. */
+/** Asks for which TV artworks are, unless there is only one, and calls the caller's `onSendToTv` with it. */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
@@ -24,12 +24,12 @@ export function SendToProvider({ children }: { children: ReactNode }) {
     [getActions],
   )
 
-  /** What hangs there already can be shown without sending it again. */
+  /** Sends the artworks, unless the TV already has them: then the user can show them without another send. */
   const choose = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
       const current = turn.current
       const entry = presenceOn(tv, await request.presences)
-      // Something else has been sent for since.
+      // The user has started another send in the meantime.
       if (current !== turn.current) return
       if (entry) setAlready({ tv, entry, request })
       else send(request, tv)

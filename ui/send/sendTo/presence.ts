@@ -4,15 +4,15 @@ import type { HostTvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
-/** The TVs that have an artwork already, in any framing, by the host's keys. */
+/** The TVs that already have an artwork, with any crop or mat. */
 export type Presences = ReadonlyMap<HostTvKey, TvPresence>
 
 export const nowhere: Presences = new Map()
 
-/** A TV that doesn't answer the host holds up nobody for longer. */
+/** The host may ask a TV, which can take long. The send doesn't wait longer than this. */
 const lookupLimitMs = 3000
 
-/** Of a single artwork. What can't be found out counts as not there: then it is simply sent. */
+/** Finds the TVs that have the artwork. Returns none for several artworks, and if the lookup fails or takes too long. */
 export async function lookUpPresence(images: readonly Artwork[]): Promise<Presences> {
   if (images.length !== 1) return nowhere
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -29,6 +29,6 @@ export async function lookUpPresence(images: readonly Artwork[]): Promise<Presen
   }
 }
 
-/** To the host a saved TV is its address: the saved record has no other name that the host would use. */
+/** The host's key of a saved TV is its address, because saved records contain no device id. */
 export const presenceOn = (tv: WindowTv, presences: Presences): TvPresence | null =>
   presences.get(tv.ip) ?? null

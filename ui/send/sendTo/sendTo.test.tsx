@@ -87,7 +87,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('nobody is asked where there is no choice', async () => {
+test('the dialog doesn’t open if there is no TV or only one', async () => {
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   expect((await open({ tvs: [] })).onSendToTv).not.toHaveBeenCalled()
   expect(told).toHaveBeenCalledWith('No TVs saved. Add a TV in Settings first.')
@@ -97,7 +97,7 @@ test('nobody is asked where there is no choice', async () => {
   expect(store.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
-test('the chosen TV is handed to the sender, and suggested to the next import', async () => {
+test('the caller gets the chosen TV, which the next import suggests', async () => {
   const { onSendToTv, store } = await open({ tvs: [hall, attic, barn], walls: [stairs] })
   expect(rows()).toEqual([
     'HallConnected',
@@ -110,7 +110,7 @@ test('the chosen TV is handed to the sender, and suggested to the next import', 
   expect(store.getState().sendTargetTvIp.value).toBe(attic.ip)
 })
 
-test('a wall takes the artworks along, but never a collage', async () => {
+test('choosing a wall opens it with the artworks, and a single collage is offered no wall', async () => {
   const { place, onSendToTv } = await open({ tvs: [hall, attic], walls: [stairs], images: [monet, collage] })
   await press(/Whole wall/)
   expect(place()).toEqual({ path: '/walls/stairs%2F1', state: { sendImages: [monet, collage] } })
@@ -121,7 +121,7 @@ test('a wall takes the artworks along, but never a collage', async () => {
   expect(rows()).toHaveLength(2)
 })
 
-test('an artwork that the TV has is shown by its date; once it has gone there, it can be sent again', async () => {
+test('an artwork that the TV has can be shown without a send, and sent again if the TV has lost it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
   const failures: ErrorCode[] = ['NOT_CONNECTED', 'TV_REFUSED']
@@ -149,7 +149,7 @@ test('an artwork that the TV has is shown by its date; once it has gone there, i
   expect(screen.queryByText('No longer on')).toBeNull()
 })
 
-test('a silent TV holds up a send for three seconds at most', async () => {
+test('a send waits at most three seconds for the lookup of the TVs that have the artwork', async () => {
   vi.useFakeTimers()
   try {
     const silent = { tvTracking: { getSourcePresence: () => new Promise<never>(() => {}) } }

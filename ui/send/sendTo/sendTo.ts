@@ -7,7 +7,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './presence'
 
 export interface SendToOptions {
-  /** Sends the artworks to the TV that the user has chosen for them. */
+  /** Called with the artworks and the TV that the user has chosen. */
   onSendToTv(images: Artwork[], tv: WindowTv): unknown
 }
 
@@ -20,12 +20,12 @@ export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], optio
 
 export const SendToContext = createContext<OpenSendTo>(() => {})
 
-/** The saved TVs, and the walls on which one of them hangs. */
+/** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
 export function sendToPlaces(tvs: readonly WindowTv[], walls: readonly Wall[], primaryIp: string | null) {
   const groups = groupTvs(tvs, walls, primaryIp)
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }
 
-/** A collage is sent whole: it can't be spread over a wall. */
+/** False for a single collage, which can't be split over several TVs. */
 export const canHangOnWall = (images: readonly Artwork[]): boolean =>
   images.length !== 1 || !isCollageRecipe(images[0]!.recipe)

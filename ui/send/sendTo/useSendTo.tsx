@@ -7,7 +7,7 @@ import { SendToContext, type SendToOptions } from './sendTo'
 const key = 'send-to'
 const label = 'Send to…'
 
-/** "Send to…" for any screen: as a function, and as an item of its menus. */
+/** The "Send to…" dialog as a function, and as an item for menus. */
 export function useSendTo() {
   const openSendTo = useContext(SendToContext)
   return useMemo(
@@ -20,7 +20,7 @@ export function useSendTo() {
         onClick: () => openSendTo(images, options),
       }),
       getSendContextMenuItem: () => ({ id: key, label }),
-      /** Whether the chosen item was this one. */
+      /** Opens the dialog if the chosen menu item is "Send to…", and returns whether it is. */
       handleSendContextSelection(
         chosen: string | null,
         images: readonly Artwork[],

@@ -3,13 +3,13 @@ import { StepProgress, type StepProgressProps } from './StepProgress'
 import styles from './SendCards.module.css'
 
 interface PromptCardProps extends StepProgressProps {
-  /** Nothing closes it now. */
+  /** While true, the card can't be closed. */
   busy: boolean
-  /** Asked for by Escape and by a press elsewhere. */
+  /** Called for the Escape key and for a click outside the card. */
   onClose(): void
 }
 
-/** A card with a question that nobody has to answer. */
+/** A card with a question that the user can ignore. */
 export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
@@ -33,7 +33,7 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   )
 }
 
-/** The buttons are the next stop of the Tab key, but nobody loses the field that they are writing in. */
+/** Focuses the card, so that Tab leads to its buttons. A text field that the user is typing in keeps the focus. */
 function useFocusUnlessTyping(element: React.RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const before = document.activeElement

@@ -3,10 +3,10 @@ import { ShowOnTvPrompt } from './ShowOnTvPrompt'
 import { SingleSendProgressOverlay } from './SingleSendProgressOverlay'
 import styles from './SendCards.module.css'
 
-/** Where others put their cards as well. */
+/** The id of the corner, so that other parts of the window can put their cards there too. */
 export const sendCardsId = 'send-cards'
 
-/** The window's corner where sends tell how far they are. Everything else can be used meanwhile. */
+/** The corner of the window with the progress of sends. The rest of the window can still be used. */
 export const SendCards = () => (
   <div id={sendCardsId} className={styles.corner}>
     <BatchProgressOverlay />

@@ -8,7 +8,7 @@ import { showPieceOn } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
 import { sendFailureMessage } from './sendFailureMessage'
 
-/** After an upload: whether the TV should show the picture now. */
+/** Asks after an upload whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
   const isVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
   return isVisible && <Prompt />

@@ -3,10 +3,10 @@ import { useStoreState } from '../../window/store/appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
-/** How far the picture is that is on its way to a TV. */
+/** The progress card for a single picture that is sent to a TV. */
 export function SingleSendProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
-  // It takes this card's place.
+  // The question whether to show the picture replaces this card.
   const isPromptVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
   const isShown = progress.mode === 'single-send'
   const shown = useLingering(isShown ? progress : null, 200)

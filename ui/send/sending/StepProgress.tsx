@@ -10,14 +10,14 @@ import styles from './StepProgress.module.css'
 export interface StepProgressProps extends StepProgressState {
   previewUrl?: string | null
   orientation?: Orientation
-  /** Buttons in place of the progress track. */
+  /** Buttons that replace the progress bar. */
   actions?: ReactNode
   className?: string
 }
 
 const badges = { error: <X />, done: <Check />, working: null }
 
-/** The card on which everything that is prepared, saved or sent shows where it stands. */
+/** The card that shows how far pictures are prepared, saved or sent. */
 export function StepProgress({
   previewUrl,
   orientation = 'landscape',

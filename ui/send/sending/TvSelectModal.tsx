@@ -15,14 +15,14 @@ interface TvSelectModalProps<Connected> {
   isOpen: boolean
   title?: string
   message: string
-  /** When it rejects, the user reads why and can choose again. */
+  /** If it rejects, an error message appears and the user can choose another TV. */
   connect(tv: WindowTv): Promise<Connected>
-  /** Gets what `connect` has answered. Not called once the user has closed the dialog. */
+  /** Gets the result of `connect`, unless the user has closed the dialog. */
   onConnected(connected: Connected): void
   onClose(): void
 }
 
-/** Asks for a TV that is needed before anything is sent, such as for a whole collection. */
+/** Lets the user choose a TV and connects it, for example before a collection is synced. */
 export function TvSelectModal<Connected>({
   isOpen,
   title = 'Select a TV',
@@ -34,7 +34,7 @@ export function TvSelectModal<Connected>({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [isConnecting, setConnecting] = useState(false)
 
-  /** Counts the openings: a TV that was chosen in an earlier dialog must not close this one. */
+  /** Counts how often the dialog was closed, so that a TV that connects late doesn't answer the next dialog. */
   const opening = useRef(0)
   const close = () => {
     opening.current++

@@ -29,7 +29,7 @@ const works = (count: number): Artwork[] =>
     urls: { full: `https://art.example/${n}.jpg` },
   }))
 
-/** A host whose TVs can go away, and whose pictures are named after what has been done to them. */
+/** A fake host. `host.gone` makes its TVs unreachable, and the names of its files tell how they were made. */
 function installHost({
   image,
   saveToDownloads = (file) => {
@@ -48,7 +48,7 @@ function installHost({
   }
   const fake = createFakeBridge({
     tvConnection: {
-      // Another TV is the connected one.
+      // The window shows another TV than the one that the tests send to.
       getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
       reach: refuseIfGone,
     },
@@ -99,7 +99,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('a batch goes to the chosen TV in its shape, tells of a failed picture, and leaves no file behind', async () => {
+test('a batch goes to the chosen TV in its orientation, reports a failed picture, and leaves no temp file', async () => {
   const host = installHost({
     image: {
       downloadOriginal: (url) => {
@@ -120,7 +120,7 @@ test('a batch goes to the chosen TV in its shape, tells of a failed picture, and
   await waitFor(() => expect([...host.files]).toEqual([]))
 })
 
-test('once its TV has gone, a batch saves the rest without trying to connect again and again', async () => {
+test('if the TV goes off during a batch, the other pictures are only saved, without more attempts to connect', async () => {
   const host = installHost()
   const { subscribe } = appStore
   const stop = subscribe(() => {
@@ -133,7 +133,7 @@ test('once its TV has gone, a batch saves the rest without trying to connect aga
   expect(said).toEqual(['2 images sent to Hall', "4 of 6 images couldn't be sent to Hall"])
 })
 
-test('the page stays until a batch is done', async () => {
+test('the page can’t be closed before a batch has ended', async () => {
   let goOn = () => {}
   const waits = new Promise<void>((resolve) => (goOn = resolve))
   installHost({
@@ -147,14 +147,14 @@ test('the page stays until a batch is done', async () => {
   expect(mayLeave()).toBe(true)
 })
 
-test('a download only saves, whatever TV is connected', async () => {
+test('a download sends nothing, also while a TV is connected', async () => {
   const host = installHost()
   await runBatch({ images: works(3), tv: null })
   expect([host.saved(), host.sent(), host.callsTo('tvConnection.reach')]).toEqual([3, [], []])
   expect(said).toEqual(['3 images saved'])
 })
 
-test('a batch for a TV that is off is told once, and nothing is prepared for it', async () => {
+test('a batch for a TV that is off shows one message, and downloads nothing', async () => {
   const host = installHost()
   host.host.gone = true
   expect(await runBatch({ images: works(3), tv: hall })).toBeNull()
@@ -162,10 +162,10 @@ test('a batch for a TV that is off is told once, and nothing is prepared for it'
 })
 
 test.each([
-  ['the switch is on', true, null, 3],
-  ['the switch is off', false, null, 1],
-  ['their collection didn’t take them', false, { id: 'none', name: 'Trips' }, 3],
-])('what is left on this computer of a sent batch while %s', async (_, keepsCopies, collection, left) => {
+  ['all copies if the user keeps local copies', true, null, 3],
+  ['only the picture that couldn’t be sent, if the user keeps no copies', false, null, 1],
+  ['all copies if the collection couldn’t take them', false, { id: 'none', name: 'Trips' }, 3],
+])('a sent batch leaves %s', async (_, keepsCopies, collection, left) => {
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(keepsCopies)
   const host = installHost({
     image: {
@@ -180,7 +180,7 @@ test.each([
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
 })
 
-test('while the library is away a batch is sent all the same, and its user reads why nothing was saved', async () => {
+test('a batch is also sent while the library’s drive is disconnected, with a message that nothing was saved', async () => {
   const host = installHost({
     saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)),
   })
@@ -189,14 +189,14 @@ test('while the library is away a batch is sent all the same, and its user reads
   expect(said).toEqual(['2 images sent to Hall', libraryIsAway])
 })
 
-test('nothing that arrives is a failure, on the card too', async () => {
+test('the card shows an error if every picture of a batch has failed', async () => {
   installHost({ image: { downloadOriginal: () => Promise.reject(new Error('No way')) } })
   await runBatch({ images: works(2), tv: null })
   expect(appStore.getState().imageProgress).toMatchObject({ isProcessing: false, error: 'No way' })
   expect(said).toEqual(["2 of 2 images couldn't be saved"])
 })
 
-test("a catalogue picture goes without its earlier mat; the library's own file goes as it is", async () => {
+test('a catalogue picture is sent without its earlier mat, and a library file unchanged', async () => {
   const host = installHost()
   const recipe = { mat: { enabled: true } } as ArtworkRecipe
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
@@ -212,7 +212,7 @@ test("a catalogue picture goes without its earlier mat; the library's own file g
   expect(host.sent()).toEqual(['Salon: 0.jpg 3840x2160', 'Salon: copy of /library/7.jpg'])
 })
 
-test('a TV that hangs the other way gets a file in a mat as it is, and any other one from its uncut picture', async () => {
+test('for a TV with another orientation, a file with a mat stays unchanged, and a cropped one is made again', async () => {
   const host = installHost()
   const file = (name: string, processingMode: Artwork['processingMode'], url?: string): Artwork => ({
     ...{ assetId: name, isLocal: true, isManagedLocalAsset: true, localPath: `/${name}.jpg`, processingMode },
@@ -232,7 +232,7 @@ test('a TV that hangs the other way gets a file in a mat as it is, and any other
   await waitFor(() => expect(host.files.size).toBe(0))
 })
 
-test('a picture that is sent beside a batch leaves it the card, and a second batch waits', async () => {
+test('a single send during a batch doesn’t take its card, and a second batch waits', async () => {
   let goOn = () => {}
   const host = installHost({
     image: {
@@ -260,7 +260,7 @@ test('a picture that is sent beside a batch leaves it the card, and a second bat
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside).uploads[0].announcedOnCard).toBe(false)
   expect(appStore.getState().imageSelectionPrompt.visible).toBe(false)
-  // It went plain as well.
+  // The single picture was also sent without its earlier mat.
   expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
   expect((await second)?.successCount).toBe(1)
 })

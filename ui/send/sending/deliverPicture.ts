@@ -13,27 +13,27 @@ import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 
 interface Delivery {
-  /** The picture as it came, without the recipe of its render. */
+  /** The artwork before it was framed, so without the recipe of the finished file. */
   source: Artwork
-  /** The TV that it was made for; null when it is only saved. */
+  /** The TV that the file was made for; null if the picture is only saved. */
   tv: WindowTv | null
-  /** A sent picture isn't kept on this computer. */
+  /** The picture is sent without being saved on this computer. */
   isSendOnly: boolean
-  /** It is on this computer already. */
+  /** An earlier attempt has saved the picture already. */
   isSaved: boolean
   isInSequence: boolean
-  /** Results are told at the end of a sequence only. */
+  /** The last picture of an import, or the only one. Success messages are shown after this one. */
   isLast: boolean
-  /** The caller tells of the save. */
+  /** The caller adds the picture to a collection and shows the message about it. */
   isForCollection: boolean
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
-  /** The picture is safe on this computer, whatever comes next. */
+  /** Called once the picture is saved, before it is sent. */
   onSaved(savedPath: string | null): void
-  /** The picture has been saved, but couldn't be sent. Throws the failure to end the run. */
+  /** Called if the picture couldn't be sent, although it is saved. It throws the failure again to stop here. */
   onSendFailed(failure: unknown): void
 }
 
-/** Saves and sends a finished picture. Answers whether it is on the TV. One that can't be saved is sent all the same. */
+/** Saves and sends a finished picture, and returns whether it is on the TV. It is also sent if it can't be saved. */
 export async function deliverPicture(
   { filePath, artwork, mat }: Rendered,
   {
@@ -85,7 +85,8 @@ export async function deliverPicture(
 }
 
 /**
- * Marks the picture as saved here, if its copy stays, and tells the account, which may take its time. Never fails.
+ * Marks the picture as saved on this computer if the file is kept, and reports the download to the account. Never
+ * throws.
  */
 export async function noteDownload(
   source: Artwork,
@@ -94,13 +95,13 @@ export async function noteDownload(
 ): Promise<void> {
   const key = imageDownloadKey(artwork)
   if (!key) return
-  // A crop still shows the picture itself; in a mat it is another one.
+  // A cropped picture also counts as a copy of the original. A picture in a mat doesn't.
   const keys = hasMat ? [key] : [key, imageDownloadKey(source)]
   if (isKept) appStore.getActions().downloadImages.addImages(keys)
   await trackImageDownload(source)
 }
 
-/** The next picture's mat begins with it. */
+/** Stores the mat, which the crop dialog suggests for the next picture. */
 const rememberMat = (lastUsedSettings: MatSettings) =>
   void hostBridge.settings
     .updateMatPreferences({ lastUsedSettings })

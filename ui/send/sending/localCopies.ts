@@ -11,28 +11,28 @@ interface Copy {
   isOnTv?: true
 }
 
-/** Copies that were saved while their user wanted none, by path. */
+/** Saved pictures that are deleted after the send, because the user keeps no local copies. The keys are their paths. */
 const unwanted = new Map<string, Copy>()
 
-/** Whether the user wants local copies of what is sent. */
+/** Whether the user wants to keep local copies of sent pictures. */
 export const keepsCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
 
-/** Saves a finished picture. Also before a send, so that it isn't lost when the send fails. */
+/** Saves a finished picture. Called before a send too, so that the picture isn't lost if the send fails. */
 export async function saveCopy(filePath: string, artwork: Artwork): Promise<string | null> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
   if (savedPath && !keepsCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
   return savedPath
 }
 
-/** The picture has reached its TV, so that its copy isn't needed any more. */
+/** Notes that the TV has the picture, so that an unwanted copy can be deleted. */
 export function noteOnTv(savedPath: string | null): void {
   const copy = unwanted.get(savedPath ?? '')
   if (copy) copy.isOnTv = true
 }
 
 /**
- * Deletes those of the copies that nobody wants and whose pictures are on their TV. If a collection was chosen, it must
- * have files of its own by then. Answers how many are gone. Never fails.
+ * Deletes the unwanted copies whose pictures are on the TV, and returns how many. If the pictures go into a collection,
+ * call it only after the collection has made its own files. Never throws.
  */
 export async function deleteUnwantedCopies(paths: readonly (string | null | undefined)[]): Promise<number> {
   let deleted = 0
@@ -53,7 +53,7 @@ export async function deleteUnwantedCopies(paths: readonly (string | null | unde
   return deleted
 }
 
-/** Says why sent pictures couldn't be saved, if their user wanted that. However many they are, it stands there once. */
+/** Shows why sent pictures couldn't be saved, if the user wants copies. Several pictures cause a single message. */
 export function announceUnsaved(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsCopies()) return
   const text = fixableReason(failure, "Sent images couldn't be saved on this computer.")

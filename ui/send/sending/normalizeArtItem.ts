@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { flatUrlsOf } from '../../../shared/artworkReaders'
 
-/** A tile's picture in one shape, whichever screen it comes from: with its addresses by size, and what it was made from. */
+/** Gives an artwork of any screen the same fields: `urls` by size, and the catalogue entry that it comes from. */
 export function normalizeArtItem(item: Artwork): Artwork {
   const { isLocal, originalRemoteEntry: entry, user, quality = null } = item
   const urls = item.urls ? { ...item.urls } : flatUrlsOf(item)

@@ -12,7 +12,7 @@ interface PreparingStep {
   currentStep: string
 }
 
-/** Makes the file that a TV gets. It lies in the temporary folder and is the caller's to delete. */
+/** Makes the file for a TV in the temp folder, without a mat or a crop by hand. The caller deletes the file. */
 export async function prepareImageForSend(
   image: Artwork,
   orientation: Orientation,
@@ -24,7 +24,7 @@ export async function prepareImageForSend(
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const liesOtherwise = size !== null && size.height > size.width !== screen.height > screen.width
   const staysWhole = holdsMat(image)
-  // The library's own files go as they are, as in a sync: encoded anew, a TV would take one for another picture.
+  // A library file is sent unchanged, as in a sync. A TV is only known to have a picture if the bytes are the same.
   if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
 
   const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null
@@ -38,21 +38,21 @@ const fetchingStep = ({ isLocal, recipe }: Artwork) =>
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)
 
-/** Made for a TV's panel, however that hangs. */
+/** Whether the file has the size of a TV's panel in either orientation. */
 function isFinished(file: string, { width, height }: Size): boolean {
   const panel = getTargetDimensions(height > width ? 'portrait' : 'landscape')
   return /\.jpe?g$/i.test(file) && width === panel.width && height === panel.height
 }
 
 /**
- * The picture that a file of the library was cut from. Null for the user's own photos, and while the catalogue doesn't
- * answer.
+ * Downloads the catalogue picture that a library file was cropped from. Null for the user's own photos, and if the
+ * download fails.
  */
 async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Promise<string | null> {
   const urls = entry?.urls
   return sentUrlOf({ urls }) ? fetchOriginal({ urls }).catch(() => null) : null
 }
 
-/** It would be cut through its mat to fill a TV that hangs the other way. */
+/** Whether the file contains a mat. Such a file is never cropped, because that would cut off parts of the mat. */
 const holdsMat = ({ processingMode }: Artwork) =>
   processingMode === 'custom-mat' || processingMode === 'collage'

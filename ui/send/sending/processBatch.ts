@@ -14,20 +14,20 @@ import { deleteTemporaryPicture } from './temporaryPictures'
 import { uploadOfSeries } from './uploadOfSeries'
 
 export interface BatchResult {
-  /** Saved in the library. */
+  /** How many pictures are saved in the library. */
   successCount: number
-  /** New on the TV, and there before. */
+  /** How many pictures were uploaded, and how many the TV already had. */
   uploadCount: number
   duplicateCount: number
   savedImages: Artwork[]
   totalImages: number
-  /** What stopped the last picture that didn't get through. */
+  /** The error of the last picture that failed. */
   failure: unknown
-  /** Why a picture that was sent couldn't be saved here. */
+  /** The error of the last picture that was sent but couldn't be saved. */
   saveFailure: unknown
 }
 
-/** Prepares and saves pictures one after another, and sends them to the TV if there is one. A failed one is skipped. */
+/** Prepares and saves pictures one after another, and sends them if a TV is given. Pictures that fail are skipped. */
 export async function processBatch(images: readonly Artwork[], tv: WindowTv | null): Promise<BatchResult> {
   const { setProgress } = appStore.getActions().imageProgress
   const orientation = tvOrientationOr(tv, appStore.getState().orientationMode.value)
@@ -43,10 +43,10 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     saveFailure: null,
   }
   const reports: Promise<void>[] = []
-  /** Null once nothing more is sent. */
+  /** Null if the pictures are only saved, which is also the case once the TV can't be reached. */
   let target = tv
 
-  /** A picture that can't be saved is sent all the same. */
+  /** Returns null if the picture can't be saved but can still be sent. */
   const save = async (file: string, item: Artwork) => {
     try {
       const savedPath = await saveCopy(file, item)
@@ -70,7 +70,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
       if (skippedDuplicate) result.duplicateCount += 1
       else result.uploadCount += 1
     } catch (error) {
-      // Each further attempt would tell the user again that the TV is off. The remaining pictures are only saved.
+      // Further attempts would show the host's "TV Not Reachable" dialog each time. The other pictures are only saved.
       if (isOutOfReach(error)) {
         target = null
         setProgress({ tvName: null })

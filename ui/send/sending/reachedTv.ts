@@ -6,19 +6,19 @@ import { appStore } from '../../window/store/appStore'
 const longestWaitMs = 3000
 const lookAgainMs = 50
 
-/** These TVs don't tell how they hang, so nobody waits for it again. */
+/** TVs that never report their orientation, so that later sends don't wait for it. */
 const silentTvs = new Set<string | null>()
 
 interface ReachedTvOptions {
-  /** Called when connecting takes a moment. */
+  /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
-  /** False while the caller has yet to follow what the TV has told. */
+  /** Returns false while the caller still has to adapt to the TV's orientation. */
   isPrepared?: () => boolean
 }
 
 /**
- * Connects the TV that pictures are made for, and answers its saved record. Only a connected TV tells how it hangs, and
- * the pictures need that, so a new TV gets a moment for it.
+ * Connects a TV before pictures are made for it, and returns its saved record. Pictures need the TV's orientation, which
+ * a new TV reports shortly after it has connected, so this waits up to three seconds for it.
  */
 export async function reachedTv(
   tv: WindowTv,

@@ -17,21 +17,21 @@ import { announceBatchResult } from './sendResults'
 
 interface BatchWish {
   images: readonly Artwork[]
-  /** Null for pictures that are only saved. */
+  /** Null if the pictures are only saved. */
   tv: WindowTv | null
-  /** Gets the saved pictures. */
+  /** The collection that the saved pictures are added to. */
   collection?: Pick<UserCollection, 'id' | 'name'> | null
 }
 
-/** How long a finished batch stays on its card, in milliseconds. Tests read faster. */
+/** How long the card shows the result of a batch, in milliseconds. Tests make it shorter. */
 export const batchReadingTimes = { done: 1200, failed: 5000 }
 
-/** They share one card. */
+/** Batches run one after another, because the window has one progress card. */
 const batches = new SerialQueue()
 
 /**
- * Saves pictures, and sends them to a TV if one is given. It takes minutes: screens come and go meanwhile, and the
- * pictures reach their collection all the same. Null when it hasn't begun.
+ * Saves pictures, and sends them if a TV is given. A batch can take minutes, and continues if the user opens another
+ * screen. Returns null if there are no pictures or the TV can't be reached.
  */
 export async function runBatch({ images, tv, collection = null }: BatchWish): Promise<BatchResult | null> {
   if (images.length === 0) return null
@@ -63,12 +63,12 @@ export async function runBatch({ images, tv, collection = null }: BatchWish): Pr
   return withWorkUnderWay(() => batches.run(run))
 }
 
-/** Until then the last batch is still being read. */
+/** Resolves when the card has shown the last result long enough. */
 let cardIsFree: Promise<unknown> = Promise.resolve()
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
-/** Null for a TV that can't be reached, once its user has read that. */
+/** Returns null, after an error message, if the TV can't be reached. */
 async function send(images: readonly Artwork[], tv: WindowTv): Promise<BatchResult | null> {
   const { setProgress } = appStore.getActions().imageProgress
   try {

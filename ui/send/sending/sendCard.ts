@@ -4,8 +4,8 @@ import { appStore } from '../../window/store/appStore'
 export const isBatchOnCard = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
- * What the window shows of one send. There is one card: the newest send has it, and an earlier one goes on without. A
- * batch keeps it from its beginning to its end; what is sent beside it has none.
+ * The progress of one send on the window's only progress card. The card shows the newest send; earlier ones continue
+ * without a card. A batch keeps the card until its end, so single sends during a batch have none.
  */
 export class SendCard {
   private static shown: SendCard | null = null
@@ -15,7 +15,7 @@ export class SendCard {
     if (!isBatchOnCard()) SendCard.shown = this
   }
 
-  /** The card tells of this send now. */
+  /** Whether the card shows this send now. */
   get isShown(): boolean {
     return SendCard.shown === this
   }
@@ -32,7 +32,6 @@ export class SendCard {
     appStore.getActions().imageProgress.setProgress({ ...single, ...fields })
   }
 
-  /** For good. */
   close(): void {
     if (!this.isShown) return
     SendCard.shown = null
@@ -40,7 +39,7 @@ export class SendCard {
     if (imageProgress.mode === 'single-send') appStore.getActions().imageProgress.reset()
   }
 
-  /** Whoever has it goes on without it. */
+  /** Gives the card to a batch. The send that had it continues without a card. */
   static takeForBatch(fields: Pick<ImageProgressFields, 'totalImages' | 'tvName'>): void {
     SendCard.shown = null
     const { reset, setProgress } = appStore.getActions().imageProgress

@@ -7,7 +7,7 @@ import { sendFailureMessage } from './sendFailureMessage'
 const hall = { ip: '10.0.0.1', name: 'Hall' }
 const lost = 'Orvella lost access to "Art". Re-select your save folder to continue.'
 
-/** As the page gets a failure of the host. */
+/** A failure of the host, in the form in which the page receives it. */
 const fromHost = (message: string, code?: ErrorCode) =>
   errorOf(failureOf(1, 'image.crop', code ? codedError(code, message) : new Error(message)))
 

@@ -3,12 +3,12 @@ import { tvNameOf } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 
-/** What the user was doing, and what they read when the failure itself says nothing that helps them. */
+/** What the user tried, with the message for failures that have no helpful text of their own. */
 const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
   'frame picture': 'Failed to process image',
-  // The card has a text of its own.
+  // The batch's progress card has its own text for this case.
   'send pictures': '',
   'send collage': 'Failed to render collage',
   'send to wall': 'Sending failed',
@@ -19,13 +19,13 @@ const attempts = {
   'show earlier picture': '',
 }
 
-/** The TV has answered that it doesn't have the piece. */
+/** Whether the TV has answered that it doesn't have the piece. */
 export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**
- * The message when a picture doesn't reach a TV, or the TV doesn't show it. The failure is an error, or the text of one
- * that was stored. The TV is null when the pictures go to several, or only to the library. How many of several pictures
- * have arrived is told by `sendResults`.
+ * The message for a picture that couldn't be sent to a TV or shown there. The failure is an error, or the stored text
+ * of one. The TV is null if there are several, or if the picture is only saved. For the number of pictures that have
+ * arrived, see `sendResults`.
  */
 export function sendFailureMessage(
   failure: unknown,

@@ -10,7 +10,7 @@ import { sendFailureMessage } from './sendFailureMessage'
 
 interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
-  /** The user has read the result on a card. */
+  /** True if a card has already shown the result. */
   announcedOnCard?: boolean
 }
 
@@ -22,7 +22,9 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
   }
 }
 
-/** Says which TVs of a wall have got their pictures. Answers whether all have. */
+/**
+ * Shows to which TVs of a wall the send has failed, or that it has worked. Returns whether all TVs have their pictures.
+ */
 export function announceWallResults(
   results: readonly WallSendResult[],
   nameOf: (tvKey: PoolTvKey) => string,
@@ -33,13 +35,13 @@ export function announceWallResults(
   else if (failed.length > 0) {
     toast.error(`Couldn't send to ${failed.map(({ tvKey }) => nameOf(tvKey)).join(', ')}`)
   }
-  // Somebody has removed the TVs from the wall.
+  // There are no results if all TVs were removed from the wall in the meantime.
   else toast.error(sendFailureMessage(null, null, 'send to wall'))
   return areAllThere
 }
 
 interface BatchEnd {
-  /** Null for a batch that was only to be saved. */
+  /** Null for pictures that were only saved. */
   sentTo: NamedTv | null
   collectionName?: string | null
 }
@@ -51,11 +53,11 @@ function announceFailed(count: number, total: number, what: string) {
   if (count > 0) toast.error(`${which} couldn't be ${what}`)
 }
 
-/** Says how many images of a series aren't on their TV. */
+/** Shows how many of several images couldn't be sent. Shows nothing if all were. */
 export const announceMissingOnTv = (count: number, total: number, tv: NamedTv) =>
   announceFailed(count, total, `sent to ${tvNameOf(tv)}`)
 
-/** Says what has become of a batch: also what failed, and never that 0 images have arrived. */
+/** Shows how many images of a batch were saved, sent, already on the TV, or failed. Leaves out numbers that are 0. */
 export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
   const { successCount, uploadCount, duplicateCount, totalImages } = result
   const tellSaved = () => {

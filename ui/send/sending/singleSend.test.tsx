@@ -25,7 +25,7 @@ const hills: Artwork = {
   urls: { full: 'https://art.example/7.jpg', thumb: 'https://art.example/t.jpg' },
 }
 
-/** A host that names files after what has been done to them. */
+/** A fake host. The names of its files tell how they were made. */
 function installHost({
   image,
   reach = () => {},
@@ -46,7 +46,7 @@ function installHost({
   const deleted: string[] = []
   const fake = createFakeBridge({
     tvConnection: {
-      // Whatever is sent, this TV is the connected one.
+      // The window shows this TV, also while pictures are sent to the other one.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },
@@ -96,7 +96,7 @@ afterEach(() => {
   localStorage.clear()
 })
 
-test('a picture is shaped for its TV and sent there, and can be shown at once', async () => {
+test('a picture is fitted to its TV, sent there, and can then be shown', async () => {
   let finish = (_result: UploadResult) => {}
   const host = installHost({ image: { upload: () => new Promise((resolve) => (finish = resolve)) } })
   const { hook, send } = openWindow()
@@ -136,7 +136,7 @@ test.each([
   expect(screen.queryByRole('button', { name: 'Not now' }) !== null).toBe(staysOpen)
 })
 
-test('a new TV tells how it hangs once it is connected, and its first picture has that shape', async () => {
+test('the first picture for a new TV has the orientation that the TV reports after connecting', async () => {
   const fresh = { ip: '10.0.0.3', deviceKey: 'fresh', name: 'Fresh' }
   const { setSelectedTVs } = appStore.getActions().tvManagement
   const host = installHost({
@@ -147,14 +147,14 @@ test('a new TV tells how it hangs once it is connected, and its first picture ha
   expect(uploadedTo(host)).toEqual([['/tmp/2160x3840.jpg', fresh.ip]])
 })
 
-test('nothing is prepared for a TV that is off', async () => {
+test('nothing is downloaded for a TV that is off', async () => {
   const host = installHost({ reach: () => Promise.reject(new Error('TV is not reachable')) })
   const { send } = openWindow()
   await act(() => expect(send(hills, attic)).rejects.toThrow('TV is not reachable'))
   expect([host.callsTo('image.downloadOriginal'), appStore.getState().imageProgress.mode]).toEqual([[], null])
 })
 
-test('what a failed send leaves behind is deleted, and its caller hears why', async () => {
+test('a failed send deletes its temp files and passes the error to the caller', async () => {
   const fails = () => Promise.reject(new Error('Disk full'))
   const unresized = installHost({ image: { resize: fails } })
   const { hook, send } = openWindow()
@@ -172,7 +172,7 @@ test('what a failed send leaves behind is deleted, and its caller hears why', as
   )
 })
 
-test('a file is kept for as long as a card shows it', async () => {
+test('a temp file is deleted only after the card that shows it has closed', async () => {
   const host = installHost()
   host.sent.skippedDuplicate = true
   const { send } = openWindow()
@@ -184,7 +184,7 @@ test('a file is kept for as long as a card shows it', async () => {
   await waitFor(() => expect(host.deleted).toEqual(['/tmp/3840x2160.jpg']))
 })
 
-test('the question goes with Escape or a click elsewhere, but not while the TV is asked', async () => {
+test('Escape or a click outside closes the question, but not while the TV is being asked', async () => {
   let refuse = (_error: Error) => {}
   installHost({ selectImage: () => new Promise((_resolve, reject) => (refuse = reject)) })
   const { send } = openWindow()
@@ -201,7 +201,7 @@ test('the question goes with Escape or a click elsewhere, but not while the TV i
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Show on TV' })).toBeNull())
 })
 
-test('a screen that goes away takes its own card along, and no other', async () => {
+test('leaving a screen removes the progress card of its own send, and no other', async () => {
   let finish = (_result: UploadResult) => {}
   const host = installHost({ image: { upload: () => new Promise((resolve) => (finish = resolve)) } })
   const [sender, other] = [openWindow(), openWindow()]
@@ -215,7 +215,7 @@ test('a screen that goes away takes its own card along, and no other', async () 
   await waitFor(() => expect(appStore.getState().imageSelectionPrompt.visible).toBe(true))
 })
 
-test('a chosen TV that is off is named, and another one can be chosen', async () => {
+test('if the chosen TV is off, a message names it and another TV can be chosen', async () => {
   const live = { tvKey: `manual:${attic.ip}`, state: 'authorized', orientation: null } as const
   installBridge(createFakeBridge({ walls: { getStatus: () => [live] } }).bridge)
   openWindow()
@@ -246,7 +246,7 @@ test('a chosen TV that is off is named, and another one can be chosen', async ()
   )
 })
 
-test('a dialog is answered by no TV that was chosen in the one before', async () => {
+test('a TV that connects after its dialog was closed doesn’t answer the next dialog', async () => {
   installBridge(createFakeBridge({ walls: { getStatus: () => [] } }).bridge)
   openWindow()
   const connected: Array<() => void> = []
@@ -272,7 +272,7 @@ test('a dialog is answered by no TV that was chosen in the one before', async ()
   expect(onConnected.mock.calls).toEqual([[attic.ip]])
 })
 
-test('without an id there is nothing to show on the TV', async () => {
+test('if the TV returns no id for a picture, the window doesn’t offer to show it', async () => {
   const host = installHost()
   delete host.sent.content_id
   const { send } = openWindow()

@@ -16,17 +16,17 @@ import { deleteTemporaryPicture } from './temporaryPictures'
 
 export interface PreparedImage {
   imagePath: string
-  /** What the picture shows, for the record of sent art. */
+  /** The artwork in the file, for the record of what is on the TV. */
   artwork?: Artwork | null
   tv: WindowTv
-  /** Null for none; left out, the card shows the file itself. */
+  /** The picture on the progress card: null for none, and by default the file itself. */
   previewUrl?: string | null
 }
 
 export interface ImageToSend {
   image: Artwork
   tv: WindowTv
-  /** For a TV that doesn't tell how it hangs. Left out, the user's general setting counts. */
+  /** Used if the TV's orientation isn't known. The default is the user's general setting. */
   orientationMode?: Orientation | null
 }
 
@@ -37,7 +37,7 @@ export interface SingleSendResult {
   duplicateCount: number
 }
 
-/** How long the user reads what, in milliseconds. Tests read faster. */
+/** How long the card shows each message, in milliseconds. Tests make it shorter. */
 export const readingTimes = { finishing: 250, beforeQuestion: 360, withoutQuestion: 1100 }
 
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
@@ -47,13 +47,13 @@ export function assertSendable({ imagePath }: PreparedImage): void {
   if (!imagePath) throw new Error('No image path available for TV upload')
 }
 
-/** Sends a file that has the TV's size. */
+/** Sends a file that already has the size of the TV's panel. */
 export async function sendPreparedImage(prepared: PreparedImage, card: SendCard): Promise<SingleSendResult> {
   const result = await withConnectionInUse(() => upload(prepared, card))
   return showResult(result, card)
 }
 
-/** Shapes an artwork for the TV and sends it there. */
+/** Fits an artwork to the TV's panel and sends it. */
 export async function sendImage(
   { image, tv: chosen, orientationMode }: ImageToSend,
   card: SendCard,
@@ -102,7 +102,10 @@ async function upload(
   }
 }
 
-/** Leaves the result to be read, then offers to show the piece. A batch on the card leaves no room for either. */
+/**
+ * Shows the result on the card, then asks whether the TV should show the piece. Does neither while a batch has the
+ * card.
+ */
 async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
   const [sent] = result.uploads
   const { tv, content_id: contentId, category_id: categoryId, version, skippedDuplicate: alreadyThere } = sent

@@ -1,7 +1,7 @@
 export interface StepProgressState {
-  /** Heading while working, when no TV is named. */
+  /** The heading during the work, if there is no `tvName`. */
   label?: string
-  /** From 1. */
+  /** Starts at 1. */
   current?: number
   total?: number
   step?: string
@@ -9,31 +9,31 @@ export interface StepProgressState {
   completeText?: string
   tvName?: string | null
   kind?: 'send' | 'save'
-  /** Its presence means failure, also when it is empty. */
+  /** Any text, also an empty one, means that the work has failed. */
   error?: string | null
-  /** Detail where nothing else is to be said. */
+  /** The detail text if there is no step or error to show. */
   hint?: string
-  /** The TV had the picture before. */
+  /** True if the TV already had the picture. */
   alreadyThere?: boolean
-  /** In place of the heading that follows from the rest. */
+  /** Replaces the usual heading. */
   eyebrowText?: string | null
 }
 
 export interface StepProgressTexts {
   state: 'error' | 'done' | 'working'
   heading: string
-  /** Without one, the heading stands in its place. */
+  /** The TV's name. If it is null, the card shows the heading in its place. */
   title: string | null
   detail: string
-  /** How far it is, from 0 to 1; null while there is nothing to measure. */
+  /** The progress from 0 to 1; null for a single picture that isn't finished. */
   done: number | null
-  /** For several pictures. */
+  /** Such as "2 of 5"; null for a single picture. */
   count: string | null
 }
 
 const SENDING_TO = /^(sending|uploading) to /i
 
-/** What a progress card says. */
+/** The texts of a progress card. */
 export function stepProgressTexts(progress: StepProgressState): StepProgressTexts {
   const { label = 'Processing', step = '', completeText = '', kind = 'send', hint = '' } = progress
   const { tvName = null, error = null, alreadyThere = false, eyebrowText } = progress
@@ -55,7 +55,7 @@ export function stepProgressTexts(progress: StepProgressState): StepProgressText
   const detail = {
     error: error || 'Make sure the TV is on and on the same network, then try again.',
     done: hint,
-    // The heading says it already.
+    // A step such as "Sending to Hall..." would only repeat the heading.
     working: step && !(tvName && SENDING_TO.test(step)) ? step : hint,
   }
   const isSeveral = total > 1

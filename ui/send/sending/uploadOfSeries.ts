@@ -5,8 +5,8 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
 /**
- * Sends one picture of many. It gets a second attempt when the connection breaks: the user would have to find out
- * which picture is missing.
+ * Sends one of several pictures, and tries a second time if that fails. Otherwise the user would have to find out which
+ * of the pictures is missing.
  */
 export async function uploadOfSeries(tv: WindowTv, file: string, artwork: Artwork): Promise<UploadResult> {
   try {

@@ -5,7 +5,7 @@ import { announceSendResults } from './sendResults'
 import type { ImageToSend } from './singleSend'
 import { useSingleSend } from './useSingleSend'
 
-/** Sends a finished picture that leaves its user nothing to choose but the TV, and says how that ended. */
+/** Sends a picture without opening the crop dialog, and shows a message about the result. */
 export function useSendAsItIs() {
   const { sendImageToTV } = useSingleSend()
   return useCallback(

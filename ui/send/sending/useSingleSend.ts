@@ -10,8 +10,8 @@ import {
 } from './singleSend'
 
 /**
- * Sends one picture to one TV and shows on the window's card how far it is. Failures are the caller's to tell. A
- * send outlives the screen that began it, but not on the card.
+ * Sends one picture to one TV and shows the progress on the window's card. The caller shows failures. If the user leaves
+ * the screen, the send continues, but its card disappears.
  */
 export function useSingleSend() {
   const [running, setRunning] = useState(0)
