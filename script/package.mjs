@@ -4,6 +4,7 @@ import { join, resolve } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
 import { buildAll } from './build.mjs'
+import { collectLicences } from './licences.mjs'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
@@ -50,6 +51,7 @@ export async function packageOrvella(folder, env = process.env) {
   writeFileSync(join(app, 'packaged.json'), JSON.stringify(built, null, 2))
 
   cpSync(process.execPath, join(folder, isWindows ? 'node.exe' : 'node'))
+  writeFileSync(join(folder, 'licences.txt'), collectLicences(root))
   const command = join(folder, isWindows ? 'orvella.cmd' : 'orvella')
   writeFileSync(command, isWindows ? windowsStart : start)
   chmodSync(command, 0o755)

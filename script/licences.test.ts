@@ -1,0 +1,18 @@
+import { readdirSync } from 'node:fs'
+import { expect, it } from 'vitest'
+import { collectLicences } from './licences.mjs'
+
+it('the licences include those of Node.js, of the fonts, and of each library that sharp and the HEIC decoder contain', () => {
+  const licences = collectLicences('.')
+  const libraries = readdirSync('node_modules/@img').filter((name) => name.startsWith('sharp-'))
+  const names = [
+    `Node.js ${process.version}`,
+    '@fontsource/',
+    'twemoji',
+    ...libraries.map((name) => `@img/${name}`),
+  ]
+  expect(names.filter((name) => !licences.includes(`\n${name}`))).toEqual([])
+  // The LGPL, under which both contain libraries, is valid only together with the GPL.
+  for (const name of ['LESSER GENERAL', 'GENERAL'])
+    expect(licences).toMatch(new RegExp(`^ +GNU ${name} PUBLIC LICENSE$`, 'm'))
+})
