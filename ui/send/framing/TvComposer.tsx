@@ -28,37 +28,37 @@ import styles from './TvComposer.module.css'
 interface TvComposerProps {
   orientationMode: Orientation
   matSettings?: MatSettings | null
-  /** The picture covers the whole opening. */
+  /** The picture fills the whole panel, or the whole opening of its mat. */
   fills: boolean
-  /** Width by height of the crop. */
+  /** The aspect ratio of the crop: width divided by height. */
   artAspect?: number | null
   imageSrc?: string | null
-  /** A small copy: shown until `imageSrc` has arrived, and enough for a blurred surround. */
+  /** A small copy, shown until `imageSrc` has loaded. The blurred background is made from it. */
   previewSrc?: string | null
   imageSize?: Size | null
   /** In pixels of the picture. */
   crop?: CropRect | null
   background?: ArtworkBackground
-  /** The crop can be moved and zoomed; the caller keeps it. */
+  /** Whether the user can move and zoom the crop. The caller stores the changes from `onPan` and `onZoom`. */
   interactive?: boolean
-  /** Room to leave below the screen for the footer. */
+  /** The space in pixels that the footer needs below the screen. */
   bottomInset?: number
   footer?: ReactNode
-  /** Margin around the screen. */
+  /** The margin around the screen in pixels. */
   inset?: number
-  /** "tile": the screen is the whole box. */
+  /** With "tile", the screen fills the whole box. */
   variant?: 'tile'
-  /** Each step of a drag, as fractions of the picture's sides. */
+  /** Called for each step of a drag. The distances are fractions of the picture's width and height. */
   onPan?(dx: number, dy: number): void
   onZoom?(factor: number): void
 }
 
 const footerGap = 18
 const tileSettlesMs = 150
-/** An arrow key moves the crop by this part of its own size. */
+/** How far an arrow key moves the crop, as a fraction of the crop's size. */
 const keyStep = 0.05
 
-/** A picture as the TV will show it: on the panel, filling it, in its mat, or on black or a blur of itself. */
+/** Draws a picture as the TV will show it: filling the panel, in a mat, or on a black or blurred background. */
 export function TvComposer({
   orientationMode,
   matSettings,
@@ -184,7 +184,7 @@ function placeScreen(
   return { left: left + inset, top: top + inset, width, height }
 }
 
-/** Puts the whole picture so that its crop covers the panel. */
+/** Positions the picture behind the art so that its crop covers the panel. This is the blurred background. */
 function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
   const cover = Math.max(panel.width / width, panel.height / height)
   return asShares(
@@ -203,7 +203,7 @@ const surroundStyle = (scale: number) =>
     '--surround-filter': `blur(${BLURRED_SURROUND.blurPx * scale}px) brightness(${BLURRED_SURROUND.brightness})`,
   }) as CSSProperties
 
-/** Dragging the picture to the right moves its crop to the left. */
+/** The event handlers for moving the crop. Dragging the picture to the right moves the crop to the left. */
 function usePan(
   onPan: TvComposerProps['onPan'],
   crop: CropRect | null | undefined,

@@ -7,11 +7,11 @@ import styles from './ZoomControl.module.css'
 interface ZoomControlProps {
   zoom: number
   disabled?: boolean
-  /** By how much nearer, or farther below 1. */
+  /** Called with the factor for the current zoom. A factor below 1 zooms out. */
   onZoom(factor: number): void
 }
 
-/** Brings a picture nearer within its frame. */
+/** A slider and two buttons that zoom a picture in its frame. */
 export function ZoomControl({ zoom, disabled = false, onZoom }: ZoomControlProps) {
   return (
     <div className={styles.control}>

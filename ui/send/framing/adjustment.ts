@@ -15,20 +15,20 @@ import type {
 } from '../../../shared/bridge/pictures'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './framing'
 
-/** How one picture shall look on the screen: the user's choice, on its way to whoever renders it. */
+/** The user's choice how a picture is framed. Previews and the final file are made from it. */
 export interface ImageAdjustment {
   shape: CropShape
   framing: Framing
-  /** The drawn crop of the shape "custom". */
+  /** The crop that the user has drawn for the shape "custom". */
   customPct: CropPct | null
   matSettings: MatSettings
-  /** What surrounds a crop that neither fills the screen nor lies in a mat. */
+  /** What is visible around a picture that has no mat and doesn't fill the screen. */
   background: ArtworkBackground | null
   cropPct: CropPct
   orientationMode?: Orientation
 }
 
-/** One look for all photos of an import. */
+/** How all photos of an import are framed. */
 export type ImportFit = 'fill' | 'mat' | 'blur' | 'black'
 
 export const FIT_OPTIONS: ReadonlyArray<{ id: ImportFit; label: string; hint: string }> = [
@@ -73,22 +73,22 @@ export function fitToAdjustment(
 }
 
 export interface ImportChoices {
-  /** By path, as `coverCrops`. */
+  /** The keys are file paths, also in `coverCrops`. */
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit
   coverCrops: Readonly<Record<string, CropPct>>
   matSettings: MatSettings
 }
 
-/** The photo's own edit, else what all of them get. */
+/** The adjustment that the user has made for this photo, else the one for all photos. */
 export const stagedAdjustment = (
   path: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
 ): ImageAdjustment => edits[path] ?? fitToAdjustment(fit, coverCrops[path], matSettings)
 
 /**
- * The same choice on a screen that hangs the other way. A crop that filled the old screen would be squeezed into the
- * new one, so it is cut anew around the same point.
+ * Adapts an adjustment to a screen with another orientation. A crop that filled the old screen has the wrong aspect
+ * ratio for the new one, so a new crop is made around the same centre.
  */
 export function turnAdjustment(
   adjustment: ImageAdjustment,
@@ -105,7 +105,9 @@ export function turnAdjustment(
   return { ...turned, cropPct: cropPct ?? FULL_CROP }
 }
 
-/** Only fitted to the screen, without anybody's choice. The artwork counts as it comes, and not as a cut of its own. */
+/**
+ * True if the user has changed nothing, so that the picture only fills the screen. It then counts as the plain artwork.
+ */
 export const isOnlyFitted = (adjustment: ImageAdjustment): boolean => {
   const { zoom, cx, cy } = adjustment.framing
   return (
@@ -120,11 +122,11 @@ interface ResolvedAdjustment {
   cropPct: CropPct
   matOn: boolean
   background: ArtworkBackground | null
-  /** Rendered with its mat or surround; otherwise cut and resized to fill the screen. */
+  /** True for a picture with a mat or a background. Else it is cropped and resized to fill the screen. */
   framed: boolean
 }
 
-/** What an adjustment means. Everything that draws or renders one goes by this. */
+/** The parts of an adjustment that apply. All previews and renders must use this, so that they look the same. */
 export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
   const matOn = Boolean(adjustment.matSettings?.enabled)
   const fills = adjustment.shape === 'fill'

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { routeArticImageUrl } from '../../window/imageUrls'
 
-/** A small picture of the artwork, which the window mostly has already. */
+/** The address of a small picture of the artwork. The window has usually loaded it already. */
 export function artPreviewUrl(artwork: Artwork): string | null {
   const { localPath, urls, thumb_url, thumbnail, regular_url, url } = artwork
   return (

@@ -25,19 +25,19 @@ const wide = 16 / 9
 const mat = { ...createDefaultMatSettings(), enabled: true }
 
 test.each([
-  ['the largest in the middle', DEFAULT_FRAMING, { x: 0, y: 375, width: 4000, height: 2250 }],
-  ['pulled in at the edge', { zoom: 2, cx: 0, cy: 0.5 }, { x: 0, y: 937.5, width: 2000, height: 1125 }],
+  ['by default, the largest in the middle', DEFAULT_FRAMING, { x: 0, y: 375, width: 4000, height: 2250 }],
+  ['moved inside at the edge', { zoom: 2, cx: 0, cy: 0.5 }, { x: 0, y: 937.5, width: 2000, height: 1125 }],
   ['no zoom', { zoom: 0, cx: 0.5, cy: 0.5 }, { width: 4000 }],
   ['too small a zoom', { zoom: 0.5, cx: 0.5, cy: 0.5 }, { width: 4000 }],
   ['too large a zoom', { zoom: 8, cx: 0.5, cy: 0.5 }, { width: 4000 / 6 }],
-  ['a lost centre', { zoom: 6, cx: NaN, cy: undefined }, { x: 2000 - 2000 / 6, y: 1500 - 1125 / 6 }],
+  ['an invalid centre', { zoom: 6, cx: NaN, cy: undefined }, { x: 2000 - 2000 / 6, y: 1500 - 1125 / 6 }],
   ['a centre of null', { zoom: 6, cx: null as never, cy: 0.5 }, { x: 0 }],
 ])('a crop of a photo: %s', (_, framing, rect) => {
   const found = framingRect(4000, 3000, wide, framing)!
   for (const [side, value] of Object.entries(rect)) expect(found[side as 'x']).toBeCloseTo(value, 6)
 })
 
-test('moving stops at the edge of the picture', () => {
+test('a crop can’t be moved beyond the edge of the picture', () => {
   expect(constrainFraming(4000, 3000, wide, { zoom: 2, cx: -3, cy: 0.5 })).toEqual({
     zoom: 2,
     cx: 0.25,
@@ -52,7 +52,7 @@ test.each<[string, CropShape, number, number]>([
   ['a square crop', '1:1', wide, 1],
   ['a square crop in a square mat, which fills it', 'fill', 1, 1.5],
   ['a crop of the screen', 'fill', wide, 6],
-])('%s is found again as it was made', (_, shape, roomAspect, zoom) => {
+])('shape, zoom and position are restored from %s', (_, shape, roomAspect, zoom) => {
   const size = { width: 3000, height: 2000, roomAspect }
   const framing = constrainFraming(3000, 2000, shape === '4:5' ? 0.8 : roomAspect, { zoom, cx: 0.6, cy: 0.4 })
   const crop = cropPctForShape(shape, { ...size, framing })
@@ -63,21 +63,27 @@ test.each<[string, CropShape, number, number]>([
 })
 
 test.each([
-  ['a whole picture of the screen’s shape', FULL_CROP, 1920, 1085, 'fill'],
-  ['any other whole picture', null, 1200, 800, 'whole'],
-  ['a crop of no known shape', { xPct: 0, yPct: 0.1, widthPct: 1, heightPct: 0.5 }, 1900, 2000, 'custom'],
+  ['an uncropped picture with the screen’s aspect ratio has the shape “Fill”', FULL_CROP, 1920, 1085, 'fill'],
+  ['any other uncropped picture has the shape “Whole”', null, 1200, 800, 'whole'],
+  [
+    'a crop with an unusual aspect ratio has the shape “Custom”',
+    { xPct: 0, yPct: 0.1, widthPct: 1, heightPct: 0.5 },
+    1900,
+    2000,
+    'custom',
+  ],
 ])('%s', (_, crop, width, height, shape) => {
   const found = inferShapeFromCrop(crop, { width, height, roomAspect: wide })
   expect(found).toEqual({ shape, framing: DEFAULT_FRAMING, customPct: shape === 'custom' ? crop : null })
 })
 
-test('the centred crop has exactly the shape asked for', () => {
+test('the centred crop has exactly the wanted aspect ratio', () => {
   expect(centredCoverCrop(1600, 900, wide)).toEqual(FULL_CROP)
   expect(centredCoverCrop(0, 900, wide)).toEqual(FULL_CROP)
   expect(centredCoverCrop(16001, 9000, wide).widthPct).toBeLessThan(1)
 })
 
-test('a photo that fills the screen has no surround, whatever was chosen before', () => {
+test('a photo that fills the screen has no background, also if one was chosen before', () => {
   const filling: ImageAdjustment = { ...fitToAdjustment('fill'), background: 'blur' }
   expect(resolveAdjustment(filling)).toMatchObject({ background: null, framed: false, matOn: false })
   expect(recipeFromAdjustment(filling)).not.toHaveProperty('background')
@@ -91,7 +97,7 @@ test('a photo that fills the screen has no surround, whatever was chosen before'
   expect(recipeFromAdjustment(fitToAdjustment('mat', null, mat))).toMatchObject({ mat: { enabled: true } })
 })
 
-test('a photo’s own edit wins, and is cut anew for a screen that hangs the other way', () => {
+test('a photo keeps its own adjustment in an import, with a new crop for a screen of another orientation', () => {
   const size = { width: 3000, height: 2000 }
   const framing = { zoom: 2, cx: 0.5, cy: 0.5 }
   const edit: ImageAdjustment = {
@@ -109,7 +115,7 @@ test('a photo’s own edit wins, and is cut anew for a screen that hangs the oth
   expect(turnAdjustment(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
 })
 
-test('a linked mat stays equally wide on all sides when the screen is turned', () => {
+test('a linked mat has equally wide borders on screens of both orientations', () => {
   const made = { ...fitToAdjustment('mat', null, mat), orientationMode: 'landscape' as const }
   const size = { width: 3000, height: 2000 }
   expect(turnAdjustment(made, 'portrait', size).matSettings).toEqual({
@@ -144,7 +150,7 @@ test.each([
   expect(estimateOutputSharpness(FULL_CROP, width, 9999, opening)?.level).toBe(level)
 })
 
-test('a smaller opening needs fewer pixels', () => {
+test('the sharpness depends on the size of the mat’s opening', () => {
   expect(sharpnessOpening('landscape', null, false, 1)).toEqual({ width: 2160, height: 2160 })
   expect(sharpnessOpening('landscape', mat, false, 1).width).toBeLessThan(2160)
   expect(sharpnessOpening('landscape', mat, true, 1).width).toBeGreaterThan(2160)

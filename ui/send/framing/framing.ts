@@ -1,8 +1,8 @@
 import type { CropPct, Size } from '../../../shared/bridge/pictures'
 
-/** Where a crop of a given shape sits inside a picture. */
+/** The size and position of a crop inside a picture. Its shape is chosen separately. */
 export interface Framing {
-  /** 1 is the largest crop of the shape that fits; 2 has half its width. */
+  /** 1 stands for the largest crop that fits into the picture, 2 for a crop with half its width. */
   zoom: number
   /** The crop's centre, as fractions of the picture. */
   cx: number
@@ -11,7 +11,7 @@ export interface Framing {
 
 export const DEFAULT_FRAMING: Readonly<Framing> = Object.freeze({ zoom: 1, cx: 0.5, cy: 0.5 })
 export const MAX_FRAMING_ZOOM = 6
-/** Of one press of a button or key. */
+/** The factor by which one click on a zoom button changes the zoom. */
 export const FRAMING_ZOOM_STEP = 1.25
 
 export const FULL_CROP: Readonly<CropPct> = Object.freeze({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })
@@ -21,12 +21,12 @@ export type CropShape = 'fill' | 'whole' | '1:1' | '4:5' | '2:3' | '3:2' | '4:3'
 interface ShapeChoice {
   id: CropShape
   label: string
-  /** Null where the room, the picture or a drawn crop gives the shape. */
+  /** Null for shapes that depend on the screen, the picture or a drawn crop. */
   aspect: number | null
   hint: string
 }
 
-/** In the order of their buttons. A stored crop is recognised in the same order. */
+/** The order is that of the buttons. For a stored crop, the first shape with its aspect ratio is chosen. */
 export const CROP_SHAPES: readonly ShapeChoice[] = [
   { id: 'fill', label: 'Fill', aspect: null, hint: 'Covers the whole screen' },
   { id: 'whole', label: 'Whole', aspect: null, hint: 'The whole artwork, nothing cut off' },
@@ -38,9 +38,9 @@ export const CROP_SHAPES: readonly ShapeChoice[] = [
   { id: 'custom', label: 'Custom', aspect: null, hint: 'Draw your own crop' },
 ]
 
-/** A picture, and what is asked of it. Its size is 0 or missing until it has been measured. */
+/** What a crop depends on. The picture's width and height are 0 or undefined until they are known. */
 interface ShapeQuestion extends Partial<Size> {
-  /** Width by height of the part of the screen that the art fills. */
+  /** The aspect ratio of the space for the art: the whole screen, or the opening of the mat. */
   roomAspect: number
   customPct?: CropPct | null
 }
@@ -57,7 +57,7 @@ const isNear = (a: number, b: number) => Math.abs(a / b - 1) < 0.01
 
 const fixedAspect = (shape: CropShape) => CROP_SHAPES.find(({ id }) => id === shape)?.aspect ?? null
 
-/** Shapes whose crop can be moved and enlarged inside the picture. */
+/** Whether the user can move and zoom the crop of this shape. */
 export const isMovable = (shape: CropShape) => shape === 'fill' || fixedAspect(shape) !== null
 
 export function shapeAspect(
@@ -70,11 +70,11 @@ export function shapeAspect(
   return fixedAspect(shape) ?? roomAspect
 }
 
-/** The width of the largest rectangle of a shape inside the picture. */
+/** The width of the largest crop with this aspect ratio. */
 const widestCrop = (width: number, height: number, aspect: number) =>
   width / height > aspect ? height * aspect : width
 
-/** The crop in pixels of the picture, fractions included; null while a size is missing. */
+/** The crop in pixels of the picture, not rounded. Null if a size is missing. */
 export function framingRect(
   pictureWidth: number | undefined,
   pictureHeight: number | undefined,
@@ -92,7 +92,7 @@ export function framingRect(
   }
 }
 
-/** The framing whose crop lies inside the picture. Every move goes through it. */
+/** Corrects a framing so that its crop lies inside the picture. Called after every move and zoom. */
 export function constrainFraming(
   pictureWidth: number | undefined,
   pictureHeight: number | undefined,
@@ -126,7 +126,7 @@ export const cropPctToRect = (crop: CropPct, { width, height }: Size): CropRect 
   height: crop.heightPct * height,
 })
 
-/** The crop that a choice stands for; null while the picture's size isn't known. */
+/** The crop for the chosen shape and framing. Null until the picture's size is known. */
 export function cropPctForShape(
   shape: CropShape,
   { framing, ...question }: ShapeQuestion & { framing?: Framing },
@@ -138,7 +138,7 @@ export function cropPctForShape(
   return rectToCropPct(framingRect(width, height, shapeAspect(shape, question), framing), width, height)
 }
 
-/** The choice that makes a stored crop again; null while the picture's size isn't known. */
+/** Finds the shape and framing for a stored crop. Null until the picture's size is known. */
 export function inferShapeFromCrop(
   crop: CropPct | null | undefined,
   { width, height, roomAspect }: Partial<Size> & { roomAspect?: number | null },
@@ -170,7 +170,7 @@ export function inferShapeFromCrop(
 const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
   xPct < 0.002 && yPct < 0.002 && widthPct > 0.998 && heightPct > 0.998
 
-/** The middle of a picture in a given shape, exactly: nearly equal shapes are cut too. */
+/** The largest centred crop with exactly this aspect ratio, also if the picture's own is nearly the same. */
 export function centredCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP
   const ratio = width / height

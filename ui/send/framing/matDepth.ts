@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { MatDetail, MatShadow } from '../../../shared/frameMatting'
 
-/** A mat's depth as the window draws it; the host paints the same into the file. */
+// CSS for the shadows and the bevel of a mat. The host draws the same into the file for the TV.
 
 export const insetShadow = ({ size, opacity }: MatShadow, spread: number) =>
   `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
@@ -11,7 +11,7 @@ export const dropShadow = (shadow: MatShadow | null | undefined) =>
     ? `0 ${0.6 * shadow.size}px ${shadow.size}px ${0.06 * shadow.size}px rgb(0 0 0 / ${shadow.opacity})`
     : undefined
 
-/** What lies on the edge of a picture in its opening. */
+/** The shadow and the bevel at the edge of the mat's opening. */
 export const depthStyle = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
   boxShadow: innerShadow ? insetShadow(innerShadow, 0.35) : undefined,
   ...(bevel && {

@@ -3,13 +3,13 @@ import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/br
 
 export interface OutputSharpness {
   level: 'sharp' | 'soft' | 'grainy'
-  /** Pixels of the screen for each pixel of the photo. */
+  /** How many pixels of the screen one pixel of the photo fills, in each direction. */
   stretch: number
   cropWidth: number
   openingWidth: number
 }
 
-/** The part of the screen that the art will cover, in pixels of the screen. */
+/** The size of the art on the TV, in pixels of the screen. */
 export function sharpnessOpening(
   orientationMode: Orientation = 'landscape',
   mat?: Partial<MatSettings> | null,
@@ -27,7 +27,7 @@ export function sharpnessOpening(
   return { width, height }
 }
 
-/** Null when it can't be told. */
+/** Null if a size is missing. */
 export function estimateOutputSharpness(
   crop: CropPct | null | undefined,
   sourceWidth: number | null | undefined,
@@ -47,6 +47,6 @@ export function estimateOutputSharpness(
   }
 }
 
-/** Why a photo looks soft, for those who want to know. */
+/** The tooltip that explains why a photo will look blurred. */
 export const stretchText = ({ cropWidth, openingWidth }: OutputSharpness) =>
   `${cropWidth.toLocaleString()} px of the photo stretched across ${openingWidth.toLocaleString()} px on the TV`

@@ -17,7 +17,10 @@ interface Framed {
   background?: string | null
 }
 
-/** The artwork as this render shows it: tracked by itself, and possible to make again from its source. */
+/**
+ * Adds the recipe of a crop or mat to an artwork. The result is tracked apart from the plain artwork, and can be made
+ * again.
+ */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,
   framed: Framed = {},
@@ -29,7 +32,7 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   return { ...artwork, recipe, variantKey, trackAsDistinctVariant: true, processingMode }
 }
 
-/** How a catalogue picture was framed before, if the crop dialog can take that up again. */
+/** The earlier crop and mat of a catalogue picture, if the crop dialog can edit them. */
 export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRecipe | null {
   const recipe = artwork?.recipe
   if (!recipe || artwork.isLocal || isCollageRecipe(recipe)) return null
@@ -37,8 +40,8 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
 }
 
 /**
- * The record of a picture that goes plain, cut to the screen alone. A frame that a catalogue picture had before isn't in
- * this file, and nobody may take it for that one.
+ * Removes the earlier crop and mat from the record of a catalogue picture. Used if the picture is sent without them, so
+ * that the tracking doesn't confuse it with the framed version.
  */
 export function asPlainPicture(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork
@@ -63,5 +66,5 @@ export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropD
   }
 }
 
-/** The renderer needs no `linked`. */
+/** The mat without `linked`, which only the editor needs. */
 export const matForRender = ({ linked: _, ...mat }: MatSettings): Omit<MatSettings, 'linked'> => mat

@@ -10,17 +10,17 @@ import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 import { cropPctToCropData } from './pictureRecipes'
 
-/** A file to work on, which the next step consumes: never the user's own one. */
+/** Returns a download or a temp copy, never the user's own file, because the next step deletes it. */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
-  // A collage of another computer has a small preview at its address.
+  // A collage is made from its recipe. The address of a collage from another computer leads to a small preview.
   if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)
   const address = sentUrlOf(image)
   if (!address) throw new Error('This image has no downloadable source.')
   return hostBridge.image.downloadOriginal(address)
 }
 
-/** A step that consumes its file also when it fails. */
+/** Runs a step that deletes its source file after a success, and deletes the file after a failure too. */
 async function consuming<T>(filePath: string, step: () => Promise<T>): Promise<T> {
   try {
     return await step()
@@ -36,7 +36,7 @@ async function sizeOf(filePath: string): Promise<Size> {
   return size
 }
 
-/** Cuts a picture out and lets it fill the screen. */
+/** Crops a picture and resizes it to fill the screen. */
 export const cropToScreen = (filePath: string, cropPct: CropPct, screen: Size): Promise<string> =>
   consuming(filePath, async () => {
     const cropData = cropPctToCropData(cropPct, await sizeOf(filePath))
@@ -47,7 +47,9 @@ export const cropToScreen = (filePath: string, cropPct: CropPct, screen: Size): 
 export const resizeToScreen = (filePath: string, screen: Size) =>
   consuming(filePath, () => hostBridge.image.resize(filePath, screen))
 
-/** In its mat or on its surround. Without a crop the host chooses what of the picture fills the opening. */
+/**
+ * Renders a picture with its mat or background. Without a crop, the host chooses the part that fills the mat's opening.
+ */
 export const renderInFrame = (
   filePath: string,
   cropPct: CropPct | null,
@@ -58,7 +60,7 @@ export const renderInFrame = (
     return hostBridge.image.renderForFrame(filePath, { ...options, ...(cropData && { cropData }) })
   })
 
-/** The middle of a picture, filling the screen: a crop that any device can make again. */
+/** Fills the screen with the middle of a picture. Every device can compute the same crop again. */
 export const autoCropAndResize = (filePath: string, screen: Size) =>
   consuming(filePath, async () => {
     const { width, height } = await sizeOf(filePath)
@@ -71,7 +73,7 @@ export const autoCropAndResize = (filePath: string, screen: Size) =>
 
 type SavedPicture = Omit<SavedDownload, 'savedPath'> & { savedPath: string | null }
 
-/** Copies a finished picture into the library's Downloads. The file stays its caller's. */
+/** Copies a finished picture into the library's Downloads. The caller still has to delete its own file. */
 export async function saveImageToDownloads(
   imagePath: string,
   sourceImage: Artwork | null = null,
@@ -86,7 +88,7 @@ export async function saveImageToDownloads(
   }
 }
 
-/** Tells the account, and the photo service, that a catalogue picture was saved. Never fails. */
+/** Reports to the account and to the photo service that a catalogue picture was downloaded. Never throws. */
 export async function trackImageDownload(image: Artwork | null | undefined): Promise<boolean> {
   if (!image || image.isLocal) return false
   const { urls, user } = image

@@ -4,7 +4,7 @@ import type { CropRect } from './framing'
 
 const percent = (share: number) => `${share * 100}%`
 
-/** A place inside a box, however large the box is drawn. */
+/** Converts a position inside a box to percentages, which don't depend on how large the box is drawn. */
 export const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
   left: percent(left / whole.width),
   top: percent(top / whole.height),
@@ -12,6 +12,6 @@ export const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
   height: percent(height / whole.height),
 })
 
-/** Puts the whole picture so that exactly its crop lies in the opening. */
+/** Positions the whole picture so that its crop exactly fills the opening. */
 export const cropPlacement = ({ x, y, width, height }: CropRect, picture: Size) =>
   asShares({ left: -x, top: -y, ...picture }, { width, height })

@@ -1,7 +1,10 @@
 import { useLayoutEffect, useState, type RefObject } from 'react'
 import type { Size } from '../../../shared/bridge/pictures'
 
-/** Null while the element has no size. Later sizes count when they have stood still for so long. */
+/**
+ * The size of an element; null while it has none. With `settlesMs`, a new size is used only after it hasn't changed for
+ * that time.
+ */
 export function useBoxSize(element: RefObject<HTMLElement | null>, settlesMs = 0): Size | null {
   const [size, setSize] = useState<Size | null>(null)
   useLayoutEffect(() => {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, type RefObject } from 'react'
 
-/** A place in an element, as fractions of its sides. */
+/** A position in an element, as fractions of its width and height. */
 export interface Point {
   x: number
   y: number
@@ -8,7 +8,10 @@ export interface Point {
 
 type OnZoom = (factor: number, pointer: Point) => void
 
-/** React listens to the wheel passively, and the page would scroll as well. */
+/**
+ * Zooms with the mouse wheel. React's own wheel events can't prevent the page from scrolling, so this adds a listener
+ * itself.
+ */
 export function useWheelZoom(
   element: RefObject<HTMLElement | null>,
   active: boolean,
@@ -25,7 +28,7 @@ export function useWheelZoom(
       event.preventDefault()
       const { left, top, width, height } = target.getBoundingClientRect()
       const pointer = { x: (event.clientX - left) / width, y: (event.clientY - top) / height }
-      // A pinch on a trackpad arrives as a wheel with the control key, in far smaller steps.
+      // Browsers report a pinch on a trackpad as wheel events with the control key and much smaller steps.
       zoom.current?.(Math.exp(-event.deltaY * (event.ctrlKey ? 0.012 : 0.0025)), pointer)
     }
     target.addEventListener('wheel', onWheel, { passive: false })

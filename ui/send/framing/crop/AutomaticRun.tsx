@@ -14,13 +14,13 @@ import { usePictureRun } from './usePictureRun'
 import { useTarget } from './useTarget'
 import styles from './AutomaticRun.module.css'
 
-/** Makes picture after picture without anything to decide, and shows how far it is. */
+/** Makes pictures without asking the user anything, and shows the progress. */
 export function AutomaticRun(opened: OpenedPicture) {
   const { image, saveToCollection, currentIndex = 0, totalCount = 1, onClose } = opened
   const { tv, orientationMode } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
   const { key, error, isTvAway, start, skip } = usePictureRun(opened)
-  // A single picture's way to its TV is told on the window's own card.
+  // The window's progress card already shows the send of a single picture.
   const isToldElsewhere =
     useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
   const panel = useRef<HTMLDivElement>(null)
@@ -30,7 +30,7 @@ export function AutomaticRun(opened: OpenedPicture) {
   const { matSettings } = adjustment ?? editing
   const startedWith = useRef<string | null>(null)
   useEffect(() => {
-    // Before anything is waited for: React may run this twice, and a picture must not be sent twice.
+    // Set before the first `await`: React may run this effect twice, and a picture must not be sent twice.
     if (!isReady || startedWith.current === key) return
     startedWith.current = key
     void start({

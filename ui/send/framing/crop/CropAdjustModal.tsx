@@ -7,32 +7,32 @@ import { AutomaticRun } from './AutomaticRun'
 import { PictureChoice } from './PictureChoice'
 import { PictureProcessing } from './PictureProcessing'
 
-/** A picture that an import has chosen a look for. */
+/** A picture, with the adjustment that the user has chosen during an import. */
 export type StagedArtwork = Artwork & { adjustment?: ImageAdjustment | null }
 
 export interface CropAdjustModalProps {
   isOpen: boolean
   image: StagedArtwork | null
-  /** Without the editor: the picture is made at once, as it was staged. */
+  /** Makes the picture immediately, without showing the editor. */
   autoCrop?: boolean
-  /** Gets the picture. Without one it is only saved. */
+  /** The TV that the picture is sent to. Without a TV, the picture is only saved. */
   tv?: WindowTv | null
-  /** The caller adds the result to a collection and tells so. */
+  /** The caller adds the result to a collection and shows the message about it. */
   saveToCollection?: boolean
-  /** A sent picture isn't kept on this computer. */
+  /** The picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
   onClose(): void
-  /** After a mere send both are null. */
+  /** Both arguments are null if the picture was sent without being saved. */
   onComplete?(savedPath: string | null, artwork: Artwork | null): void
-  /** Goes on without this picture. It may have been saved all the same, before its way to the TV failed. */
+  /** Called if the user skips the picture. The arguments aren't null if it was saved before the send failed. */
   onSkip?(savedPath: string | null, artwork: Artwork | null): void
-  /** The picture was meant for the TV, but isn't there. Called before `onComplete` or `onSkip`. */
+  /** Called before `onComplete` or `onSkip` if the picture couldn't be sent. */
   onNotSent?(): void
-  /** The picture's place in a sequence, from 0. */
+  /** The index of the picture in an import, starting at 0. */
   currentIndex?: number
   totalCount?: number
   initialAdjustment?: ImageAdjustment | null
-  /** Only the choice is wanted. The caller closes the dialog. */
+  /** If given, the dialog makes no picture, but calls this with the adjustment. The caller closes the dialog. */
   onApply?: ((adjustment: ImageAdjustment, options: { matForAll: boolean }) => void) | null
   forcedOrientation?: Orientation | null
 }
@@ -42,9 +42,9 @@ export interface OpenedPicture extends Omit<CropAdjustModalProps, 'isOpen'> {
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
 }
 
-/** Decides how one picture will look on the Frame, and makes, saves and sends it. */
+/** The dialog in which the user frames one picture. It then makes, saves and sends the picture. */
 export function CropAdjustModal({ isOpen, image, ...rest }: CropAdjustModalProps) {
-  // Here, so that a send keeps its card when the dialog has been closed.
+  // Called before the early return, so that a send keeps its progress card after the dialog has closed.
   const { sendPreparedImageToTV } = useSingleSend()
   if (!isOpen || !image) return null
   const opened = { ...rest, image, sendOnCard: sendPreparedImageToTV }

@@ -11,13 +11,13 @@ import styles from './CropDrawing.module.css'
 interface CropDrawingProps {
   preview: Pick<PicturePreview, 'src' | 'size'> & Partial<PicturePreview>
   crop: CropPct
-  /** Width by height that the crop keeps. Left out, it may take any shape. */
+  /** The fixed aspect ratio of the crop. Without it, the crop can have any shape. */
   aspect?: number
   disabled: boolean
   onDraw(crop: CropPct): void
 }
 
-/** The whole picture, to draw a crop on: by pointer, or with the arrow keys. */
+/** Shows the whole picture, on which the user draws a crop with the pointer or the arrow keys. */
 export function CropDrawing({ preview, crop, aspect, disabled, onDraw }: CropDrawingProps) {
   const stage = useRef<HTMLDivElement>(null)
   const box = useBoxSize(stage)

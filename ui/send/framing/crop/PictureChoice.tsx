@@ -5,7 +5,7 @@ import { PictureEditor } from './PictureEditor'
 import { useEditing } from './useEditing'
 import { useTarget } from './useTarget'
 
-/** The crop dialog where only the choice is wanted; whoever asked makes the picture later. */
+/** The crop dialog that only returns the adjustment. The caller makes the picture later. */
 export function PictureChoice({
   onApply,
   ...opened

@@ -21,15 +21,15 @@ import styles from './PictureEditor.module.css'
 interface PictureEditorProps extends Pick<OpenedPicture, 'onClose' | 'currentIndex' | 'totalCount'> {
   picture: PictureEditing
   orientationMode: Orientation
-  /** Nothing can be changed now. */
+  /** Disables all controls. */
   isBusy?: boolean
   canClose?: boolean
   onSkip?(): void
-  /** What can be done with the picture, at the right end of the tools. */
+  /** The buttons on the right of the header, such as "Send to TV". */
   buttons: ReactNode
 }
 
-/** One picture as the TV will show it, as large as the window allows, and everything that can be changed about it. */
+/** The full-window editor: the picture as the TV will show it, with the controls for crop and mat. */
 export function PictureEditor({
   picture,
   orientationMode,
@@ -115,7 +115,7 @@ export function PictureEditor({
 }
 
 interface FooterProps {
-  /** Null for a crop that can't be moved. */
+  /** Null if the crop can't be moved. */
   zoom: number | null
   warning: OutputSharpness | null
   disabled: boolean
@@ -149,12 +149,12 @@ interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSetti
   isBusy: boolean
   size: Size | null
   imageSrc: string | null
-  /** Such as "2 / 3". */
+  /** The picture's number in an import, such as "2 / 3". */
   place: string | null
   onSkip: PictureEditorProps['onSkip']
 }
 
-/** Doesn't take part in moving and zooming, which redraw the picture alone. */
+/** Memoised, so that moving and zooming the picture doesn't render the controls again. */
 const SidePanel = memo(function SidePanel({
   shape,
   isDrawing,

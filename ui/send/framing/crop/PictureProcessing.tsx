@@ -9,7 +9,7 @@ import { useEditing } from './useEditing'
 import { usePictureRun } from './usePictureRun'
 import { useTarget } from './useTarget'
 
-/** The crop dialog that makes the picture as it is shown, saves it and sends it. */
+/** The crop dialog that makes, saves and sends the picture. */
 export function PictureProcessing(opened: OpenedPicture) {
   const { image, saveToCollection, tempOnlyTvSend } = opened
   const { tv, orientationMode } = useTarget(opened)
@@ -25,7 +25,7 @@ export function PictureProcessing(opened: OpenedPicture) {
       look: lookOf(adjustment),
       tv: send ? tv : null,
       render(reached) {
-        // A new TV tells how it hangs only once it is connected.
+        // A new TV reports its orientation only after it has connected.
         const mode = tvOrientationOr(reached, orientationMode)
         const turned = turnAdjustment(adjustment, mode, size ?? getTargetDimensions(mode))
         return renderAdjusted(image, turned, mode)
@@ -60,7 +60,10 @@ export function PictureProcessing(opened: OpenedPicture) {
   )
 }
 
-/** Without the crop, which gets finer while the picture sharpens. */
+/**
+ * A text by which `usePictureRun` compares the user's choices. Without the crop, which changes slightly when the large
+ * picture has loaded.
+ */
 function lookOf({
   shape,
   framing,

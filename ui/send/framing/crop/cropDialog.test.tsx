@@ -24,7 +24,7 @@ const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientati
 const attic: WindowTv = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'landscape' }
 const hills: Artwork = { id: 7, source: 'met', urls: { full: 'https://art.example/7.jpg', regular: 'r.jpg' } }
 
-/** Loads at once, in the shape of a photo. */
+/** An image element that loads immediately, with the aspect ratio of a photo. */
 class LoadedImage {
   naturalWidth = 1500
   naturalHeight = 1000
@@ -59,12 +59,12 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Fails before anything has reached the TV. */
+/** Throws the error of a TV that is off. */
 const unreachable = () => {
   throw codedError('TV_UNREACHABLE', 'TV is not reachable')
 }
 
-/** A host that keeps the temporary files that are there. */
+/** A fake host. `files` contains the temp files that aren't deleted yet. */
 function installHost({
   image,
   collections,
@@ -83,7 +83,7 @@ function installHost({
   const fake = createFakeBridge({
     settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
     tvConnection: {
-      // Whatever is sent, this TV is the connected one.
+      // The window shows this TV, also while pictures are sent to the other one.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },
@@ -119,7 +119,7 @@ function open(props: Partial<CropAdjustModalProps>) {
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
-test('a picture goes to the TV that was chosen, though another one is connected', async () => {
+test('a picture goes to the chosen TV, also if the window shows another one', async () => {
   const host = installHost()
   const { onComplete } = open({ tv: attic })
   await press('Send to TV')
@@ -130,21 +130,24 @@ test('a picture goes to the TV that was chosen, though another one is connected'
 test.each([
   ['by itself', true],
   ['by hand', false],
-])('a collage of another computer is made from its recipe, not from its preview: %s', async (_, autoCrop) => {
-  const recipe = buildCollageRecipe({ cells: [{ image: hills }] })
-  const image = { ...hills, source: 'collage', recipe, variantKey: 'orvella:1' }
-  const made = vi.fn(() => 'collage')
-  const host = installHost({ image: { renderCollageRecipe: made } })
-  const { onComplete } = open({ image, autoCrop, tv: hall, tempOnlyTvSend: true })
-  if (!autoCrop) await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
-  expect(made).toHaveBeenCalledOnce()
-  expect(host.callsTo('image.downloadOriginal')).toEqual([])
-  // Sent as it is, it is known again.
-  if (autoCrop) expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
-})
+])(
+  'a collage of another computer is made from its recipe, and not from its small preview: %s',
+  async (_, autoCrop) => {
+    const recipe = buildCollageRecipe({ cells: [{ image: hills }] })
+    const image = { ...hills, source: 'collage', recipe, variantKey: 'orvella:1' }
+    const made = vi.fn(() => 'collage')
+    const host = installHost({ image: { renderCollageRecipe: made } })
+    const { onComplete } = open({ image, autoCrop, tv: hall, tempOnlyTvSend: true })
+    if (!autoCrop) await press('Send to TV')
+    await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+    expect(made).toHaveBeenCalledOnce()
+    expect(host.callsTo('image.downloadOriginal')).toEqual([])
+    // An unchanged collage keeps its record, so that the TV is known to have it.
+    if (autoCrop) expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
+  },
+)
 
-test('a mere send to a TV that has gone is told, leaves no file, and can be tried again', async () => {
+test('if the TV goes off, a send without saving shows a message, leaves no temp file, and can be repeated', async () => {
   const sent = { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
   const host = installHost({ image: { upload: () => (told.length === 0 ? unreachable() : sent) } })
   const { onComplete } = open({ tv: hall, tempOnlyTvSend: true })
@@ -159,7 +162,7 @@ test('a mere send to a TV that has gone is told, leaves no file, and can be trie
   expect(host.callsTo('collections.saveToDownloads')).toEqual([])
 })
 
-test('a picture that was framed for a new TV gets the shape in which that TV turns out to hang', async () => {
+test('a picture for a new TV gets the orientation that the TV reports after connecting', async () => {
   const { setSelectedTVs } = appStore.getActions().tvManagement
   const fresh: WindowTv = { ...attic, orientation: null }
   setSelectedTVs([hall, fresh])
@@ -176,7 +179,7 @@ test('a picture that was framed for a new TV gets the shape in which that TV tur
   ])
 })
 
-test('a TV that tells how it hangs while a picture is framed for it turns the mat, and undoes nothing', async () => {
+test('if the TV reports its orientation while the user is editing, the mat adapts and all choices stay', async () => {
   installHost()
   const onApply = vi.fn<NonNullable<CropAdjustModalProps['onApply']>>()
   const { change } = open({
@@ -193,7 +196,7 @@ test('a TV that tells how it hangs while a picture is framed for it turns the ma
   ])
 })
 
-test('a send that is tried again saves no second copy, unless the picture looks different by then', async () => {
+test('repeating a failed send saves a second copy only if the user has changed the picture', async () => {
   let hasPower = false
   const host = installHost({
     image: {
@@ -221,7 +224,7 @@ test('a send that is tried again saves no second copy, unless the picture looks 
   expect(saves()).toBe(2)
 })
 
-test('a crop marks the picture itself as saved; in a mat it is another picture', async () => {
+test('a saved crop marks the artwork as saved, and a saved picture in a mat doesn’t', async () => {
   const host = installHost()
   const lake = { ...hills, id: 9 }
   const known = () => appStore.getState().downloadImages.images
@@ -245,7 +248,7 @@ test('a crop marks the picture itself as saved; in a mat it is another picture',
   await waitFor(() => expect([...host.files]).toEqual([]))
 })
 
-test('editing outlives a parent that makes its objects anew', async () => {
+test('the user’s choices stay if the parent component passes equal but new objects', async () => {
   installHost()
   const onApply = vi.fn()
   const { change } = open({ onApply, initialAdjustment: fitToAdjustment('black') })
@@ -259,14 +262,14 @@ test('editing outlives a parent that makes its objects anew', async () => {
 
 const staged = { ...hills, adjustment: fitToAdjustment('fill') }
 
-test('an automatic run sends once, and to the TV that the import was made for', async () => {
+test('an automatic import sends each picture once, and to the TV of the import', async () => {
   const host = installHost()
   const { onComplete } = open({ image: staged, autoCrop: true, tv: attic, totalCount: 2 })
   await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
   expect(host.uploads()).toEqual(['Attic'])
 })
 
-test('a picture that can’t be saved is sent all the same, and its user reads why', async () => {
+test('a picture that can’t be saved is still sent, with a message about the reason', async () => {
   const host = installHost({
     collections: { saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)) },
   })
@@ -275,7 +278,7 @@ test('a picture that can’t be saved is sent all the same, and its user reads w
   expect([host.uploads(), told]).toEqual([['Hall'], [libraryIsAway]])
 })
 
-test('an import goes on without a picture that could not be made', async () => {
+test('a picture of an import that can’t be made shows an error and can be skipped', async () => {
   const host = installHost({ image: { resize: () => Promise.reject(new Error('Disk full')) } })
   const [onSkip, onNotSent] = [vi.fn(), vi.fn()]
   const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip, onNotSent })
@@ -288,9 +291,9 @@ test('an import goes on without a picture that could not be made', async () => {
 })
 
 test.each([
-  ['once is sent again', 1, 0],
-  ['twice is left out of an import, which goes on', 2, 1],
-])('a picture whose connection breaks %s', async (_, breaks, missing) => {
+  ['once, the picture is sent again', 1, 0],
+  ['twice, the import continues with the next picture', 2, 1],
+])('if a send fails %s', async (_, breaks, missing) => {
   const answers = Array.from({ length: breaks }, () => new Error('read ECONNRESET'))
   const upload = () => {
     const failure = answers.shift()
@@ -305,7 +308,7 @@ test.each([
   expect(onNotSent).toHaveBeenCalledTimes(missing)
 })
 
-test('a TV that goes away during an import is told once; the rest is saved without another attempt', async () => {
+test('if the TV goes off during an import, one message appears and the other pictures are only saved', async () => {
   const host = installHost({ image: { upload: unreachable } })
   const onNotSent = vi.fn()
   const pictures = { autoCrop: true, tv: hall, totalCount: 2, onNotSent }

@@ -11,7 +11,7 @@ const hills: Artwork = { id: 7, source: 'met' }
 const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
 const fresh = beginEditing({ image: hills, orientationMode: landscape }, null)
 
-test('a picture begins as it was staged, as it was framed before, or as the one before it', () => {
+test('editing begins with the import’s adjustment, the earlier framing or the choices for the previous picture', () => {
   expect(fresh).toMatchObject({
     usesSavedMat: true,
     editing: { shape: 'fill', matSettings: { enabled: false } },
@@ -34,7 +34,7 @@ test('a picture begins as it was staged, as it was framed before, or as the one 
   })
 })
 
-test('a framed picture opens again with its mat, its shape and its place', () => {
+test('a framed picture opens with its earlier mat, shape and crop position', () => {
   const size = { width: 3000, height: 2000 }
   const framing = { zoom: 1.6, cx: 0.4, cy: 0.5 }
   const roomAspect = getMatOpeningAspectRatio(landscape, mat)
@@ -47,7 +47,7 @@ test('a framed picture opens again with its mat, its shape and its place', () =>
   expect(editableRecipeOf({ ...image, isLocal: true })).toBeNull()
 })
 
-test('a mat comes with every shape but the one that fills the screen', () => {
+test('leaving the shape “Fill” switches the mat on, and choosing it switches the mat off', () => {
   const whole = chooseShape(fresh.editing, 'whole')
   expect(whole.matSettings.enabled).toBe(true)
   const onBlack = { ...whole, matSettings: { ...whole.matSettings, enabled: false } }
@@ -60,7 +60,7 @@ test('a mat comes with every shape but the one that fills the screen', () => {
   })
 })
 
-test('a drawn crop is kept, begun anew, or the whole picture when nothing was drawn', () => {
+test('a drawn crop is kept while another shape is chosen, and without a drawing the whole picture is used', () => {
   const crop = { xPct: 0.1, yPct: 0.1, widthPct: 0.5, heightPct: 0.4 }
   const drawing = chooseShape(fresh.editing, 'custom')
   expect(endDrawing(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
@@ -70,7 +70,7 @@ test('a drawn crop is kept, begun anew, or the whole picture when nothing was dr
   expect(resetEditing(drawn)).toMatchObject({ customPct: null, isDrawing: true, framing: DEFAULT_FRAMING })
 })
 
-test('a crop in pixels stays inside the file', () => {
+test('a crop in pixels never exceeds the picture', () => {
   const crop = { xPct: 0.3334, yPct: 0.9999, widthPct: 0.6667, heightPct: 0.0001 }
   expect(cropPctToCropData(crop, { width: 1000, height: 1000 })).toEqual({
     x: 333,

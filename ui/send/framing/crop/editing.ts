@@ -16,14 +16,14 @@ import type { ImageAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, inferShapeFromCrop, type CropShape, type Framing } from '../framing'
 import { editableRecipeOf } from '../pictureRecipes'
 
-/** What the user has chosen so far for the picture in the crop dialog. */
+/** The user's choices so far in the crop dialog. */
 export interface Editing {
   shape: CropShape
   framing: Framing
-  /** The drawn crop. It outlives other shapes. */
+  /** The crop that the user has drawn. It is kept while another shape is chosen. */
   customPct: CropPct | null
   isDrawing: boolean
-  /** What the drawing shows by now; null until something was drawn. */
+  /** The crop that is being drawn; null until the user begins. */
   drawn: CropPct | null
   matSettings: MatSettings
   background: ArtworkBackground
@@ -38,8 +38,8 @@ export interface Opened {
 const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false, drawn: null } as const
 
 /**
- * Where editing begins: with the given choice, with how the picture was framed before, or as the picture before it in
- * a sequence. `usesSavedMat` tells that none of these says which mat to begin with.
+ * The first choices for a picture: the given adjustment, else the picture's earlier framing, else the choices for the
+ * previous picture. If there is none of these, `usesSavedMat` is true, and the default mat has to be loaded.
  */
 export function beginEditing(
   { image, orientationMode, initialAdjustment }: Opened,
@@ -80,13 +80,13 @@ export function beginEditing(
   return { editing: fresh, usesSavedMat: true }
 }
 
-/** The same choices after the TV's orientation has changed. */
+/** Adapts the choices to a TV with another orientation. */
 export const turnEditing = (editing: Editing, orientationMode: Orientation): Editing => ({
   ...editing,
   matSettings: turnLinkedMat(editing.matSettings, orientationMode),
 })
 
-/** The shape and place of the crop that a picture was framed with, once its size is known. */
+/** Adds the shape and position of the picture's earlier crop, which depend on the picture's size. */
 export function restoreFraming(
   editing: Editing,
   recipe: ArtworkRecipe,
@@ -101,7 +101,7 @@ export function restoreFraming(
 const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
   turnLinkedMat({ ...createDefaultMatSettings(orientationMode), ...mat, enabled: true }, orientationMode)
 
-/** A crop that covers the screen needs no mat; any other looks best in one. */
+/** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
 export function chooseShape(editing: Editing, shape: CropShape): Editing {
   const { matSettings } = editing
   if (shape === editing.shape && shape !== 'custom') {
@@ -123,7 +123,7 @@ export const resetEditing = (editing: Editing): Editing =>
     ? { ...editing, ...untouched, isDrawing: true }
     : { ...editing, framing: DEFAULT_FRAMING }
 
-/** Whatever is drawn becomes the crop; nothing drawn yet means the whole picture. */
+/** Uses the drawn crop, or the whole picture if nothing was drawn. */
 export const endDrawing = (editing: Editing): Editing =>
   editing.isDrawing
     ? {

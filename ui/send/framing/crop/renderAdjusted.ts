@@ -13,15 +13,18 @@ import {
 } from '../pictureSteps'
 
 export interface Rendered {
-  /** A temporary file of the screen's size. */
+  /** A temp file in the size of the TV's panel. */
   filePath: string
-  /** The picture, with the recipe of this render. */
+  /** The artwork with the recipe that this file was made by. */
   artwork: Artwork
-  /** Null without a mat. */
+  /** Null if the picture has no mat. */
   mat: MatSettings | null
 }
 
-/** A picture as somebody wants it. `isStaged`: chosen for it by the import, not in the crop dialog. */
+/**
+ * Makes a picture by the user's adjustment. `isStaged` is true if the adjustment comes from an import and not from the
+ * crop dialog.
+ */
 export async function renderAdjusted(
   image: Artwork,
   adjustment: ImageAdjustment,
@@ -46,7 +49,10 @@ export async function renderAdjusted(
   return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
 }
 
-/** Without any choice: in the usual mat when there is one, else its middle, filling the screen. */
+/**
+ * Makes a picture without an adjustment: in the user's default mat if it is on, else the middle of the picture fills
+ * the screen.
+ */
 export async function renderAutomatically(
   image: Artwork,
   matSettings: MatSettings,
@@ -54,7 +60,7 @@ export async function renderAutomatically(
 ): Promise<Rendered> {
   const original = await fetchOriginal(image)
   if (isCollageRecipe(image.recipe)) {
-    // It hangs in its own mat.
+    // A collage already has a mat.
     const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))
     return { filePath, mat: null, artwork: image }
   }

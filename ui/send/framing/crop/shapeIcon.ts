@@ -4,7 +4,7 @@ import { CROP_SHAPES, type CropShape } from '../framing'
 const longSide = 18
 const shortestSide = 6
 
-/** The outline that stands for a shape on its button, in pixels. */
+/** The size in pixels of the outline on a shape's button. */
 export function shapeIconSize(shape: CropShape, orientationMode: Orientation, picture: Size | null): Size {
   const aspect =
     CROP_SHAPES.find(({ id }) => id === shape)?.aspect ??

@@ -27,11 +27,11 @@ import {
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
-  /** Tells one opened picture from the next. */
+  /** Identifies the opened picture, so that the next one starts with fresh choices. */
   key: string
   orientationMode: Orientation
   editing: Editing
-  /** The mat to begin with is still being read. */
+  /** True until the default mat is loaded. */
   awaitsMat: boolean
   isRestored: boolean
 }
@@ -42,11 +42,11 @@ function open(opened: Opened, key: string, before: Editing | null): State {
   return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
 }
 
-/** What the crop dialog knows of its picture and of the user's choices, without any looks. */
+/** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
 export function useEditing({ image, orientationMode, initialAdjustment }: Opened, isSmallEnough = false) {
   const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
-  // By value: a parent may make new objects at each draw, and editing must survive that.
+  // Compared by value: a parent may create new objects at each render, which must not reset the choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
@@ -122,14 +122,14 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
     editing,
     actions,
     preview,
-    /** False until everything is in place that an automatic run goes by. */
+    /** True once the default mat is loaded, so that a picture can be made automatically. */
     isReady: !awaitsMat,
     isMovable: isMovable(shape),
     artAspect,
     cropPct,
-    /** Why the result won't look sharp; null when it will. */
+    /** How blurred the picture will look on the TV; null if it will be sharp. */
     warning: sharpness?.level === 'sharp' ? null : sharpness,
-    /** The choice as others can keep it. A crop that is being drawn counts as drawn. */
+    /** Returns the choices as an adjustment, including a crop that the user is still drawing. */
     toAdjustment(): ImageAdjustment {
       const { customPct } = endDrawing(editing)
       const custom = shape === 'custom' ? customPct : null

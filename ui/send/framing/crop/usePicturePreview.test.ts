@@ -6,7 +6,7 @@ import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installBridge } from '../../../bridge'
 import { usePicturePreview } from './usePicturePreview'
 
-/** Every picture loads at once. */
+/** An image element that loads immediately. */
 class LoadedImage {
   naturalWidth = 4
   naturalHeight = 3
@@ -32,9 +32,24 @@ const photo = (thumb: string): Artwork => ({
 })
 
 test.each([
-  ['a file that browsers show as it is', false, photo(file), { src: file, smallSrc: null }],
-  ['a file that needs a copy', true, photo(file), { src: copy, smallSrc: null }],
-  ['the same with a preview', true, photo('data:a'), { src: copy, smallSrc: 'data:a' }],
+  [
+    'a file that browsers show correctly is loaded unchanged',
+    false,
+    photo(file),
+    { src: file, smallSrc: null },
+  ],
+  [
+    'a file that browsers can’t show correctly is replaced by a copy',
+    true,
+    photo(file),
+    { src: copy, smallSrc: null },
+  ],
+  [
+    'a small preview is also available until the copy has loaded',
+    true,
+    photo('data:a'),
+    { src: copy, smallSrc: 'data:a' },
+  ],
 ])('%s', async (_name, needsCopy, image, shown) => {
   installBridge(
     createFakeBridge({ image: { getDimensions: () => ({ width: 4, height: 3, needsCopy }) } }).bridge,

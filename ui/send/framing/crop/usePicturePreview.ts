@@ -7,11 +7,11 @@ import { localCopyUrl, localFileUrl } from '../../../parts/pictureAddress'
 import { routeArticImageUrl } from '../../../window/imageUrls'
 
 export interface PicturePreview {
-  /** The large picture, once it has arrived. */
+  /** The address of the large picture. Null until it has loaded. */
   src: string | null
-  /** What can be shown at once. */
+  /** The address of a small picture, which loads faster. */
   smallSrc: string | null
-  /** In pixels of whichever has been measured: only its shape counts. */
+  /** The size of the small or the large picture. Only the aspect ratio matters. */
   size: Size | null
 }
 
@@ -21,12 +21,12 @@ interface Loaded {
   size: Size
 }
 
-/** Wide enough for the dialog. */
+/** The width of the host's copy, large enough for the dialog. */
 const copyPx = 1920
 
 /**
- * A picture of the artwork that begins small, and sharpens unless that is enough. Nothing late shows up on the next
- * artwork.
+ * Loads a small picture of the artwork, and then a large one unless `isSmallEnough`. Pictures of an earlier artwork are
+ * ignored if they load late.
  */
 export function usePicturePreview(image: Artwork, isSmallEnough = false): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
@@ -64,7 +64,7 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
   }
 }
 
-/** The host's copy of a file that the browser would show in another way than it is saved. */
+/** The address of a copy from the host, for files that browsers show wrongly. Null for all other files. */
 const copyToShow = (filePath: string): Promise<string | null> =>
   hostBridge.image.getDimensions(filePath).then(
     ({ needsCopy }) => (needsCopy ? localCopyUrl(filePath, copyPx) : null),

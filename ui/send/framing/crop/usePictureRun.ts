@@ -14,20 +14,20 @@ import { noteOnTv } from '../../sending/localCopies'
 import type { Rendered } from './renderAdjusted'
 
 export interface Run {
-  /** Gets the picture; null when it is only saved. */
+  /** The TV that the picture is sent to; null if it is only saved. */
   tv: WindowTv | null
   render(tv: WindowTv | null): Promise<Rendered>
-  /** The user has clicked for this very picture. Otherwise it is one of an import, which has connected the TV already. */
+  /** True if the user has clicked for this picture. False in an automatic import, which has already connected the TV. */
   isByHand: boolean
-  /** The user's choices for it, so that the same ones are known again. */
+  /** The user's choices as a text, to find out at another attempt whether they have changed. */
   look?: string
 }
 
 interface State {
-  /** The picture that the rest is about. */
+  /** Identifies the picture to which the other fields belong. */
   key: string
   phase: 'connecting' | 'processing' | null
-  /** What the user has read about the last failure. */
+  /** The message about the last failure. */
   error: string | null
 }
 
@@ -41,9 +41,9 @@ interface Save {
 const idle = { phase: null, error: null }
 
 /**
- * Makes the opened picture and delivers it. Every way out leaves no file behind, and what went wrong has been told.
- * After a success the picture counts as being processed until the caller shows the next one or closes the dialog. A
- * run outlives its dialog.
+ * Makes the opened picture, saves it and sends it. Deletes its temp files and shows error messages. After a success,
+ * `phase` stays "processing" until the caller opens the next picture or closes the dialog. If the user closes the dialog
+ * earlier, the work continues.
  */
 export function usePictureRun({
   image,
@@ -60,9 +60,9 @@ export function usePictureRun({
   const key = `${currentIndex} ${image.id}`
   const [state, setState] = useState<State>({ key, ...idle })
   const running = useRef<string | null>(null)
-  /** Whoever tries a failed send again, with the same look, gets no second copy. */
+  /** The last saved picture. Another attempt to send it with the same choices doesn't save a second copy. */
   const lastSave = useRef<Save | null>(null)
-  /** The user has been told. The remaining pictures of an import are only saved. */
+  /** True once the TV couldn't be reached. The other pictures of an import are then only saved. */
   const [isTvAway, setTvAway] = useState(false)
   const noteSave = useReloadAfterSaves()
 
@@ -101,7 +101,7 @@ export function usePictureRun({
               toast.error(sendFailureMessage(failure, target, 'frame picture'))
               setTvAway(true)
             } else if (isByHand || totalCount === 1) throw failure
-            // An automatic import goes on with the next picture.
+            // Not thrown, so that an automatic import continues with the next picture.
             console.error('Failed to send a picture:', failure)
           },
         })
@@ -136,7 +136,7 @@ export function usePictureRun({
   return { key, phase, error, isTvAway, start, skip }
 }
 
-/** Reads the user's collections again once for all pictures of a dialog, when it closes. */
+/** Reloads the user's collections once when the dialog closes, and not after each saved picture. */
 function useReloadAfterSaves() {
   const dialog = useRef({ isOpen: false, hasSaved: false })
   useEffect(() => {

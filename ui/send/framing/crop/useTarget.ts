@@ -5,12 +5,12 @@ import { tvOrientationOr } from '../../../tv/sendTarget'
 import type { OpenedPicture } from './CropAdjustModal'
 
 interface Target {
-  /** Null when the picture is only saved, or its choice only wanted. */
+  /** Null if the picture isn't sent. */
   tv: WindowTv | null
   orientationMode: Orientation
 }
 
-/** Where the picture goes, and so how it must be shaped. */
+/** The TV for the picture, and the orientation that the picture needs. */
 export function useTarget({
   image,
   tv: given,
@@ -18,7 +18,7 @@ export function useTarget({
 }: Pick<OpenedPicture, 'image' | 'tv' | 'forcedOrientation'>): Target {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  // The TV may have told how it hangs since the dialog was opened.
+  // Uses the saved record, because the TV may have reported its orientation after the dialog was opened.
   const tv = given ? (savedTvs.find((saved) => isSameTv(saved, given)) ?? given) : null
   const staged = forcedOrientation ?? image.adjustment?.orientationMode
   return { tv, orientationMode: staged ?? tvOrientationOr(tv, appOrientation) }

@@ -20,15 +20,15 @@ import styles from './MatBuilder.module.css'
 
 interface MatBuilderProps {
   matSettings: MatSettings
-  /** Gets a function that makes the next settings from the current ones. */
+  /** Called with a function that computes the new settings from the current ones. */
   onChange(change: (current: MatSettings) => MatSettings): void
   disabled?: boolean
   orientationMode?: Orientation
-  /** The picture that lies in the mat: colours are suggested to go with it. */
+  /** The picture in the mat. The suggested colours match it. */
   imageSrc?: string | null
 }
 
-/** The border, in per cent of the screen, at the right end of a slider. */
+/** The border at the right end of a slider, in per cent of the screen's height or width. */
 const widestBorderPct = 35
 
 const sides = [
@@ -38,7 +38,7 @@ const sides = [
   ['leftPct', 'Left'],
 ] as const
 
-/** Designs a mat: its cut, its colour, and how wide it is. */
+/** The controls for a mat: presets, style, colour and borders. */
 export const MatBuilder = memo(function MatBuilder({
   matSettings,
   onChange,
@@ -148,7 +148,7 @@ function Colors({ color, imageSrc, disabled, onChange }: ColorsProps) {
 }
 
 function HexField({ color, disabled, onChange }: Omit<ColorsProps, 'imageSrc'>) {
-  /** What is being typed; null while the field shows the current colour. */
+  /** The text that the user is typing; null while the field shows the current colour. */
   const [draft, setDraft] = useState<string | null>(null)
   const isCancelled = useRef(false)
   const current = color.replace('#', '').toUpperCase()
@@ -249,7 +249,7 @@ interface BorderSliderProps {
   onChange(pct: number): void
 }
 
-/** Shows the slider's position, from 0 to 100, and stores the border that it stands for. */
+/** The slider shows values from 0 to 100. The settings store them as a percentage of the screen. */
 function BorderSlider({ label, pct, disabled, onChange }: BorderSliderProps) {
   const position = Math.round((pct / widestBorderPct) * 100)
   return (

@@ -19,7 +19,7 @@ interface MatPresetBarProps {
   imageSrc?: string | null
 }
 
-/** Mats that the user has kept: apply, keep another one, rename, star, delete. */
+/** The user's saved mats (presets), with buttons to apply, add, rename and delete them and to choose the default. */
 export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }: MatPresetBarProps) {
   const { presets, defaultPresetId, loaded, savePreset, updatePreset, deletePreset, setDefault } =
     useMatPreferences()
@@ -28,7 +28,10 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   const [renamedId, setRenamedId] = useState<string | null>(null)
   const bar = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
-  /** Whose name has just been written: the focus goes on from there, or Escape would close the dialog around. */
+  /**
+   * The preset that was just renamed by keyboard. It gets the focus, so that Escape closes this menu and not the dialog
+   * around it.
+   */
   const justNamedId = useRef<string | null>(null)
 
   const selected = presets.find(({ id }) => id === selectedId)
@@ -40,7 +43,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
     const onPress = (event: MouseEvent) => {
       const element = bar.current
       if (!element || (event.target instanceof Node && element.contains(event.target))) return
-      // A name that is being written is kept when its field loses the focus, which must happen while it exists.
+      // Blurring the name field saves its text, and must happen before the field is removed.
       const { activeElement } = document
       if (activeElement instanceof HTMLElement && element.contains(activeElement)) activeElement.blur()
       setOpen(false)
@@ -56,7 +59,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !isOpen || event.defaultPrevented) return
-    // The dialog around it stays open.
+    // The dialog around the menu ignores an event whose default was prevented, and stays open.
     event.preventDefault()
     close()
   }
@@ -180,7 +183,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   )
 }
 
-/** Answers null when the name shall stay as it was. */
+/** Calls `onEnd` with the new name, or with null after Escape. */
 function NameField({
   preset,
   onEnd,

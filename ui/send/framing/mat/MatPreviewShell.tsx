@@ -7,7 +7,7 @@ import styles from './MatPreviewShell.module.css'
 
 interface MatPreviewShellProps {
   children: ReactNode
-  /** Another one shows the whole preview again. */
+  /** A new value resets the zoom. */
   resetKey?: string | number | null
 }
 
@@ -23,13 +23,13 @@ const zoomStep = 0.25
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))
 
-/** The view whose content still covers the frame. */
+/** Corrects a view so that the content still covers the whole frame. */
 export function constrainView({ zoom, x, y }: View, width: number, height: number): View {
   const reach = (size: number) => (size * zoom - size) / 2
   return { zoom, x: clamp(x, -reach(width), reach(width)), y: clamp(y, -reach(height), reach(height)) }
 }
 
-/** A frame in which a preview can be looked at from near. */
+/** A frame in which the user can zoom and move a preview. */
 export function MatPreviewShell({ children, resetKey }: MatPreviewShellProps) {
   const frame = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)

@@ -7,13 +7,13 @@ interface MatThumbProps {
   settings: PresetMatSettings
   imageSrc?: string | null
   size?: number
-  /** How far in the picture begins, as a part of the size; otherwise as wide as the mat's own border. */
+  /** The width of the visible border, as a fraction of `size`. By default it follows the mat's own border. */
   insetFrac?: number
-  /** Shows the depth more strongly than it is. */
+  /** Draws stronger shadows than the mat has. */
   emphasize?: boolean
 }
 
-/** The corner of a mat, with a corner of the picture in it. */
+/** A small drawing of a mat's top left corner, with the corner of the picture. */
 export function MatThumb({ settings, imageSrc, size = 36, insetFrac, emphasize = false }: MatThumbProps) {
   const share = insetFrac ?? Math.min(0.55, Math.max(0.24, (settings.topPct || 10) / 100 + 0.16))
   const inset = Math.round(size * share)

@@ -18,7 +18,7 @@ afterEach(cleanup)
 
 const color = (hue: number, saturation: number) => ({ hue, saturation, lightness: 0.5 })
 
-test('mat colours alternate between the picture’s own hues, from light to dark', () => {
+test('suggested mat colours alternate between the hues of the picture, from light to dark', () => {
   const colors = matColorsFrom([color(40, 0.02), color(210, 0.5), color(222, 0.9), color(0, 0)])
   expect(colors.slice(0, 2)).toEqual(['#e6e5e5', '#d0d6dc'])
   expect(new Set(colors).size).toBe(6)
@@ -26,7 +26,7 @@ test('mat colours alternate between the picture’s own hues, from light to dark
   expect(matColorsFrom([])).toEqual([])
 })
 
-test('the dominant colours of a picture come first, shades of one only once', () => {
+test('the dominant colours are sorted by frequency, and similar ones are listed once', () => {
   const pixels = [
     [250, 0, 0, 255],
     [0, 0, 250, 255],
@@ -40,26 +40,26 @@ test('the dominant colours of a picture come first, shades of one only once', ()
   ])
 })
 
-test('a preview that is looked at from near still covers its frame', () => {
+test('a zoomed preview can’t be moved out of its frame', () => {
   expect(constrainView({ zoom: 2, x: 999, y: -50 }, 400, 300)).toEqual({ zoom: 2, x: 200, y: -50 })
   expect(constrainView({ zoom: 1, x: 9, y: 9 }, 400, 300)).toEqual({ zoom: 1, x: 0, y: 0 })
 })
 
-test('a preset is known again on a screen that hangs the other way', () => {
+test('a linked preset is recognised on a screen of another orientation', () => {
   const [wide, upright] = [createDefaultMatSettings(), createDefaultMatSettings('portrait')]
   expect(sameMatSettings(wide, upright)).toBe(true)
   expect(sameMatSettings(wide, { ...upright, topPct: upright.topPct + 1 })).toBe(false)
   expect(sameMatSettings({ ...wide, linked: false }, { ...upright, linked: false })).toBe(false)
 })
 
-test('new presets get the first free name', () => {
+test('a new preset gets the first unused name', () => {
   const named = (...names: string[]) => names.map((name) => createPreset(name, createDefaultMatSettings()))
   expect(nextUntitledMatName([])).toBe('Untitled mat')
   expect(nextUntitledMatName(named('', 'Untitled mat 3'))).toBe('Untitled mat 2')
   expect(nextUntitledMatName(named('Untitled mat 2'))).toBe('Untitled mat')
 })
 
-/** A host that keeps mats, and forgets how to read them on demand. */
+/** A fake host that stores mats. Reading them fails while `canRead` returns false. */
 function openBuilder(mat: MatPreferences, canRead = () => true as boolean) {
   let stored = mat
   const answer = () => ({ mat: stored }) as AppSettings
@@ -94,7 +94,7 @@ const oneKept: MatPreferences = {
   lastUsedSettings: null,
 }
 
-test('a mat is never kept over those that could not be read', async () => {
+test('saving a preset doesn’t overwrite presets that couldn’t be loaded', async () => {
   const user = userEvent.setup()
   let canRead = false
   const { fake, stored } = openBuilder(oneKept, () => canRead)
@@ -110,7 +110,7 @@ test('a mat is never kept over those that could not be read', async () => {
   expect(stored().presets[0]).toBe(kept)
 })
 
-test('a new preset is named at once; Escape leaves the name as it was', async () => {
+test('a new preset can be named immediately, and Escape keeps the old name', async () => {
   const user = userEvent.setup()
   const { stored } = openBuilder(oneKept)
   await screen.findByText('Oak')
@@ -138,11 +138,11 @@ test('a new preset is named at once; Escape leaves the name as it was', async ()
 })
 
 test.each([
-  ['three digits', 'abc{Enter}', '#aabbcc', 'AABBCC'],
-  ['six, at once', '#12x34Ef', '#1234ef', '1234EF'],
-  ['no digits', 'xyz{Enter}', '#f3efe6', 'F3EFE6'],
-  ['given up', 'abc{Escape}', '#f3efe6', 'F3EFE6'],
-])('a colour is typed: %s', async (_, keys, color, text) => {
+  ['three digits are completed', 'abc{Enter}', '#aabbcc', 'AABBCC'],
+  ['six digits apply immediately, without invalid characters', '#12x34Ef', '#1234ef', '1234EF'],
+  ['a text without digits is ignored', 'xyz{Enter}', '#f3efe6', 'F3EFE6'],
+  ['Escape restores the old colour', 'abc{Escape}', '#f3efe6', 'F3EFE6'],
+])('typing a colour: %s', async (_, keys, color, text) => {
   const user = userEvent.setup()
   const { shown } = openBuilder(oneKept)
   const field = screen.getByLabelText<HTMLInputElement>('Custom mat color hex value')
@@ -152,7 +152,7 @@ test.each([
   expect(field.value).toBe(text)
 })
 
-test('borders are sliders’ positions on the screen and percentages in the settings', async () => {
+test('the slider’s positions are stored as percentages of the screen', async () => {
   const user = userEvent.setup()
   const { shown } = openBuilder(oneKept)
   expect(screen.getByText('29%')).toBeTruthy()

@@ -4,7 +4,7 @@ import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/set
 
 const untitled = 'Untitled mat'
 
-/** What a preset keeps of a mat. */
+/** The settings of a mat that a preset stores. */
 const pickPresetSettings = ({
   type,
   color,
@@ -15,7 +15,7 @@ const pickPresetSettings = ({
   linked,
 }: PresetMatSettings): PresetMatSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
-/** A linked mat is the same one however the screen hangs. */
+/** Compares two mats. Linked mats for different orientations can be equal, although their percentages differ. */
 export function sameMatSettings(one: PresetMatSettings, other: PresetMatSettings): boolean {
   const a = turnLinkedMat(one, 'landscape')
   const b = turnLinkedMat(other, 'landscape')
@@ -48,7 +48,7 @@ export const createPreset = (name: string, settings: MatSettings): MatPreset => 
 })
 
 export interface PresetChange {
-  /** An empty one leaves the name as it is. */
+  /** An empty name is ignored. */
   name?: string
   settings?: MatSettings
 }

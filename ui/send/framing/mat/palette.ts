@@ -1,7 +1,7 @@
 export interface PaletteColor {
   /** In degrees. */
   hue: number
-  /** From 0 to 1, as `lightness`. */
+  /** From 0 to 1, like `lightness`. */
   saturation: number
   lightness: number
 }
@@ -13,10 +13,10 @@ interface Bin {
   blue: number
 }
 
-/** Colours closer than this, in steps of a channel, are shades of one. */
+/** Colours whose RGB distance is smaller than this count as the same colour. */
 const sameColorWithin = 48
 
-/** A picture's dominant colours, the most frequent first, from its pixels (red, green, blue, alpha). */
+/** The dominant colours of a picture, the most frequent first. `pixels` are RGBA values. */
 export function dominantColors(pixels: ArrayLike<number>, most = 10): PaletteColor[] {
   const bins = new Map<number, Bin>()
   for (let at = 0; at < pixels.length; at += 4) {

@@ -6,7 +6,7 @@ import {
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
 
-/** The mat that a picture begins with, as the user's settings say. */
+/** The mat for a new picture, from the user's settings. */
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {
     const { mat } = await hostBridge.settings.get()

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { pictureAddress } from '../../../parts/pictureAddress'
 import { dominantColors, type PaletteColor } from './palette'
 
-/** Board colours, from light to dark, as saturation and lightness. The hues come from the picture. */
+/** The saturation and lightness of the suggested colours, from light to dark. The hues come from the picture. */
 const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
   [0.16, 0.9],
   [0.14, 0.84],
@@ -15,10 +15,10 @@ const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightnes
 const neutralBelow = 0.08
 const neutralSaturation = 0.02
 const sameFamilyWithin = 18
-/** Enough to see what a picture is made of. */
+/** The colours are read from a small copy with this edge length, which is enough. */
 const copyEdgePx = 100
 
-/** Quiet mat colours that take up the picture's own, the lightest first; none when it can't be read. */
+/** Pale mat colours that match the picture, the lightest first. Empty if the picture's pixels can't be read. */
 function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
   try {
     return matColorsFrom(dominantColors(pixelsOf(picture)), count)
@@ -28,7 +28,7 @@ function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
   }
 }
 
-/** The families are hues; null stands for the greys. */
+/** Groups similar hues into families, and alternates between the families. The family `null` stands for greys. */
 export function matColorsFrom(palette: readonly PaletteColor[], count = 6): string[] {
   const families: Array<number | null> = []
   for (const { hue, saturation } of palette) {
@@ -46,7 +46,7 @@ export function matColorsFrom(palette: readonly PaletteColor[], count = 6): stri
   return [...new Set(colors)]
 }
 
-/** The suggestions for the picture at an address; empty until it has loaded. */
+/** The suggested colours for a picture. Empty until it has loaded. */
 export function useSuggestedMatColors(imageSrc: string | null | undefined): string[] {
   const [found, setFound] = useState<{ imageSrc: string; colors: string[] } | null>(null)
   useEffect(() => {

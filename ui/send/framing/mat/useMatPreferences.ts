@@ -13,10 +13,10 @@ const DEFAULT_MAT_PREFERENCES: KnownPreferences = {
   alwaysApply: false,
 }
 
-/** One for the window: each change begins from what the one before has stored. */
+/** Changes run one after another, so that each starts from the stored result of the previous one. */
 const changes = new SerialQueue()
 
-/** The saved mats. A change that can't be stored is logged and leaves everything as it was. */
+/** The saved mats, and functions that change them. If a change can't be stored, it is logged and ignored. */
 export function useMatPreferences() {
   const [preferences, setPreferences] = useState<KnownPreferences>(DEFAULT_MAT_PREFERENCES)
   const [loaded, setLoaded] = useState(false)
@@ -34,7 +34,7 @@ export function useMatPreferences() {
   }, [])
 
   const operations = useMemo(() => {
-    /** The host replaces the whole list of presets, so the patch is made from the stored one, never from ours. */
+    /** Reads the stored presets before each change, because the host replaces the whole list. */
     const change = (patchFor: (stored: KnownPreferences) => Partial<MatPreferences>) =>
       changes.run(async () => {
         try {
@@ -49,7 +49,7 @@ export function useMatPreferences() {
       })
 
     return {
-      /** Null when it couldn't be stored. */
+      /** Returns null if the preset couldn't be stored. */
       async savePreset(name: string, settings: MatSettings): Promise<MatPreset | null> {
         const preset = createPreset(name, settings)
         const isSaved = await change(({ presets }) => ({ presets: [...presets, preset] }))
@@ -61,7 +61,7 @@ export function useMatPreferences() {
         })),
       deletePreset: (id: string) =>
         change(({ presets }) => ({ presets: presets.filter((preset) => preset.id !== id) })),
-      /** The starred preset loses its star. */
+      /** Makes a preset the default mat. If it is the default already, there is no default afterwards. */
       setDefault: (id: string) =>
         change(({ defaultPresetId, alwaysApply }) =>
           defaultPresetId === id
