@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
-import { reachedTv } from '../sending/reachedTv'
+import { connectSendTarget } from '../sending/connectSendTarget'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
@@ -64,7 +64,7 @@ export function useCollageWork(
     run('send', chosen, () =>
       withConnectionInUse(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
-        const tv = await reachedTv(chosen, { onConnecting })
+        const tv = await connectSendTarget(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(showCollage(collage, hangs), hangs, setStep)
         try {

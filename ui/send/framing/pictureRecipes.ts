@@ -43,7 +43,7 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
  * Removes the earlier crop and mat from the record of a catalogue picture. Used if the picture is sent without them, so
  * that the tracking doesn't confuse it with the framed version.
  */
-export function asPlainPicture(artwork: Artwork): Artwork {
+export function withoutFraming(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork
   const {
     recipe: _,

@@ -10,7 +10,7 @@ import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
-import { reachedTv } from '../sending/reachedTv'
+import { connectSendTarget } from '../sending/connectSendTarget'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
@@ -90,7 +90,9 @@ export function useStaging(
     setConnecting(true)
     try {
       await withWorkUnderWay(async () => {
-        const reached = await reachedTv(tv, { isPrepared: () => latest.current?.isShapedForTv ?? true })
+        const reached = await connectSendTarget(tv, {
+          isPrepared: () => latest.current?.isShapedForTv ?? true,
+        })
         // Called inside `withWorkUnderWay`, so that the page can't be closed before the next step has begun.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })

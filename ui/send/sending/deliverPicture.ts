@@ -8,7 +8,7 @@ import { appStore } from '../../window/store/appStore'
 import { trackImageDownload } from '../framing/pictureSteps'
 import { announceUnsaved, keepsCopies, saveCopy } from './localCopies'
 import { announceSendResults } from './sendResults'
-import { uploadOfSeries } from './uploadOfSeries'
+import { uploadWithRetry } from './uploadWithRetry'
 import type { useSingleSend } from './useSingleSend'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 
@@ -50,7 +50,7 @@ export async function deliverPicture(
   }: Delivery,
 ): Promise<boolean> {
   const send = async (target: WindowTv) => {
-    if (isInSequence && !isSendOnly) await uploadOfSeries(target, filePath, artwork)
+    if (isInSequence && !isSendOnly) await uploadWithRetry(target, filePath, artwork)
     else {
       const { uploads } = await sendOnCard({ imagePath: filePath, artwork, tv: target })
       if (isLast) announceSendResults(uploads)

@@ -25,7 +25,7 @@ export async function saveCopy(filePath: string, artwork: Artwork): Promise<stri
 }
 
 /** Notes that the TV has the picture, so that an unwanted copy can be deleted. */
-export function noteOnTv(savedPath: string | null): void {
+export function markCopySent(savedPath: string | null): void {
   const copy = unwanted.get(savedPath ?? '')
   if (copy) copy.isOnTv = true
 }

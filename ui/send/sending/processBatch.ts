@@ -4,14 +4,14 @@ import { tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
-import { asPlainPicture } from '../framing/pictureRecipes'
+import { withoutFraming } from '../framing/pictureRecipes'
 import { makeSavedImageRecord } from '../savedImageRecord'
 import { noteDownload } from './deliverPicture'
-import { keepsCopies, noteOnTv, saveCopy } from './localCopies'
+import { keepsCopies, markCopySent, saveCopy } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { deleteTemporaryPicture } from './temporaryPictures'
-import { uploadOfSeries } from './uploadOfSeries'
+import { uploadWithRetry } from './uploadWithRetry'
 
 export interface BatchResult {
   /** How many pictures are saved in the library. */
@@ -66,7 +66,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     if (!target) return
     tell('Sending to TV...')
     try {
-      const { skippedDuplicate } = await uploadOfSeries(target, file, item)
+      const { skippedDuplicate } = await uploadWithRetry(target, file, item)
       if (skippedDuplicate) result.duplicateCount += 1
       else result.uploadCount += 1
     } catch (error) {
@@ -82,7 +82,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
   for (const [index, image] of images.entries()) {
     let file: string | null = null
     try {
-      const item = normalizeArtItem(asPlainPicture(image))
+      const item = normalizeArtItem(withoutFraming(image))
       setProgress({
         currentImage: index + 1,
         currentStep: 'Downloading...',
@@ -94,7 +94,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
       tell('Saving...')
       const savedPath = await save(file, item)
       await send(file, item)
-      if (target) noteOnTv(savedPath)
+      if (target) markCopySent(savedPath)
     } catch (error) {
       console.error(`Failed to process image ${index + 1}:`, error)
       result.failure = error

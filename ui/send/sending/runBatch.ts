@@ -10,12 +10,12 @@ import { appStore } from '../../window/store/appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { announceUnsaved, deleteUnwantedCopies } from './localCopies'
 import { processBatch, type BatchResult } from './processBatch'
-import { reachedTv } from './reachedTv'
+import { connectSendTarget } from './connectSendTarget'
 import { SendCard } from './sendCard'
 import { sendFailureMessage } from './sendFailureMessage'
 import { announceBatchResult } from './sendResults'
 
-interface BatchWish {
+interface BatchOptions {
   images: readonly Artwork[]
   /** Null if the pictures are only saved. */
   tv: WindowTv | null
@@ -33,7 +33,7 @@ const batches = new SerialQueue()
  * Saves pictures, and sends them if a TV is given. A batch can take minutes, and continues if the user opens another
  * screen. Returns null if there are no pictures or the TV can't be reached.
  */
-export async function runBatch({ images, tv, collection = null }: BatchWish): Promise<BatchResult | null> {
+export async function runBatch({ images, tv, collection = null }: BatchOptions): Promise<BatchResult | null> {
   if (images.length === 0) return null
   if (batches.size > 0) toast('These pictures follow as soon as the others are done.')
   const run = async () => {
@@ -73,7 +73,7 @@ async function send(images: readonly Artwork[], tv: WindowTv): Promise<BatchResu
   const { setProgress } = appStore.getActions().imageProgress
   try {
     const onConnecting = () => setProgress({ currentStep: 'Connecting...' })
-    return await processBatch(images, await reachedTv(tv, { onConnecting }))
+    return await processBatch(images, await connectSendTarget(tv, { onConnecting }))
   } catch (error) {
     toast.error(sendFailureMessage(error, tv, 'send pictures'))
     return null

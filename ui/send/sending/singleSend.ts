@@ -7,9 +7,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
-import { asPlainPicture } from '../framing/pictureRecipes'
+import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
-import { reachedTv } from './reachedTv'
+import { connectSendTarget } from './connectSendTarget'
 import { isBatchOnCard, type SendCard } from './sendCard'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
@@ -65,13 +65,13 @@ export async function sendImage(
       const preview = artPreviewUrl(image)
       card.show({ tvName: tvNameOf(chosen), previewUrl: preview })
       tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
-      const tv = await reachedTv(chosen, { onConnecting: () => tell('Connecting...') })
+      const tv = await connectSendTarget(chosen, { onConnecting: () => tell('Connecting...') })
       const orientation = tvOrientationOr(tv, orientationMode ?? appStore.getState().orientationMode.value)
       card.show({ orientation, currentImage: 1 })
 
       const imagePath = await prepareImageForSend(image, orientation, ({ currentStep }) => tell(currentStep))
       file = imagePath
-      const artwork = asPlainPicture(image)
+      const artwork = withoutFraming(image)
       return upload({ imagePath, artwork, tv, previewUrl: preview ?? undefined }, card)
     })
     return await showResult(result, card)

@@ -5,12 +5,12 @@ import { isOutOfReach } from '../../../../shared/errorCodes'
 import { reloadCollections } from '../../../collections/reloadCollections'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withConnectionInUse } from '../../../tv/connectionInUse'
-import { reachedTv } from '../../sending/reachedTv'
+import { connectSendTarget } from '../../sending/connectSendTarget'
 import { sendFailureMessage } from '../../sending/sendFailureMessage'
 import { deleteTemporaryPicture } from '../../sending/temporaryPictures'
 import type { OpenedPicture } from './CropAdjustModal'
 import { deliverPicture } from '../../sending/deliverPicture'
-import { noteOnTv } from '../../sending/localCopies'
+import { markCopySent } from '../../sending/localCopies'
 import type { Rendered } from './renderAdjusted'
 
 export interface Run {
@@ -75,7 +75,7 @@ export function usePictureRun({
     const makeAndDeliver = async () => {
       let target = isByHand || !isTvAway ? chosen : null
       if (target && isByHand) {
-        target = await reachedTv(target, {
+        target = await connectSendTarget(target, {
           onConnecting: () => setState({ ...idle, key, phase: 'connecting' }),
         })
       }
@@ -105,7 +105,7 @@ export function usePictureRun({
             console.error('Failed to send a picture:', failure)
           },
         })
-        if (isOnTv) noteOnTv(savedPath)
+        if (isOnTv) markCopySent(savedPath)
         else if (chosen) onNotSent?.()
         return tempOnlyTvSend ? null : rendered.artwork
       } finally {

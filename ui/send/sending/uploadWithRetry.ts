@@ -8,7 +8,7 @@ import type { WindowTv } from '../../window/savedTvs'
  * Sends one of several pictures, and tries a second time if that fails. Otherwise the user would have to find out which
  * of the pictures is missing.
  */
-export async function uploadOfSeries(tv: WindowTv, file: string, artwork: Artwork): Promise<UploadResult> {
+export async function uploadWithRetry(tv: WindowTv, file: string, artwork: Artwork): Promise<UploadResult> {
   try {
     return await hostBridge.image.upload(file, tv, artwork)
   } catch (error) {

@@ -9,7 +9,7 @@ const lookAgainMs = 50
 /** TVs that never report their orientation, so that later sends don't wait for it. */
 const silentTvs = new Set<string | null>()
 
-interface ReachedTvOptions {
+interface SendTargetOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
   /** Returns false while the caller still has to adapt to the TV's orientation. */
@@ -20,9 +20,9 @@ interface ReachedTvOptions {
  * Connects a TV before pictures are made for it, and returns its saved record. Pictures need the TV's orientation, which
  * a new TV reports shortly after it has connected, so this waits up to three seconds for it.
  */
-export async function reachedTv(
+export async function connectSendTarget(
   tv: WindowTv,
-  { onConnecting, isPrepared = () => isOrientationKnown(savedRecordOf(tv)) }: ReachedTvOptions = {},
+  { onConnecting, isPrepared = () => isOrientationKnown(savedRecordOf(tv)) }: SendTargetOptions = {},
 ): Promise<WindowTv> {
   await reachTv(tv, { onConnecting })
   const key = tvKeyOf(tv)
