@@ -177,6 +177,28 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   })
 })
 
+test('An automation for all TVs, or one that shows a scene, wakes its TVs when somebody has switched them off', async () => {
+  const { home, host, ask, create, run } = await start([{}, { wakesAfterMs: 10 }])
+  await ask(
+    'walls.connectTvs',
+    home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } })),
+  )
+  const [, second] = home.tvs
+  const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
+  const { id: sceneId } = (await host.scenes.create('Morning', [item]))!
+  const actions: ScheduleAction[] = [
+    { type: 'set-brightness', params: { value: 3, target: { kind: 'all' } } },
+    { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
+  ]
+  for (const action of actions) {
+    await soon(() => expect(host.windowServices.pool!.stateOf('tv 1')).toBe('authorized'))
+    second!.setPower('standby')
+    await soon(() => expect(host.windowServices.pool!.stateOf('tv 1')).not.toBe('authorized'))
+    expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
+  }
+  expect(second!.gallery.current).toBe('MY_F0002')
+})
+
 test('A scene goes to its own TVs, whatever the target of the automation is', async () => {
   const { home, host, create, run } = await start()
   const item = { tvKey: 'tv 0', tvName: null, contentId: 'MY_F0002' }

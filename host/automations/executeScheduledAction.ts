@@ -13,7 +13,7 @@ import { stepTypeOf } from './stepTypes'
 
 /** Returns the function that runs an automation. Only one runs at a time; others wait. */
 export function createActionExecutor(host: Host): ActionExecutor {
-  const { settings, windowServices, tvConnections } = host
+  const { settings, tvConnections } = host
   const runs = new SerialQueue()
 
   /** Runs an automation whose action is a single step. */
@@ -38,8 +38,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
       const steps = stepsOf(schedule.action).map(({ type }) => type)
       const { kind: target } = readTarget(schedule)
       executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
-      const { selectedTVs } = (await settings.getSettings()).tv
-      await windowServices.pool?.waitForConnections(selectedTVs.map(poolKeyOf))
+      await settings.getSettings()
       return runSteps(host, schedule, (step) => executeOnOneTv(step, context))
     })
 }

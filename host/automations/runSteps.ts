@@ -41,6 +41,8 @@ export async function runSteps(
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
 
   const severalTvs = severalTvsOf(host, schedule)
+  const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
+  await host.windowServices.pool?.waitForConnections(tvKeys)
   let results: StepResult[] = []
   for (const step of steps) {
     results = await runStep(step)

@@ -47,7 +47,10 @@ export async function showSceneOnTvs(
 }
 
 /** Skips TVs on which somebody is watching something, so that an automation never interrupts a film. */
-export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
-  showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+export async function showSceneForAutomation(host: Host, sceneId: string): Promise<SceneShowResult[]> {
+  const tvKeys = host.scenes.get(sceneId)?.items.map(({ tvKey }) => tvKey) ?? []
+  await host.windowServices.pool?.waitForConnections(tvKeys)
+  return showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })
+}

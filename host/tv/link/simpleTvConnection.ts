@@ -95,7 +95,7 @@ export class SimpleTvConnection {
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
   /** Somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeForWork` does. */
-  private isSwitchedOff = false
+  isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
   /** The device information that the current TV gave at the start of this attempt. */

@@ -208,11 +208,16 @@ export class TvConnectionPool {
   }
 
   /**
-   * Waits until these TVs are connected, but only in the first 30 s after Orvella has started or the computer has
-   * slept. A TV that isn't connected later is off.
+   * Waits until these TVs are connected, and wakes those that somebody has switched off. Other missing TVs are only
+   * waited for in the first 30 s after Orvella has started or the computer has slept: later, they have no power.
    */
   async waitForConnections(tvKeys: readonly PoolTvKey[]): Promise<void> {
     const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
+    const wake = async (tvKey: PoolTvKey) => {
+      const entry = this.entries.get(tvKey)
+      if (entry?.connection.isSwitchedOff) await this.reach(tvKey, entry.tv).catch(() => {})
+    }
+    await Promise.all(tvKeys.filter(isMissing).map(wake))
     while (this.now() - this.startedAt < this.limits.startUp && tvKeys.some(isMissing)) await pause(250)
   }
 
