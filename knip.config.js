@@ -2,7 +2,12 @@ import { programs } from './script/build.mjs'
 
 const isProduction = process.argv.includes('--production')
 
-/** Finds files and exports that nothing uses. With `--production`, uses in tests don't count. */
+const findings = ['files', 'dependencies', 'unlisted', 'unresolved', 'exports', 'duplicates', 'cycles']
+
+/**
+ * Finds files, exports and packages that nothing uses, and files that import each other. With `--production`, uses in
+ * tests don't count.
+ */
 export default {
   entry: [
     ...Object.values(programs).map((program) => `${program}!`),
@@ -14,5 +19,5 @@ export default {
   project: ['**/*.{ts,tsx,js,mjs}!', '!**/{test,fake}*.{ts,tsx}!', '!platform/scripted/**!', '!script/**!'],
   ignoreExportsUsedInFile: isProduction || { interface: true, type: true },
   ignoreDependencies: ['prettier', 'heic-decode', '@fontsource/*', 'twemoji-colr-font'],
-  exclude: isProduction ? ['binaries', 'types'] : ['binaries'],
+  include: [...findings, ...(isProduction ? [] : ['types'])],
 }

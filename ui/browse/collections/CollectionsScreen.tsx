@@ -7,6 +7,7 @@ import type { FeaturedCollection } from '../../collections/featuredCollections'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useCollections } from '../../collections/useCollections'
 import { CuratedCollection } from './CuratedCollection'
+import { curatedIdOf } from './curatedIdOf'
 import { CuratedList } from './CuratedList'
 import { MuseumScreen } from './MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
@@ -36,9 +37,6 @@ export function CollectionsScreen() {
   const museum = unsplashMuseums.find(({ username }) => username === openMuseum)
   return museum ? <MuseumScreen key={museum.username} museum={museum} /> : <CuratedList />
 }
-
-export const curatedIdOf = ({ collection_id, slug, id }: FeaturedCollection): string =>
-  String(collection_id ?? slug ?? id)
 
 const refreshEveryMs = 60_000
 
