@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../shared/artwork'
 import type { CollageRecipe } from '../shared/bridge/pictures'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { changeSettings, showCollage, type Collage } from '../ui/send/collage/collage'
+import { changeSettings, collageForOrientation, type Collage } from '../ui/send/collage/collage'
 import { findLibraryPhotos } from '../ui/send/collage/libraryPhotos'
 import { openCollage } from '../ui/send/collage/openCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
@@ -27,7 +27,7 @@ const shown = () =>
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),
   )
 const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
-const look = (collage: Collage) => showCollage(collage, 'landscape')
+const look = (collage: Collage) => collageForOrientation(collage, 'landscape')
 
 /** As the collection's "Edit Collage…" does it. */
 function reopen(image: Artwork): Collage {

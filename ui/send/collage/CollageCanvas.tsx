@@ -12,7 +12,7 @@ import type { CollageActions } from './useCollage'
 import styles from './CollageCanvas.module.css'
 
 interface CollageCanvasProps {
-  /** As it is seen now, with what a drag would change. */
+  /** The collage as it is shown, which includes the preview of a drag. */
   collage: Collage
   orientation: Orientation
   drag: Drag | null
@@ -21,7 +21,7 @@ interface CollageCanvasProps {
   onCrop(place: number): void
 }
 
-/** The collage as the TV will show it, laid out by the rules by which the host renders it. */
+/** Draws the collage as the TV will show it. The host renders the file by the same geometry. */
 export function CollageCanvas({ collage, orientation, drag, disabled, actions, onCrop }: CollageCanvasProps) {
   const wall = useRef<HTMLDivElement>(null)
   const box = useBoxSize(wall)

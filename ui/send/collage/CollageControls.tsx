@@ -16,7 +16,7 @@ interface CollageControlsProps extends Required<Pick<CollageSettings, 'templateI
   isSpread: boolean
   photoCount: number
   orientation: Orientation
-  /** Mat colours are suggested to go with it. */
+  /** The picture that the suggested mat colours match. */
   imageSrc: string | null
   disabled: boolean
   actions: CollageActions
@@ -24,7 +24,7 @@ interface CollageControlsProps extends Required<Pick<CollageSettings, 'templateI
 
 const asPercent = (value: number) => `${value}%`
 
-/** Everything about a collage but its photos. A divider that is being dragged changes nothing here. */
+/** The controls for template, mat and gaps. Memoised, so that dragging a divider doesn't render them again. */
 export const CollageControls = memo(function CollageControls({
   templateId,
   gutterPct,

@@ -13,9 +13,9 @@ import styles from './CollageCropModal.module.css'
 export interface CroppedPhoto {
   photo: Artwork
   imageSize: Size
-  /** Null for a photo that shows its middle. */
+  /** Null if the photo hasn't been cropped, so that its middle is shown. */
   cropPct: CropPct | null
-  /** Width by height of the opening that it lies in. */
+  /** The aspect ratio of the photo's slot. */
   aspect: number
 }
 
@@ -24,7 +24,7 @@ interface CollageCropModalProps extends CroppedPhoto {
   onClose(): void
 }
 
-/** Chooses what of a photo its opening shows. */
+/** The dialog in which the user crops one photo of a collage. */
 export function CollageCropModal({
   photo,
   imageSize,

@@ -7,7 +7,7 @@ import styles from './CollageDividerHandle.module.css'
 
 interface CollageDividerHandleProps {
   grip: CollageGrip
-  /** The preview's width as it is laid out; on the screen it may be zoomed. */
+  /** The preview's width without its zoom, in CSS pixels. */
   canvasWidth: number
   disabled: boolean
   actions: CollageActions
@@ -15,7 +15,7 @@ interface CollageDividerHandleProps {
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
-/** The grip of the mat between two photos. */
+/** The handle by which the user moves the strip of mat between two photos. */
 export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: CollageDividerHandleProps) {
   const drag = useDividerDrag(grip, canvasWidth, actions)
   const isVertical = grip.orientation === 'vertical'
@@ -40,7 +40,7 @@ export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: C
   )
 }
 
-/** Moves the divider once for each frame, always from where the drag began. */
+/** Moves the divider at most once per animation frame. Each move is computed from the start of the drag. */
 function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: CollageActions) {
   const drag = useRef<{ from: number; spanPx: number; move(share: number): void } | null>(null)
   const waiting = useRef<{ frame: number; at: number } | null>(null)

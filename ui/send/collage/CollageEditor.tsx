@@ -10,7 +10,7 @@ import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../window/store/appStore'
 import { MatPreviewShell } from '../framing/mat/MatPreviewShell'
 import { centreOverlayOnPointer } from './centreOverlayOnPointer'
-import { isSpread, showCollage } from './collage'
+import { isSpread, collageForOrientation } from './collage'
 import { CollageCanvas } from './CollageCanvas'
 import { CollageControls } from './CollageControls'
 import { CollageCropModal } from './CollageCropModal'
@@ -24,7 +24,7 @@ import { useCropping } from './useCropping'
 import { useDragging } from './useDragging'
 import styles from './CollageEditor.module.css'
 
-/** Photos in one mat with several openings, or one photo across all of them. */
+/** The screen for collages: several photos in one mat, or one photo spread over all openings. */
 export function CollageEditor() {
   const { key, state } = useLocation()
   return <Editor key={key} entry={state as CollageEntryState | null} />
@@ -37,7 +37,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
   const cropping = useCropping(collage, orientation, actions)
   const shown = useMemo(() => {
     const seen = previewDrop(collage, drag)
-    return { ...seen, ...showCollage(seen, orientation) }
+    return { ...seen, ...collageForOrientation(seen, orientation) }
   }, [collage, drag, orientation])
   const work = useCollageWork(collage, orientation, saved, forget)
 

@@ -19,14 +19,14 @@ interface CollageSlotViewProps {
   area: Rect
   cornerRadius: number
   detail: MatDetail
-  /** One photo lies across all slots. */
+  /** True if one photo is spread over all slots. */
   isSpread: boolean
   isSelected: boolean
-  /** The slot whose photo is to be exchanged for another one's. */
+  /** The slot whose photo will be swapped with the next slot that the user clicks. */
   swapping: number | null
   isTarget: boolean
   isDragged: boolean
-  /** What can be done with the photo; not while one is being dragged. */
+  /** Whether the buttons for the photo are shown. They are hidden during a drag. */
   hasTools: boolean
   disabled: boolean
   actions: CollageActions
@@ -35,7 +35,7 @@ interface CollageSlotViewProps {
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
-/** An opening of the mat, with its photo. */
+/** One slot of the collage: an opening of the mat with its photo. */
 export const CollageSlotView = memo(function CollageSlotView({
   place,
   slot,
@@ -77,7 +77,7 @@ export const CollageSlotView = memo(function CollageSlotView({
       style={{ ...area, borderRadius: cornerRadius }}
       data-slot={place}
       {...source.listeners}
-      // The preview would be moved and enlarged as well.
+      // Stops the event, because the preview would otherwise be moved or zoomed.
       onPointerDown={(event: PointerEvent) => {
         event.stopPropagation()
         source.listeners?.onPointerDown?.(event)
@@ -135,7 +135,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label="Remove from collage"
                 icon={<X />}
                 onClick={() => {
-                  // The button goes with the photo.
+                  // This button disappears together with the photo, so the focus moves to the slot.
                   choose.current?.focus()
                   actions.emptySlot(place)
                 }}
@@ -150,7 +150,7 @@ export const CollageSlotView = memo(function CollageSlotView({
 
 const percent = (share: number) => `${share * 100}%`
 
-/** Puts the whole photo so that exactly its crop, which has the slot's shape, lies in the slot. */
+/** Positions the whole photo so that its crop exactly fills the slot. The crop has the slot's aspect ratio. */
 const cropPlacement = ({ xPct, yPct, widthPct, heightPct }: CropPct): CSSProperties => ({
   left: percent(-xPct / widthPct),
   top: percent(-yPct / heightPct),

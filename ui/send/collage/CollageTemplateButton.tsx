@@ -8,7 +8,7 @@ interface CollageTemplateButtonProps {
   template: CollageTemplate
   orientation: Orientation
   isActive: boolean
-  /** How many photos there are for it; null where one is enough. */
+  /** How many photos the user has for the template. Null if a single photo is spread over all slots. */
   photoCount: number | null
   disabled: boolean
   onChoose(id: string): void

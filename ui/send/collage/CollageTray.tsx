@@ -16,18 +16,18 @@ import styles from './CollageTray.module.css'
 
 interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
   isSpread: boolean
-  /** Of the template. */
+  /** The number of slots in the template. */
   slotCount: number
   disabled: boolean
   actions: CollageActions
   className?: string
 }
 
-/** In pixels, the gap included. */
+/** In pixels, including the gap. */
 const leastTileWidth = 92
 const rowHeight = 76
 
-/** The photos on offer. It can hold thousands, so only those in or near sight exist. */
+/** The list of photos for the collage. It can contain thousands, so only those near the visible part are rendered. */
 export const CollageTray = memo(function CollageTray({
   tray,
   slots,
@@ -113,7 +113,7 @@ export const CollageTray = memo(function CollageTray({
 
 interface CollageTrayItemProps {
   id: string
-  /** Its place in the tray, which tells photos without a title apart. */
+  /** The photo's position in the tray. It is the name of a photo without a title. */
   number: number
   photo: Artwork
   isPlaced: boolean

@@ -18,7 +18,7 @@ import {
   clickSlot,
   cropSlot,
   endSpread,
-  showCollage,
+  collageForOrientation,
   spreadPhoto,
   toggleSwap,
   type Collage,
@@ -42,19 +42,23 @@ describe('opening', () => {
   const [a, b, c] = photos(3) as [Artwork, Artwork, Artwork]
   const savedCopyOfB = { id: 'local-asset:7', isLocal: true, localPath: '/b.jpg', originalRemoteEntry: b }
   test.each([
-    ['nothing', null, ['two-up', '--']],
-    ['five photos, of which the template has room for four', { images: photos(5) }, ['grid-2x2', 'abcd']],
+    ['without photos, all slots are empty', null, ['two-up', '--']],
     [
-      'chosen ones of a collection',
+      'the largest default template has four slots for five photos',
+      { images: photos(5) },
+      ['grid-2x2', 'abcd'],
+    ],
+    [
+      'only the chosen photos of a collection are placed',
       { images: [a, savedCopyOfB, c], placed: [c, savedCopyOfB] },
       ['two-up', 'cb'],
     ],
-    ['one photo to spread', { images: [a], spread: true }, ['three-up', 'aaa']],
+    ['a photo that will be spread is in every slot', { images: [a], spread: true }, ['three-up', 'aaa']],
   ])('%s', (_, entry, expected) => {
     expect(idsIn(openCollage(entry, 'landscape').collage)).toEqual(expected)
   })
 
-  test('a saved collage is as it was, also when its library has moved meanwhile', () => {
+  test('a saved collage opens unchanged, also if the library has moved', () => {
     const own = {
       assetId: '7',
       isLocal: true,
@@ -66,7 +70,7 @@ describe('opening', () => {
       imageSize: size,
     })
     const recipeOf = (collage: Collage) => {
-      const { settings, slots } = showCollage(collage, 'landscape')
+      const { settings, slots } = collageForOrientation(collage, 'landscape')
       return buildCollageRecipe({ collageSettings: settings, cells: [...slots] })
     }
     const recipe = recipeOf(made)
@@ -82,14 +86,14 @@ describe('opening', () => {
 })
 
 describe('templates', () => {
-  test('another one takes the photos in their order, without gaps, if the tray has enough of them', () => {
+  test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
     const six = clickPhoto(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
   })
 
-  test('the same one again puts the dividers back and keeps the photos', () => {
+  test('choosing the same template again resets the dividers and keeps the photos', () => {
     const before = open(2)
     const moved = moveDivider(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
     expect(moved.settings.splits).toEqual({ root: [0.7, 0.3] })
@@ -97,35 +101,38 @@ describe('templates', () => {
   })
 })
 
-test('a photo keeps the crop that its user chose, whatever places it has been through', () => {
+test('a photo keeps its chosen crop after it was in a narrow slot', () => {
   const divider = { nodeId: 'root', index: 0, flow: 'main' } as const
   const cropped = cropSlot(open(2), 0, { cropPct: leftHalf, imageSize: size })
-  const shown = (collage: Collage) => showCollage(collage, 'landscape').slots[0]?.cropPct
+  const shown = (collage: Collage) => collageForOrientation(collage, 'landscape').slots[0]?.cropPct
   const narrow = moveDivider(cropped, divider, -1)
   expect(shown(narrow)!.widthPct).toBeLessThan(0.3)
   expect(shown(moveDivider(narrow, divider, 0.35))).toEqual(shown(cropped))
 })
 
-test.each(['landscape', 'portrait'] as const)('each press of an arrow key moves a divider, %s', (hangs) => {
-  for (const { id } of getCollageTemplates(hangs)) {
-    const collage = { ...open(8), settings: normalizeCollageSettings({ templateId: id }) }
-    for (const divider of getCollageDividers(hangs, collage.settings)) {
-      const positionIn = ({ settings }: Collage) =>
-        getCollageDividers(hangs, settings).find(
-          ({ nodeId, index, flow }) =>
-            nodeId === divider.nodeId && index === divider.index && flow === divider.flow,
-        )!.position
-      for (const direction of [1, -1] as const) {
-        const nudged = nudgeDivider(collage, divider, direction, hangs)
-        expect((positionIn(nudged) - divider.position) * direction).toBeGreaterThan(0.015)
-        const back = nudgeDivider(nudged, divider, -direction as 1 | -1, hangs)
-        expect(positionIn(back)).toBeCloseTo(divider.position, 3)
+test.each(['landscape', 'portrait'] as const)(
+  'each press of an arrow key moves a divider of every %s template',
+  (hangs) => {
+    for (const { id } of getCollageTemplates(hangs)) {
+      const collage = { ...open(8), settings: normalizeCollageSettings({ templateId: id }) }
+      for (const divider of getCollageDividers(hangs, collage.settings)) {
+        const positionIn = ({ settings }: Collage) =>
+          getCollageDividers(hangs, settings).find(
+            ({ nodeId, index, flow }) =>
+              nodeId === divider.nodeId && index === divider.index && flow === divider.flow,
+          )!.position
+        for (const direction of [1, -1] as const) {
+          const nudged = nudgeDivider(collage, divider, direction, hangs)
+          expect((positionIn(nudged) - divider.position) * direction).toBeGreaterThan(0.015)
+          const back = nudgeDivider(nudged, divider, -direction as 1 | -1, hangs)
+          expect(positionIn(back)).toBeCloseTo(divider.position, 3)
+        }
       }
     }
-  }
-})
+  },
+)
 
-test('a click on a photo lays it where there is room, or takes it out', () => {
+test('a click on a photo puts it into the selected or an empty slot, or removes it', () => {
   const four = chooseTemplate(open(6), 'grid-2x2')
   const [, , c, , e, f] = four.tray as [Artwork, Artwork, Artwork, Artwork, Artwork, Artwork]
   const without = clickPhoto(four, c)
@@ -134,16 +141,22 @@ test('a click on a photo lays it where there is room, or takes it out', () => {
   expect(laid(clickPhoto(clickSlot(four, 3), f))).toBe('abcf')
 })
 
-test('slots exchange their photos, also with an empty one', () => {
+test('a photo can be swapped with another slot, also with an empty one', () => {
   const three = clickPhoto(open(4), { id: 'd' })
   expect(laid(clickSlot(toggleSwap(three, 0), 3))).toBe('-bca')
   expect(clickSlot(toggleSwap(three, 0), 0)).toEqual(three)
 })
 
 test.each([
-  ['fill what is empty', 2, ['two-up', 'ab'], 1, ['three-up', 'abx']],
-  ['get a larger template', 4, ['grid-2x2', 'abcd'], 2, ['grid-3x2', 'abcdxx']],
-  ['wait where none is larger', 8, ['grid-4x2', 'abcdefgh'], 1, ['grid-4x2', 'abcdefgh']],
+  ['fill empty slots', 2, ['two-up', 'ab'], 1, ['three-up', 'abx']],
+  ['lead to a larger template', 4, ['grid-2x2', 'abcd'], 2, ['grid-3x2', 'abcdxx']],
+  [
+    'stay in the tray if there is no larger template',
+    8,
+    ['grid-4x2', 'abcdefgh'],
+    1,
+    ['grid-4x2', 'abcdefgh'],
+  ],
 ])('new photos %s', (_, count, before, added, after) => {
   const collage = open(count)
   expect(idsIn(collage)).toEqual(before)
@@ -152,42 +165,41 @@ test.each([
   expect(next.tray).toHaveLength(count + added)
 })
 
-test('a spread photo shows another part of itself in each opening, and the same again after a turn', () => {
+test('each opening shows another part of a spread photo, without stretching it in the other orientation', () => {
   const crop = { xPct: 0.2, yPct: 0, widthPct: 0.5, heightPct: 0.375 }
   const four = open(4)
   const spread = spreadPhoto(four, four.tray[1]!, size, crop)
-  const { slots } = showCollage(spread, 'landscape')
+  const { slots } = collageForOrientation(spread, 'landscape')
   expect([laid({ slots }), new Set(slots.map((slot) => slot?.cropPct?.xPct)).size]).toEqual(['bbbb', 2])
-  // Upright, the photo isn't stretched.
-  const upright = showCollage(spread, 'portrait').settings.span!.cropPct
+  const upright = collageForOrientation(spread, 'portrait').settings.span!.cropPct
   expect((upright.widthPct * size.width) / (upright.heightPct * size.height)).toBeCloseTo(9 / 16)
-  expect(showCollage(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
+  expect(collageForOrientation(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
   expect(idsIn(endSpread(spread))).toEqual(['grid-2x2', 'bacd'])
 })
 
-test('a mat that nobody has touched stays the same record; a linked one turns with the TV', () => {
+test('an unchanged mat stays the same object, and a linked mat adapts to the orientation', () => {
   const collage = open(2)
   const { mat } = collage.settings
   expect(changeSettings(collage, { gutterPct: 5 }).settings.mat).toBe(mat)
   expect(changeMat(collage, 'landscape', (now) => ({ ...now, color: '#123456' })).settings.mat).not.toBe(mat)
-  const { topPct, leftPct } = showCollage(collage, 'portrait').settings.mat
+  const { topPct, leftPct } = collageForOrientation(collage, 'portrait').settings.mat
   expect([topPct * 3840, leftPct * 2160].map(Math.round)).toEqual([21600, 21600])
 })
 
-test('a photo of the disk goes by its file name', () => {
+test('the title of a photo from the disk is its file name', () => {
   expect(photoOfFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic', isLocal: true })
 })
 
 test.each([
   ['a picture file', [{ kind: 'file', type: 'image/png' }], ['Files', 'text/uri-list'], true],
-  ['a file that keeps its type to itself', [], ['Files'], true],
+  ['a file of unknown type', [], ['Files'], true],
   ['a link', [{ kind: 'string', type: 'text/uri-list' }], ['text/uri-list', 'text/plain'], false],
   ['a picture of a web page', [], ['Files', 'text/uri-list'], false],
-])('%s being dragged', (_, items, types, isImage) => {
+])('dragging %s', (_, items, types, isImage) => {
   expect(isImageFileDrag({ items, types } as never)).toBe(isImage)
 })
 
-test('only pictures that can be opened are taken', () => {
+test('only files of supported picture formats are imported', () => {
   expect(['a.b.JPG', 'sea.heic', 'notes.txt', 'jpg.exe'].filter(isImportableImage)).toEqual([
     'a.b.JPG',
     'sea.heic',

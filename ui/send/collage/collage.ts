@@ -17,16 +17,16 @@ import { turnLinkedMat } from '../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import { emptySlots, fillSlots, shownSlots, type CollageSlot, type CollageSlots } from './collageSlots'
 
-/** A collage on the editor's table. */
+/** The state of a collage in the editor. */
 export interface Collage {
-  /** The photos on offer, in their order. */
+  /** All photos that the user can place, in order. */
   tray: readonly Artwork[]
-  /** One for each opening of the template; of a photo that is spread over all of them, one alone. */
+  /** One slot for each opening of the template. If a photo is spread over all openings, there is only one. */
   slots: CollageSlots
   settings: CollageSettings
-  /** The slot that the next photo goes to. */
+  /** The index of the slot that gets the next photo. */
   selected: number
-  /** The slot whose photo waits to be exchanged for another slot's. */
+  /** The index of the slot whose photo will be swapped with the next clicked slot. */
   swapping: number | null
 }
 
@@ -35,12 +35,15 @@ export const isSpread = ({ settings }: Pick<Collage, 'settings'>) => settings.sp
 const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.length
 const uncropped = (image: Artwork): CollageSlot => ({ image, cropPct: null })
 
-/** The first photos, each in a slot of its own. */
+/** Places the first photos, one in each slot. */
 export const layOutPhotos = (photos: readonly Artwork[], templateId: string): CollageSlots =>
   emptySlots(slotsOf(templateId)).map((_, place) => (photos[place] ? uncropped(photos[place]) : null))
 
-/** The collage as it looks on a screen that hangs this way: to the preview, the render and the recipe alike. */
-export function showCollage(
+/**
+ * Adapts mat and crops to the orientation of a screen. The preview, the file and the recipe are all made from the
+ * result.
+ */
+export function collageForOrientation(
   { settings, slots }: Pick<Collage, 'settings' | 'slots'>,
   orientation: Orientation,
 ): Pick<Collage, 'settings' | 'slots'> {
@@ -55,7 +58,7 @@ export function showCollage(
   return { settings: shown, slots: shownSlots(slots, shown, orientation) }
 }
 
-/** A mat that hasn't changed stays the same record, so that its controls aren't drawn anew. */
+/** Keeps the same `mat` object if the mat hasn't changed, so that its controls don't render again. */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings
   const settings = normalizeCollageSettings({ ...before, ...change })
@@ -69,10 +72,10 @@ export const changeMat = (
   next: (mat: MatSettings) => MatSettings,
 ): Collage => changeSettings(collage, { mat: next(turnLinkedMat(collage.settings.mat, orientation)) })
 
-/** The dividers where the template has them. */
+/** Resets the dividers to the positions in the template. */
 const untouched = { splits: undefined, flow: undefined }
 
-/** The template in use, chosen again, gets its dividers back to where they began. */
+/** Changes the template. Choosing the current one again only resets its dividers. */
 export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
   const next = changeSettings({ ...collage, swapping: null }, { templateId, ...untouched })
@@ -98,7 +101,7 @@ export const cropSlot = (collage: Collage, place: number, crop: Omit<CollageSlot
   return slot ? withSlot(collage, place, { ...slot, ...crop }) : collage
 }
 
-/** Puts a photo of the tray into a slot, whatever was there. */
+/** Puts a photo into a slot, and replaces the photo that is there. */
 export const placePhoto = (collage: Collage, photo: Artwork, place: number): Collage => ({
   ...withSlot(collage, place, uncropped(photo)),
   selected: place,
@@ -112,7 +115,7 @@ export function swapSlots(collage: Collage, from: number, to: number): Collage {
   return { ...collage, slots: slots.with(from, slots[to] ?? null).with(to, slot), swapping: null }
 }
 
-/** A click on a slot chooses it, or ends the exchange that another one waits for. */
+/** Handles a click on a slot: selects it, after swapping its photo if another slot is waiting for that. */
 export function clickSlot(collage: Collage, place: number): Collage {
   const { swapping } = collage
   return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, place), place)
@@ -127,11 +130,11 @@ export const toggleSwap = (collage: Collage, place: number): Collage => ({
 export const cancelSwap = (collage: Collage): Collage =>
   collage.swapping === null ? collage : { ...collage, swapping: null }
 
-/** Tells a photo of the tray from all others. */
+/** The key of a photo in the tray. */
 export const photoKey = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** A click on a photo of the tray lays it into the collage, or takes it out again. */
+/** Handles a click on a photo in the tray: puts it into the collage, or removes it if it is there. */
 export function clickPhoto(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = photoKey(collage, photo)
@@ -142,7 +145,7 @@ export function clickPhoto(collage: Collage, photo: Artwork): Collage {
   return { ...withSlot(collage, place, uncropped(photo)), swapping: null }
 }
 
-/** New photos fill the empty slots, and a larger template where that has room for more of them. */
+/** Adds photos to the tray and to empty slots. Chooses a larger template if there are too few slots. */
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }
@@ -160,7 +163,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   return { ...next, slots: next.slots.map(fill) }
 }
 
-/** One photo across all openings, like a print behind a mat. */
+/** Spreads one photo over all openings, like a print behind a mat. */
 export const spreadPhoto = (
   collage: Collage,
   image: Artwork,
@@ -173,11 +176,11 @@ export const spreadPhoto = (
   swapping: null,
 })
 
-/** The photo to spread when nobody says which. */
+/** The photo that is spread if the user hasn't chosen one: the selected, the first placed, or the first in the tray. */
 export const photoToSpread = ({ slots, selected, tray }: Collage): Artwork | null =>
   (slots[selected] ?? slots.find(Boolean))?.image ?? tray[0] ?? null
 
-/** The spread photo gets the first opening, the others of the tray follow. */
+/** Puts the spread photo into the first slot, and the other photos of the tray into the next ones. */
 export function endSpread(collage: Collage): Collage {
   const { tray, slots, settings } = collage
   const spread = slots.find(Boolean)

@@ -6,18 +6,23 @@ import { localFileUrl, pictureAddress } from '../../parts/pictureAddress'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { fileNameOf } from '../importing/stagedFiles'
 
-/** Wide enough for a slot that fills the screen. */
+/** The width of the copy for a slot, enough for a slot as large as the screen. */
 const slotCopyPx = 1920
-/** One that the grids ask for too, so that the browser mostly has it. */
+/**
+ * The width of the copy for the tray. The grids use the same width, so that the browser has usually loaded it already.
+ */
 const trayCopyPx = 480
 
-/** Photos can be far larger than a screen, or of a kind that no browser draws: the host makes a copy to look at. */
+/**
+ * The address of a smaller copy from the host, because photos can be very large or in a format that browsers can't
+ * show.
+ */
 const copyOf = ({ localPath }: Artwork, width: number): string | null => {
   const file = localFileUrl(localPath)
   return file && `${pictureAddress(file)}?width=${width}`
 }
 
-/** The picture of a slot. */
+/** The address of the picture in a slot. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
   image
     ? (copyOf(image, slotCopyPx) ??
@@ -34,7 +39,7 @@ export const collageCellImageUrl = (image: Artwork | null | undefined): string |
       ))
     : null
 
-/** The small picture of the tray, and the one that is dragged. */
+/** The address of the small picture in the tray and during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
   image
     ? (copyOf(image, trayCopyPx) ??
@@ -43,7 +48,7 @@ export const collageThumbUrl = (image: Artwork | null | undefined): string | nul
       ))
     : null
 
-/** A photo from the disk, as the tray takes it. */
+/** The record of a photo file for the tray. */
 export const photoOfFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
   id: `file:${localPath}`,
   source: 'local',
@@ -53,11 +58,11 @@ export const photoOfFile = (localPath: string, title = fileNameOf(localPath)): A
   title,
 })
 
-/** Tells pictures apart in the tray and the slots. */
+/** The key of a picture in the tray and the slots. */
 export const collageImageKey = (image: Artwork, otherwise: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || otherwise)
 
-/** A picture's own size; null for one that can't be loaded. */
+/** The size of a picture in pixels. Null if it can't be loaded. */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) return hostBridge.image.getDimensions(image.localPath).catch(() => null)
   const url = collageCellImageUrl(image)

@@ -2,15 +2,15 @@ import type { Artwork } from '../../../shared/artwork'
 import type { CollageSettings, CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
 import { adaptCropPctToAspect, getCollageGeometry, getSpanCellCrops } from '../../../shared/collageLayouts'
 
-/** A photo in its place; null is an empty place. */
+/** A photo in a slot. An empty slot is null. */
 export interface CollageSlot {
   image: Artwork
   /**
-   * As its user chose it. Null fills the place from the middle of the photo. Each place shows it in its own shape, and
-   * it stays as it is, so that a photo that has been through a narrow place isn't enlarged for good.
+   * The crop that the user has chosen, or null for the middle of the photo. It is never changed to fit a slot: each slot
+   * adapts it when it is drawn. Otherwise a photo would stay zoomed in after it has been in a narrow slot.
    */
   cropPct: CropPct | null
-  /** Absent until the photo has been measured. */
+  /** Undefined until the photo's size is known. */
   imageSize?: Size | null
 }
 
@@ -18,13 +18,13 @@ export type CollageSlots = ReadonlyArray<CollageSlot | null>
 
 export const emptySlots = (count: number): CollageSlots => Array.from({ length: count }, () => null)
 
-/** The photos in their order, laid into another number of places. */
+/** Moves the photos into another number of slots, in the same order and without gaps. */
 export function fillSlots(slots: CollageSlots, count: number): CollageSlots {
   const filled = slots.filter((slot) => slot !== null)
   return emptySlots(count).map((_, place) => filled[place] ?? null)
 }
 
-/** The slots with what of its photo each one shows. */
+/** The slots with the crops that are visible, adapted to the aspect ratio of each slot. */
 export function shownSlots(
   slots: CollageSlots,
   settings: CollageSettings,
@@ -38,7 +38,7 @@ export function shownSlots(
   })
 }
 
-/** One photo across every place, each with its own part of it. */
+/** Gives every slot its part of the spread photo. */
 function spreadSpanPhoto(
   slots: CollageSlots,
   settings: CollageSettings,

@@ -43,7 +43,7 @@ const GoBack = () => {
   return <button onClick={() => void navigate(-1)}>Go back</button>
 }
 
-/** The editor above another screen, on a host that gives files numbers. */
+/** Opens the editor after another screen, with a fake host. `files` contains the temp files that aren't deleted yet. */
 function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()
   const make = (path: string) => {
@@ -70,7 +70,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }:
       },
       bridge: {
         tvConnection: {
-          // Whatever is sent, this TV is the connected one.
+          // The window shows this TV, also while collages are sent to the other one.
           getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
           reach: () => {},
         },
@@ -122,7 +122,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a collage reaches the TV that was chosen for it in its shape, and nothing of it stays behind', async () => {
+test('a collage is sent to the chosen TV in its orientation, and leaves no temp files', async () => {
   const { callsTo, files, place } = open({ images: [own, boats] }, { tvs: [hall, salon] })
   press('Send to TV')
   fireEvent.click(await screen.findByRole('button', { name: /^Hall/ }))
@@ -134,12 +134,12 @@ test('a collage reaches the TV that was chosen for it in its shape, and nothing 
   const [[file, tv, artwork] = [], ...others] = callsTo('image.upload')
   expect([file, (tv as WindowTv).ip, others]).toEqual(['/tmp/collage.jpg', hall.ip, []])
   expect(artwork).toMatchObject({ title: 'Two Up collage', source: 'collage', processingMode: 'collage' })
-  // One photo of this computer keeps it here.
+  // Other devices can't make the collage, because it contains a photo of this computer.
   expect(artwork).not.toHaveProperty('remoteImageId')
   await waitFor(() => expect([...files]).toEqual([]))
 })
 
-test('a spread photo is fetched once and shows another part of itself in each opening', async () => {
+test('a spread photo is copied once, and each opening shows another part of it', async () => {
   const { callsTo } = open({ images: [own], spread: true })
   await screen.findByText('1', { selector: '[data-tooltip-content*="across every slot"]' })
   press('Send to TV')
@@ -150,7 +150,7 @@ test('a spread photo is fetched once and shows another part of itself in each op
   expect(new Set(options.cells!.map((cell) => cell!.cropData!.x)).size).toBe(3)
 })
 
-test('a photo that is gone is named, its neighbours are cleaned up, and another try works', async () => {
+test('if a photo can’t be downloaded, the message names it, no temp files stay, and another attempt works', async () => {
   let isBroken = true
   const { callsTo, files, place } = open(
     { images: [own, boats] },
@@ -173,7 +173,7 @@ test('a photo that is gone is named, its neighbours are cleaned up, and another 
   await waitFor(() => expect(callsTo('image.upload')).toHaveLength(1), { timeout: 5000 })
 })
 
-test('whoever goes elsewhere during a send stays there', async () => {
+test('if the user opens another screen during a send, it stays open afterwards', async () => {
   let finish = () => {}
   const upload = () =>
     new Promise<UploadResult>((resolve) => (finish = () => resolve({ success: true } as UploadResult)))
@@ -186,7 +186,7 @@ test('whoever goes elsewhere during a send stays there', async () => {
   expect(place().path).toBe('/collections')
 })
 
-test('a layout outlives a look at another screen and a send, until it is cancelled', async () => {
+test('an unfinished layout is kept while other screens are open and after a send, until the user cancels it', async () => {
   const { callsTo } = open({ images: [own, boats] })
   const gap = () => screen.getByRole<HTMLInputElement>('slider', { name: 'Between Photos' })
   const first = gap().value
@@ -206,14 +206,14 @@ test('a layout outlives a look at another screen and a send, until it is cancell
   expect(gap().value).toBe(first)
 })
 
-test('without a saved TV nothing is rendered', async () => {
+test('without a saved TV, sending shows a message and renders nothing', async () => {
   const { callsTo } = open({ images: [own, boats] }, { tvs: [] })
   press('Send to TV')
   await waitFor(() => expect(said).toEqual(['No TVs saved. Add a TV in Settings first.']))
   expect(callsTo('image.renderCollage')).toEqual([])
 })
 
-test('a collage stays until its collection has it, also when the dialog is closed meanwhile', async () => {
+test('the file of a collage is kept until the collection has it, also if the user closes the dialog earlier', async () => {
   let finish = () => {}
   const appendToLocal = () => new Promise<never>((resolve) => (finish = () => resolve({} as never)))
   const { callsTo, files, place } = open({ images: [own, boats] }, { appendToLocal })
@@ -225,6 +225,6 @@ test('a collage stays until its collection has it, also when the dialog is close
   expect([...files]).toEqual(['/tmp/collage.jpg'])
   finish()
   await waitFor(() => expect([...files]).toEqual([]))
-  // Whoever has closed it is at work on the layout again.
+  // The editor stays open, because the user may be editing again.
   expect(place().path).toBe('/collage')
 })

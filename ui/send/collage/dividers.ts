@@ -7,14 +7,17 @@ import {
 } from '../../../shared/collageLayouts'
 import { changeSettings, type Collage } from './collage'
 
-/** Which of the lines between photos. */
+/** Identifies one of the dividers between photos. */
 export type DividerName = Pick<CollageDivider, 'nodeId' | 'index' | 'flow'>
 
 const keyStep = 0.02
 
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
-/** A drag moves the divider from where it began, however often it is asked. */
+/**
+ * Moves a divider by `share`, starting from the settings in `begun`. During a drag, these are the settings at its
+ * start.
+ */
 export function moveDivider(
   collage: Collage,
   { nodeId, index, flow }: DividerName,
@@ -26,8 +29,8 @@ export function moveDivider(
 }
 
 /**
- * A press of an arrow key. A grid's line snaps to its neighbours from further away than one step leads, and could
- * never leave them.
+ * Moves a divider by one step of an arrow key. Dividers of a grid snap to their neighbours. If that undoes the step, the
+ * divider moves two steps instead, because it could never leave the neighbour otherwise.
  */
 export function nudgeDivider(
   collage: Collage,

@@ -2,16 +2,16 @@ import type { CollisionDetection } from '@dnd-kit/core'
 import type { Artwork } from '../../../shared/artwork'
 import { isSpread, placePhoto, swapSlots, type Collage } from './collage'
 
-/** What is being dragged: a photo of the tray, or the one in a slot. */
+/** The dragged photo. `from` is its slot, unless it comes from the tray. */
 export type Dragged = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
 
 export interface Drag {
   dragged: Dragged
-  /** The slot below the pointer. */
+  /** The index of the slot under the pointer. */
   over: number | null
 }
 
-/** The collage as it would be after a drop here. */
+/** The collage as it would look if the user dropped the photo now. */
 export function previewDrop(collage: Collage, drag: Drag | null): Collage {
   if (!drag || drag.over === null || isSpread(collage)) return collage
   const { dragged, over } = drag
@@ -20,7 +20,10 @@ export function previewDrop(collage: Collage, drag: Drag | null): Collage {
     : swapSlots(collage, dragged.from, over)
 }
 
-/** By what lies below the pointer: a slot that is zoomed beyond the preview's frame can't be hit out there. */
+/**
+ * Finds the slot that is visible under the pointer. Comparing positions would also find parts of a zoomed slot outside
+ * the frame.
+ */
 export const slotUnderPointer: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
   const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)
   return droppableContainers

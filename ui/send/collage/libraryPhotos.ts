@@ -4,8 +4,8 @@ import type { UserCollection } from '../../collections/userCollection'
 import type { Collage } from './collage'
 
 /**
- * A saved collage names the library's photos by the paths that they had. Those change when the library moves and at a
- * first sign-in; the photos' own ids don't.
+ * Updates the paths of library photos in a saved collage. The paths change if the library is moved, and at the first
+ * sign-in. The photos are found by their ids, which stay the same.
  */
 export function findLibraryPhotos(
   collage: Collage,

@@ -12,30 +12,30 @@ import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { layOutPhotos, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 
-/** What a screen hands to "/collage" as the place's state. */
+/** The router state with which a screen opens "/collage". */
 export interface CollageEntryState {
-  /** The photos on offer. */
+  /** The photos for the tray. */
   images?: readonly Artwork[]
-  /** Those of them that are laid out, in their order; left out, all are. */
+  /** The photos that are placed in slots, in this order. By default all are. */
   placed?: readonly Artwork[]
-  /** The first photo goes across all openings. */
+  /** Spreads the first photo over all openings. */
   spread?: boolean
-  /** A saved collage, taken up again. */
+  /** A saved collage that the user wants to edit. */
   edit?: SavedCollage
 }
 
 export interface SavedCollage {
   recipe: CollageRecipe
   collectionId: string | null
-  /** The entry of the collection that it was opened from. */
+  /** The collage's entry in its collection. */
   image: Artwork
 }
 
 interface OpenedCollage {
   collage: Collage
-  /** To be spread as soon as it has been measured. */
+  /** The photo that will be spread over all openings once its size is known. */
   toSpread: Artwork | null
-  /** Null for a new one, which still gets the user's own mat. */
+  /** Null for a new collage. It still gets the user's default mat. */
   saved: SavedCollage | null
 }
 
@@ -56,13 +56,16 @@ export function openCollage(entry: CollageEntryState | null, orientation: Orient
     templateId: pickDefaultTemplateId(toSpread ? 3 : laidOut.length),
     mat: { ...createDefaultMatSettings(orientation), enabled: true },
   })
-  // Until it has been measured, the photo to spread stands in each opening.
+  // Until the size of the photo to spread is known, every opening shows the whole photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
   const slots = layOutPhotos(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
 }
 
-/** The tray's own records of these photos; they may have come as local copies of catalogue pictures. */
+/**
+ * Finds the placed photos in the tray. They are compared by key, because `placed` may contain local copies of catalogue
+ * pictures.
+ */
 function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')
   const known = new Map(tray.toReversed().map((photo) => [keyOf(photo), photo]))

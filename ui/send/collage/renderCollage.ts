@@ -22,16 +22,16 @@ import { fetchOriginal } from '../framing/pictureSteps'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import type { Collage } from './collage'
 
-/** As `showCollage` answers it. */
+/** The result of `collageForOrientation`. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>
 
-/** How the collage can be made again. Its key tells whether two of them are the same. */
+/** The recipe by which the collage can be made again, and its key. Equal collages have equal keys. */
 export function recipeOf({ settings, slots }: ShownCollage, orientationMode: Orientation) {
   const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
   return { recipe, variantKey: buildCollageVariantKey(recipe) }
 }
 
-/** The finished picture of a collage. Its file lies in the temporary folder and is the caller's to delete. */
+/** Makes the file of a collage in the temp folder. The caller deletes it. */
 export async function renderEditorCollage(
   collage: ShownCollage,
   orientationMode: Orientation,
@@ -71,7 +71,10 @@ export async function renderEditorCollage(
   }
 }
 
-/** A copy for the render, which consumes it. Recipes keep addresses without this device's way to them. */
+/**
+ * Returns a temp copy of a photo, which the render deletes. The proxied address is only used here and isn't stored in
+ * the recipe.
+ */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
@@ -94,7 +97,7 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
   height: Math.round(height * heightPct),
 })
 
-/** What the collage is to everybody else. It has no file yet. */
+/** The artwork record of a collage, without a file. */
 export function collageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
   const { recipe, variantKey } = recipeOf(collage, orientationMode)
@@ -107,7 +110,7 @@ export function collageArtwork(collage: ShownCollage, orientationMode: Orientati
     variantKey,
     trackAsDistinctVariant: true,
     processingMode: 'collage',
-    // Other devices can make this one too, and know it by its key.
+    // If all photos come from the web, other devices can make the collage too. Its key is its id there.
     ...(variantKey &&
       isPortableCollageRecipe(recipe) && {
         remoteImageId: variantKey,

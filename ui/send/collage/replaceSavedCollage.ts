@@ -7,8 +7,8 @@ import type { Collage } from './collage'
 import { recipeOf, renderEditorCollage } from './renderCollage'
 
 /**
- * Puts a collage in the place of the one that it was made from. The new one comes first, so that nothing is lost; when
- * the old one then can't be removed, another try doesn't add a second copy.
+ * Returns a function that replaces a saved collage by its new version. It adds the new version before it removes the old
+ * one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second copy.
  */
 export function replaceSavedCollage(collectionId: string, image: Artwork) {
   let outdated = [image]
@@ -37,7 +37,8 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const [imageData] = outdated
-      // The account knows a collage by its key: this row stands for the new one by now.
+      // The account identifies a collage by its key. An entry with the key of the new version is the new version, so it
+      // stays.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
@@ -46,7 +47,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
   }
 }
 
-/** The copy that an earlier try has added. */
+/** The entry that an earlier attempt has added. */
 const findByKey = (collectionId: string, key: string, others: readonly Artwork[]) =>
   getCollectionDisplayImages(
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),

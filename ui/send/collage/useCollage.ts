@@ -48,7 +48,7 @@ export interface ChosenCrop {
  */
 const unfinished = new WeakMap<CollageEntryState, Collage>()
 
-/** The collage being made, and everything that can be done with its layout. */
+/** The state of the collage in the editor, and the actions that change it. */
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
   const [opened] = useState(() => openCollage(entry, orientation))
   const [collage, change] = useState(() => (entry && unfinished.get(entry)) ?? opened.collage)
@@ -63,7 +63,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   const collections = useStoreState((state) => state.userCollections.collections)
   useEffect(() => change((current) => findLibraryPhotos(current, collections)), [collections])
 
-  /** Of two photos that are being measured, the one chosen last is spread. */
+  /** Counts the requests to spread a photo, so that only the latest one takes effect once its photo's size is known. */
   const spreads = useRef(0)
   const actions = useMemo(() => {
     const spread = async (photo: Artwork, chosen?: ChosenCrop) => {
@@ -82,7 +82,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       )
     return {
       spread,
-      /** A photo that is still being measured stays out. */
+      /** Cancels a request to spread a photo whose size isn't known yet. */
       forgetSpread: () => void spreads.current++,
       toggleSpread(on: boolean) {
         const photo = photoToSpread(latest.current)
@@ -124,7 +124,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeSettings(current, patch)),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
-      /** For a drag, which moves the divider from where it began. */
+      /** Begins a drag. The returned function moves the divider by the distance from the start of the drag. */
       holdDivider(divider: DividerName) {
         const begun = latest.current.settings
         return (share: number) => change((current) => moveDivider(current, divider, share, begun))

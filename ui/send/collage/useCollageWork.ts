@@ -13,27 +13,27 @@ import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import { useSingleSend } from '../sending/useSingleSend'
 import { useSendTo } from '../sendTo/useSendTo'
-import { showCollage, type Collage } from './collage'
+import { collageForOrientation, type Collage } from './collage'
 import { collageArtwork, renderEditorCollage } from './renderCollage'
 import { replaceSavedCollage } from './replaceSavedCollage'
 import type { SavedCollage } from './openCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
-/** What becomes of a finished layout: sent to a TV, kept in a collection, or put in the place of an earlier one. */
+/** Sends a collage to a TV, saves it in a collection, or replaces a saved collage by it. */
 export function useCollageWork(
   collage: Collage,
   orientation: Orientation,
   saved: SavedCollage | null,
-  /** Forgets the unfinished layout. Otherwise "Go forward" would show it again. */
+  /** Deletes the stored layout, which "Go forward" would otherwise show again. */
   forget: () => void,
 ) {
-  const shown = showCollage(collage, orientation)
+  const shown = collageForOrientation(collage, orientation)
   const { openSendTo } = useSendTo()
   const { sendPreparedImageToTV } = useSingleSend()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
-  /** Waits for its collection. */
+  /** The finished collage, while the user chooses a collection for it. */
   const [toCollect, setToCollect] = useState<Artwork | null>(null)
   const running = useRef(false)
   const { isOpen, leave } = useLeave()
@@ -66,7 +66,11 @@ export function useCollageWork(
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectSendTarget(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)
-        const { imagePath, artwork } = await renderEditorCollage(showCollage(collage, hangs), hangs, setStep)
+        const { imagePath, artwork } = await renderEditorCollage(
+          collageForOrientation(collage, hangs),
+          hangs,
+          setStep,
+        )
         try {
           setStep('Sending to TV...')
           const { uploads } = await sendPreparedImageToTV({ imagePath, artwork, tv })
@@ -96,7 +100,7 @@ export function useCollageWork(
       finish()
     })
 
-  /** Nobody needs its file after that. */
+  /** Resolves when the collage is in its collection. Its temp file is deleted afterwards. */
   const adding = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
     const path = toCollect?.localPath
@@ -105,7 +109,10 @@ export function useCollageWork(
     }
   }, [toCollect])
 
-  /** The dialog closes and tells of its success in one go. Later, its user has closed it and is at work again. */
+  /**
+   * The dialog calls `onClose` and `onSuccess` together. If `onSuccess` comes later, the user has closed the dialog and
+   * may be editing the collage again, so the editor stays open.
+   */
   const isClosing = useRef(false)
   const closeDialog = () => {
     setToCollect(null)
@@ -124,7 +131,7 @@ export function useCollageWork(
     save,
     update: replace && update,
     cancel: finish,
-    /** What the dialog that asks for a collection gets. */
+    /** The props of the dialog that asks for a collection. */
     collecting: {
       isOpen: toCollect !== null,
       imageData: toCollect,
@@ -135,7 +142,7 @@ export function useCollageWork(
   }
 }
 
-/** Back to where the editor was opened from, unless its user has gone elsewhere already. */
+/** Returns to the screen before the editor, unless the user has already opened another one. */
 function useLeave() {
   const navigate = useNavigate()
   const { key } = useLocation()
@@ -150,7 +157,7 @@ function useLeave() {
     isOpen: () => mounted.current,
     leave() {
       if (!mounted.current) return
-      // A window that was closed and opened again has no earlier place.
+      // After the window was closed and opened again, there is no previous screen.
       if (key === 'default') void navigate('/')
       else void navigate(-1)
     },

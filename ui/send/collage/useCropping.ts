@@ -2,12 +2,12 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCollageCellAspectRatio } from '../../../shared/collageLayouts'
-import { isSpread, showCollage, type Collage } from './collage'
+import { isSpread, collageForOrientation, type Collage } from './collage'
 import type { CroppedPhoto } from './CollageCropModal'
 import { measureImageSize } from './collagePictures'
 import type { ChosenCrop, CollageActions } from './useCollage'
 
-/** Which photo's crop is being chosen: that of one slot, or of the picture that lies across all of them. */
+/** Opens the crop dialog for the photo in a slot, or for the photo that is spread over all slots. */
 export function useCropping(collage: Collage, orientation: Orientation, actions: CollageActions) {
   const [cropped, setCropped] = useState<(CroppedPhoto & { place: number | null }) | null>(null)
   const latest = useRef({ collage, orientation })
@@ -22,7 +22,7 @@ export function useCropping(collage: Collage, orientation: Orientation, actions:
     if (!slot) return
     const imageSize = slot.imageSize ?? (await measureImageSize(slot.image))
     if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
-    const { settings } = showCollage(collage, orientation)
+    const { settings } = collageForOrientation(collage, orientation)
     setCropped({
       place: isWhole ? null : place,
       photo: slot.image,

@@ -13,10 +13,10 @@ import type { CollageActions } from './useCollage'
 const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
   (over?.data.current?.place ?? null) as number | null
 
-/** Always the same record: with a new one, each photo of the tray would be drawn anew. */
+/** Always the same object. A new one at each render would make every photo in the tray render again. */
 const pointerOptions = { activationConstraint: { distance: 6 } }
 
-/** Photos are dragged from the tray into slots, and from slot to slot. */
+/** Lets the user drag photos from the tray into slots, and from one slot to another. */
 export function useDragging(actions: CollageActions) {
   const [drag, setDrag] = useState<Drag | null>(null)
   const sensors = useSensors(useSensor(PointerSensor, pointerOptions))
