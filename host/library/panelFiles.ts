@@ -34,7 +34,7 @@ export interface PanelFilesContext {
   deleteFileQuietly(path: string): Promise<void>
 }
 
-export interface PanelWish {
+export interface PanelOptions {
   /** Only used if the artwork's recipe has no orientation. */
   orientationMode?: OrientationMode
   /** The folder for the result; `tempDir` by default. */
@@ -51,7 +51,7 @@ export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}
 
   /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. */
-  async makeForPanel(artwork: Artwork, wish: PanelWish = {}): Promise<string> {
+  async makeForPanel(artwork: Artwork, wish: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
     if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, wish.artifactsDir)
     return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, wish)
@@ -84,7 +84,7 @@ export class PanelFiles {
   private async render(
     original: string,
     recipe: ArtworkRecipe | null | undefined,
-    { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelWish,
+    { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelOptions,
   ): Promise<string> {
     const { pictures, deleteFileQuietly } = this.context
     const orientation = recipe?.orientationMode ?? orientationMode

@@ -6,8 +6,8 @@ import { isObject } from '../../shared/jsonObject'
 const LONGEST_TITLE = 300
 
 /**
- * What tells an artwork to the account's other devices. Null for what they can't know: the user's own files, collages,
- * whose picture may change after an edit, and pictures of another user.
+ * The data by which other devices of the account recognise an artwork. Null for artworks that they can't recognise: the
+ * user's own files, collages, whose picture changes when they are edited, and pictures of another user.
  */
 export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = getRemoteImageSource(artwork)
@@ -29,13 +29,13 @@ export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   }
 }
 
-/** Empty for an artwork as it comes, which includes what the application framed by itself. */
+/** Empty for an artwork that the user hasn't framed. Framing that Orvella has applied automatically doesn't count. */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
   if (defaultFraming) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }
 
-/** What another device has sent, as an artwork of ours. */
+/** Converts an entry of the account's record, which another device has sent, to an artwork. */
 export function artworkFromCloud({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
   const url = urls?.find(isWebUrl) ?? null
   return {

@@ -24,7 +24,9 @@ const KEPT_TAGS = 8
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
-/** What is kept of an artwork that was sent: enough to name it, to know it again and to make it again. */
+/**
+ * The fields that are stored of a sent artwork: enough to show its title, to recognise it and to make its file again.
+ */
 export function snapshotOf(artwork: Artwork): Artwork {
   const { urls, originalRemoteEntry: entry, recipe } = artwork
   const { image_id, sourceImageId, sourceItemId } = artwork
@@ -67,7 +69,7 @@ export function snapshotOf(artwork: Artwork): Artwork {
   }
 }
 
-/** For a record that was made without a snapshot; null when nothing tells what it shows. */
+/** Makes an artwork for a record that contains none. Null if the record has neither an address nor an asset id. */
 export function fallbackArtwork({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
   if (!url && !assetId) return null
   return {

@@ -14,14 +14,17 @@ type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 
 type Size = Pick<TvArtItem, 'width' | 'height'>
 
-/** The picture's own size; null when it can't be read. Most pictures are new to the TV, and then nobody asks. */
+/**
+ * Returns the picture's size, or null if it can't be read. A function, because most pictures are new to the TV and
+ * don't need it.
+ */
 type ReadSize = () => Promise<Size | null>
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * Whether a TV holds a picture already. Only the TV's own list decides. When it can't be read, these fail with the
- * code ART_LIST_UNAVAILABLE and forget nothing.
+ * Finds out whether a TV already has a picture. The records only say where to look: the TV's own list decides. If the
+ * list can't be read, the methods throw an error with the code ART_LIST_UNAVAILABLE and change no records.
  */
 export class HeldPictures {
   constructor(
@@ -30,7 +33,7 @@ export class HeldPictures {
     private readonly tracking: Pick<TvArtworkTrackingService, 'pruneMissingForTv' | 'wasReplaced'>,
   ) {}
 
-  /** The file with this hash, when it was sent to the TV and is still there. */
+  /** The ledger's entry for the file with this hash, if the TV still has the piece. */
   async getValidatedDuplicateEntry(
     tv: TrackedTv,
     hash: string,
@@ -44,7 +47,7 @@ export class HeldPictures {
     return null
   }
 
-  /** The artwork as it comes, when another device of the account has sent it to the TV. */
+  /** The piece that another device of the account has sent, if it shows this artwork unframed and is still on the TV. */
   async getCloudCopyOnTv(
     tv: TrackedTv,
     artwork: Artwork | null,
@@ -58,7 +61,7 @@ export class HeldPictures {
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
     const artList = await listWith(entry, readSize, connection)
     if (!artList) return null
-    // The account may still name a piece of ours whose id has gone to another one.
+    // The account's record may be outdated: the TV may have given the id of a deleted piece to another one.
     await this.tracking.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
     return this.tracking.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
@@ -67,8 +70,8 @@ export class HeldPictures {
 const idOf = ({ content_id }: TvArtItem) => content_id
 
 /**
- * The TV's list, when it has the piece. One that is a few seconds old may lack what has just been sent, so the TV is
- * asked before that counts.
+ * Returns the TV's list if it contains the piece, else null. Looks into the cached list first. It may lack a piece that
+ * was just sent, so the TV is asked for a new list before the piece counts as missing.
  */
 async function listWith(
   entry: DedupEntry,
@@ -83,14 +86,17 @@ async function listWith(
   return null
 }
 
-/** After a TV was turned, the same artwork is another picture. Not all TVs list a size. */
+/**
+ * True if the piece has another orientation than the picture, which happens after a TV was turned. Some TVs list no
+ * sizes.
+ */
 const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
   Boolean(size) &&
   Number(item.width) > 0 &&
   Number(item.height) > 0 &&
   isPortraitDimensions(item) !== isPortraitDimensions(size)
 
-/** Whether a TV's list still has a piece that was sent. */
+/** Whether a TV's list still contains a piece that was sent. */
 export const isListed = (
   artList: ReadonlyMap<string, TvArtItem>,
   entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
@@ -100,8 +106,8 @@ export const isListed = (
 }
 
 /**
- * Without its date, a piece that was sent is known from a later one of the same id only by the time of day: what a TV
- * lists may be off by the time zone, but not by a day.
+ * True if the listed piece is a later one with the same id. If the date of the sent piece isn't known, the time of the
+ * upload is compared. The TV's clock may be in another time zone, so only a difference of more than a day counts.
  */
 function isOtherPiece(
   item: TvArtItem,

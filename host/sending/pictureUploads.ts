@@ -31,7 +31,7 @@ interface Context {
 
 export interface RetryOptions {
   maxAttempts?: number
-  /** Answers true once the user wants to stop. */
+  /** Returns true once the user wants to stop. */
   shouldAbort?: () => boolean
 }
 
@@ -47,14 +47,12 @@ const OWN_PREVIEW_WIDTH = 360
 const OWN_PREVIEW_QUALITY = 85
 
 /**
- * The one road by which prepared pictures reach a TV. A picture that the TV holds already isn't sent again. Each goes
- * to the TV that it is meant for or nowhere: `tv` is the host's own record of it.
+ * Sends picture files to TVs. All sends of the application use this class. It doesn't send a picture that the TV already
+ * has. `tv` is the host's own record of the TV.
  */
 export class PictureUploads {
   private readonly held: HeldPictures
-  /**
-   * A TV may confirm a picture without saying which one, so each TV gets one picture at a time.
-   */
+  /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
   private readonly queues = new Map<PoolTvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
@@ -69,7 +67,7 @@ export class PictureUploads {
     return this.withReadablePath(imagePath, (path) => this.uploadReadableImagePathToTv(path, tv, artwork))
   }
 
-  /** The TV is connected again for another attempt when its connection breaks. */
+  /** Tries again if the connection or the TV has failed, and connects the TV again before that. */
   async uploadImagePathToTvWithRetry(
     imagePath: string,
     tv: TvRecord,
@@ -104,7 +102,7 @@ export class PictureUploads {
       try {
         return await this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
       } catch (error) {
-        // A TV that has fallen asleep looks connected for some seconds. The next attempt wakes it.
+        // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
         const mayBeAsleep = hasCode(error, 'NOT_CONNECTED', 'CONNECTION_LOST', 'ART_LIST_UNAVAILABLE')
         if (isLast || !mayBeAsleep) throw error
         console.warn('The connection was lost during an upload:', messageOf(error))
@@ -120,7 +118,7 @@ export class PictureUploads {
     if (duplicate) return duplicate
 
     const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection)
-    // The caller may delete the file as soon as it has the result.
+    // Awaited, because the caller may delete the file as soon as this returns.
     await this.keepOwnPortraitPreview(imagePath, tv, transfer)
     await this.recordTransfer(sending, transfer)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
@@ -163,7 +161,7 @@ export class PictureUploads {
     const { ledger, tracking } = this.context
     const uploadedAt = new Date().toISOString()
     const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
-    // The TV may have given it the id of a deleted piece.
+    // The TV may have reused the id of a deleted piece, whose records are now wrong.
     await ledger.removeByContentId(tv, contentId)
     await tracking.forgetReplaced(tv, contentId)
     await ledger.saveEntry(tv, hash, entry)
@@ -183,7 +181,7 @@ export class PictureUploads {
     this.context.trackedArt.scheduleTvTrackingChangeBroadcast()
   }
 
-  /** Of portrait art, TVs hand out only a landscape strip. */
+  /** Stores a thumbnail of a portrait picture, because TVs only return a landscape part of it. */
   private async keepOwnPortraitPreview(
     imagePath: string,
     tv: TvRecord,
@@ -208,7 +206,7 @@ export class PictureUploads {
     }
   }
 
-  /** The App Store build may read a file of the user's only by way of a copy. */
+  /** Calls `work` with a readable path. In the App Store build, a file outside the sandbox must be copied first. */
   private async withReadablePath<T>(imagePath: string, work: (path: string) => Promise<T>): Promise<T> {
     const { files } = this.context
     if (!files.isMasBuild() || files.isSandboxSafePath(imagePath)) return work(imagePath)
@@ -221,7 +219,7 @@ export class PictureUploads {
   }
 }
 
-/** Whether the same picture may arrive at the next attempt: the connection or the TV has failed, not the picture. */
+/** True if another attempt can work, because the connection or the TV has failed and not the picture. */
 export const isRetryableUploadError = (error: unknown): boolean =>
   hasCode(
     error,
@@ -235,7 +233,10 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'EPIPE',
   )
 
-/** Without the TV's list, nobody knows whether it holds the picture. Any other failure only costs a transfer. */
+/**
+ * Runs a lookup of the TV's pieces. Only an unreadable art list stops the upload. After other errors, the picture is
+ * sent.
+ */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {
     return await look()

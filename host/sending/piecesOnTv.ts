@@ -19,14 +19,14 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The date under which the TV lists it. With it, no later piece of the same id is meant. */
+  /** The piece's date in the TV's list. If it is given, a later piece with the same id isn't shown instead. */
   version?: string | null
   title?: string
 }
 
 /**
- * Shows and deletes pieces on the TV that a connection is on, with all that follows: thumbnails, records, and news for
- * the window. Fails with "That piece is no longer on the TV." when its id has gone to another one.
+ * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. Throws an error with
+ * the code PIECE_GONE if the piece's id belongs to another piece now.
  */
 export class PiecesOnTv {
   constructor(private readonly context: Context) {}
@@ -37,14 +37,15 @@ export class PiecesOnTv {
   ): Promise<TvAnswer | null> {
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
-    // Some TVs show the piece without a confirmation.
+    // Some TVs show the piece without confirming it, so a missing answer is only an error if the TV answers nothing
+    // else.
     if (!answer && !(await isAnswering(connection))) throw notConnectedError()
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.broadcastTvCurrentArtChanged({ tvIp, currentArt })
     return answer
   }
 
-  /** Those that the TV keeps stay on record, too. */
+  /** Deletes pieces. The records of pieces that the TV didn't delete are kept. */
   async delete(
     connection: SimpleTvConnection,
     contentIds: readonly string[],
@@ -56,7 +57,7 @@ export class PiecesOnTv {
     return result
   }
 
-  /** Answers what the TV said, which may be nothing although the piece has gone. */
+  /** Deletes one piece and returns the TV's answer. It can be null although the piece was deleted. */
   async deleteOne(
     connection: SimpleTvConnection,
     contentId: string,
@@ -68,7 +69,10 @@ export class PiecesOnTv {
     return answer
   }
 
-  /** Thumbnails can be fetched again, so those of all that was asked for go. */
+  /**
+   * Removes the records of deleted pieces. Removes the thumbnails of all requested pieces, because they can be loaded
+   * again.
+   */
   private async forget(
     tv: TvRecord | null,
     asked: readonly string[],

@@ -17,12 +17,12 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
-/** As the window may know a TV that it has just found. */
+/** The same TV as the search finds it: with a device id, which the saved record doesn't contain. */
 const foundHall = { ...hall, deviceInfo: { id: 'a device id' } }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
 
-/** A window with two connected TVs. */
+/** Opens a window with two connected TVs. */
 async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: [{ ...usual, ...tv }, usual] })
@@ -46,7 +46,7 @@ async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   return { ...window, tv: home.tvs[0]!, otherTv: home.tvs[1]!, reopen: open }
 }
 
-/** A small picture of its own. */
+/** Makes a small picture that differs from all others. */
 async function pictureFile({ upright = false } = {}): Promise<{ path: string; data: Buffer }> {
   const [width, height] = upright ? [216, 384] : [384, 216]
   const create = { width, height, channels: 3, background: '#345' } as const
@@ -59,7 +59,7 @@ async function pictureFile({ upright = false } = {}): Promise<{ path: string; da
 
 const uploads = (tv: SimulatedTv) => tv.requests('send_image').length
 
-test('a picture goes to its TV once, and is still known there after a restart', async () => {
+test('a picture is sent to a TV only once, also after a restart', async () => {
   const { tv, desktop, upload, heldBy, heard, close, reopen } = await openWindow()
   const { path, data } = await pictureFile()
   const sent = await upload(path, hills)
@@ -86,7 +86,7 @@ test('a picture goes to its TV once, and is still known there after a restart', 
   expect(uploads(tv)).toBe(1)
 })
 
-test('a piece that was deleted on the TV is sent again, also when another has its id', async () => {
+test('a piece that was deleted on the TV is sent again, also if another piece has its id now', async () => {
   const { tv, upload, heldBy } = await openWindow({}, { limits: { artListFresh: 0 } })
   const [first, second] = [await pictureFile(), await pictureFile()]
   const { content_id: id } = await upload(first.path, hills)
@@ -98,15 +98,15 @@ test('a piece that was deleted on the TV is sent again, also when another has it
   expect(await upload(first.path, hills)).toMatchObject({ skippedDuplicate: false })
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: true })
 
-  // Days later, a phone has sent what has the id now.
+  // The piece with this id has a much later date, so a phone must have sent it.
   tv.gallery.find(id)!.imageDate = '2100:01:01 00:00:00'
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
 })
 
 test.each([
-  ['nothing', { silent: true }],
-  ['nonsense', { fields: { content_list: '{"no":"list"' } }],
-])('a TV that answers %s when asked for its art costs no record', async (_, plan) => {
+  ['with nothing', { silent: true }],
+  ['with invalid data', { fields: { content_list: '{"no":"list"' } }],
+])('if a TV answers %s instead of its art list, no records are lost', async (_, plan) => {
   const limits = { artListFresh: 0, artList: 100 }
   const { tv, host, upload, heldBy } = await openWindow({}, { limits })
   const { path } = await pictureFile()
@@ -123,11 +123,11 @@ test.each([
   ])
 })
 
-test('two pictures at the same moment both arrive, and one picture twice hangs there once', async () => {
+test('two pictures that are sent at the same time both arrive, and a repeated one isn’t uploaded twice', async () => {
   const { tv, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
   const [first, second] = [await pictureFile(), await pictureFile()]
   const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
-  // Whichever of the equal ones was read first is the one that is sent.
+  // Which of the two equal pictures is uploaded depends on which file was read first.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
   expect(await tv.pictures.get(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
@@ -135,7 +135,7 @@ test('two pictures at the same moment both arrive, and one picture twice hangs t
   expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
 })
 
-test('of an upright picture, the whole can be seen', async () => {
+test('the thumbnail of a portrait picture shows all of it', async () => {
   const { tv, ask, upload } = await openWindow({ hangs: 'portrait' })
   const { path } = await pictureFile({ upright: true })
   const { content_id: id, image_date: version } = await upload(path)
@@ -148,7 +148,7 @@ test('of an upright picture, the whole can be seen', async () => {
   expect(await ask('tvArt.getCachedThumbnail', hall, id, version)).toBeNull()
 })
 
-test('a TV that loses power takes the picture the next time, and nothing is named that is not there', async () => {
+test('if a TV loses power during an upload, nothing is recorded, and the picture can be sent again', async () => {
   const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
   const options = { limits, poolLimits: { silence: 200 } }
   const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, options)
@@ -162,7 +162,7 @@ test('a TV that loses power takes the picture the next time, and nothing is name
   expect(await upload(path, hills)).toMatchObject({ skippedDuplicate: false })
 })
 
-test('a picture for a sleeping TV wakes it and hangs there, and others don’t wait for that', async () => {
+test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait for it', async () => {
   const anHour = 3_600_000
   const { tv, otherTv, host, upload } = await openWindow(
     { asleep: 'refuses', wakesAfterMs: anHour },
@@ -196,7 +196,7 @@ test.each([
   expect(tv.power).toBe('on')
 })
 
-test('a TV that somebody switches off stays off until it gets a picture', async () => {
+test('a TV that was switched off isn’t woken before a picture is sent to it', async () => {
   const limits = { heartbeatInterval: 20, heartbeatSilent: 200 }
   const poolLimits = { reconnect: 20, longestReconnect: 20 }
   const { tv, host, upload } = await openWindow({ wakesAfterMs: 10 }, { limits, poolLimits })
@@ -209,7 +209,7 @@ test('a TV that somebody switches off stays off until it gets a picture', async 
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
 })
 
-test('a TV that is off says so once, and its picture hangs nowhere else', async () => {
+test('if a TV is off, one dialog appears, and the picture isn’t sent to another TV', async () => {
   const { tv, otherTv, host, desktop, ask, upload } = await openWindow({}, { poolLimits: { silence: 200 } })
   await ask('tvConnection.connect', attic)
   tv.setPower('off')
@@ -220,7 +220,7 @@ test('a TV that is off says so once, and its picture hangs nowhere else', async 
   expect([tv, otherTv].map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 })
 
-test('another attempt follows a lost connection, until the user stops', async () => {
+test('an upload is tried again after a lost connection, unless the user has stopped it', async () => {
   const { tv, host } = await openWindow()
   const { path } = await pictureFile()
   const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
@@ -243,7 +243,7 @@ test('another attempt follows a lost connection, until the user stops', async ()
   expect(uploads(tv)).toBe(2)
 })
 
-test('on the App Store build a copy is sent, and does not stay', async () => {
+test('in the App Store build, a temp copy is sent and then deleted', async () => {
   const { tv, host, desktop, upload } = await openWindow()
   const { path } = await pictureFile()
   vi.spyOn(host.files, 'isMasBuild').mockReturnValue(true)
@@ -257,7 +257,7 @@ test('on the App Store build a copy is sent, and does not stay', async () => {
   expect(readdirSync(desktop.paths.temp)).toEqual([])
 })
 
-/** A window whose user is signed in. */
+/** Opens a window with a signed-in user. */
 async function openSignedIn() {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
@@ -270,7 +270,7 @@ async function openSignedIn() {
   return { ...window, server, anna }
 }
 
-test('art on a TV that was removed is on no TV, until the TV is saved again', async () => {
+test('art on a removed TV isn’t marked as on a TV, until the TV is saved again', async () => {
   const { ask, upload, heldBy, heard, saveTvs } = await openWindow()
   const inAnyVersion = async () => {
     const [{ tvs }] = (await ask('tvTracking.getSourcePresence', [hills])) as [ArtworkPresence]
@@ -289,7 +289,7 @@ test('art on a TV that was removed is on no TV, until the TV is saved again', as
   expect(await heldBy(hills)).toEqual(['Attic', 'Hall'])
 })
 
-test('a TV that was turned gets the picture upright, also where it was taken for the other one', async () => {
+test('after a TV was turned, a picture is sent again in the new orientation', async () => {
   const { tv, host, upload, anna } = await openSignedIn()
   host.tracking.setMirror(host.cloudRecord)
   const [wide, upright] = [await pictureFile(), await pictureFile({ upright: true })]
@@ -308,7 +308,7 @@ test('a TV that was turned gets the picture upright, also where it was taken for
   expect(uploads(tv)).toBe(2)
 })
 
-test('what the phone has sent is not sent again, and a failing account stops nothing', async () => {
+test('a picture that a phone has sent isn’t sent again, and sends work while the account fails', async () => {
   const { tv, upload, heldBy, server, anna } = await openSignedIn()
   const [onPhone, here] = [await pictureFile(), await pictureFile()]
   const { contentId } = await tv.receivePicture(onPhone.data)
@@ -324,7 +324,7 @@ test('what the phone has sent is not sent again, and a failing account stops not
   expect(uploads(tv)).toBe(1)
 })
 
-test('only what has left the TV is forgotten', async () => {
+test('only the records of pieces that the TV has really deleted are removed', async () => {
   const limits = { artList: 100 }
   const { tv, host, ask, upload, heldBy, heard } = await openWindow({}, { limits })
   const ids = []

@@ -13,7 +13,7 @@ import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 
-// A phone sends to the same TV and deletes there, and the TV gives the ids of deleted pieces to the next ones.
+// In these tests, a phone uses the same TV. The TV reuses the ids of deleted pieces.
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -23,7 +23,7 @@ const photo = await sharp({ create: { width: 384, height: 216, channels: 3, back
   .jpeg()
   .toBuffer()
 let photos = 0
-/** No two are the same. */
+/** Makes photos that all differ. */
 const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
 
 async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {
@@ -59,7 +59,7 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
 }
 
 test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
-  'while a phone sends as well, each picture arrives and is known by its own id: %o',
+  'while a phone sends pictures too, each picture arrives and is recorded with its own id: %o',
   async (behaviour) => {
     const { tv, host, send } = await openWindow(behaviour)
     await send()
@@ -81,10 +81,10 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
 
 test.each([
   { dates: 'none', reads: 1 },
-  // Each time for the date that names the picture there.
+  // The list is read after each picture, to find the date that the TV has given it.
   { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 11 },
 ] as const)(
-  'a TV that lists no date of ours gets each picture once, and its list is read no more than needed: %o',
+  'a TV that doesn’t list the dates of uploads gets each picture once, and its list is read only when needed: %o',
   async ({ reads, ...behaviour }) => {
     const { tv, send, picturesOnTv } = await openWindow(behaviour)
     const pictures = Array.from({ length: 10 }, newPhoto)
@@ -96,7 +96,7 @@ test.each([
 )
 
 test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
-  'a phone’s photo under the id of a deleted piece is known from it by the TV’s own date: %o',
+  'a phone’s photo with the id of a deleted piece is recognised as another piece by the TV’s date: %o',
   async (behaviour) => {
     const { tv, ask, send, picturesOnTv } = await openWindow(behaviour)
     const [picture, photo] = [newPhoto(), newPhoto()]
@@ -110,7 +110,7 @@ test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
   },
 )
 
-test('a phone’s photo under the id of a deleted piece has neither its title nor its mark, whatever the account says', async () => {
+test('a phone’s photo with the id of a deleted piece doesn’t get its title or mark from the account’s record', async () => {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
   })
@@ -135,14 +135,14 @@ test('a phone’s photo under the id of a deleted piece has neither its title no
   })
   await host.cloudRecord.flush()
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Uploaded photo', false])
-  // There, the id may stand for what the phone has sent.
+  // The account's entry stays, because it may describe the phone's photo.
   expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: id }])
 
   expect(await send(picture, hills)).toMatchObject({ skippedDuplicate: false })
   expect(await isHeld(hills)).toBe(true)
 })
 
-test('with a library from before, nothing of a phone’s is deleted', async () => {
+test('deleting pieces from an outdated list doesn’t delete a phone’s photo that has one of their ids now', async () => {
   const { tv, host, ask, send, listed, isHeld } = await openWindow()
   const [old, kept] = [await send(newPhoto(), hills), await send()]
   const versions = Object.fromEntries(

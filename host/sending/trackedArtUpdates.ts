@@ -16,13 +16,13 @@ interface Context {
   debounceMs?: number
 }
 
-/** Keeps the record of sent art true to what the TVs list, and tells the window when it has changed. */
+/** Compares the record of sent art with the lists of the TVs, and informs the window about changes. */
 export class TrackedArtUpdates {
   private timer: NodeJS.Timeout | undefined
 
   constructor(private readonly context: Context) {}
 
-  /** A batch of sends and deletes makes the grids look once. */
+  /** Informs the window after a short delay, so that several changes cause a single update of its grids. */
   scheduleTvTrackingChangeBroadcast(): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(
@@ -31,7 +31,10 @@ export class TrackedArtUpdates {
     )
   }
 
-  /** Only for a list that the TV has really given: an empty one says that all of its art has gone. */
+  /**
+   * Removes pieces that aren't in the list from the record. Call it only with a list from the TV: an empty list removes
+   * everything.
+   */
   async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
@@ -41,8 +44,8 @@ export class TrackedArtUpdates {
   }
 
   /**
-   * Reads what the connected TV lists and compares the record with it. The list belongs to the TV that was asked,
-   * whatever the connection is on by then; when it can't be read, this fails and nothing is compared.
+   * Reads the TV's list and compares the record with it. The TV is determined before the request, because the
+   * connection may belong to another TV afterwards. Throws if the list can't be read, without changing the record.
    */
   async readArtList(connection: SimpleTvConnection): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.connectedTv(connection)
@@ -51,7 +54,7 @@ export class TrackedArtUpdates {
     return { tv, artList }
   }
 
-  /** The connected TV under the record by which the host knows it. */
+  /** The saved record of the TV that a connection belongs to. */
   connectedTv({ currentTv }: SimpleTvConnection): TvRecord | null {
     return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)
   }

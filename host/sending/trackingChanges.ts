@@ -9,10 +9,10 @@ import { isFramingKey } from './trackingKeys'
 import type { TrackingState } from './trackingRecord'
 import { withExchanged } from '../storage/withExchanged'
 
-/** A TV may list a piece only some time after it has got it. */
+/** A TV may take this long until its list contains a new piece. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
 
-/** The artwork is on the TV, under each of its keys. */
+/** Records under each key of an artwork that it is on a TV. */
 export function withPresent(
   state: TrackingState,
   payload: ArtworkTrackingPayload,
@@ -23,7 +23,8 @@ export function withPresent(
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   const isFramed = snapshot?.recipe && payload.candidateKeys.some(isFramingKey)
-  // All framings of an own photo share its other keys: there, one would pass for another.
+  // All framings of a photo file share its other keys. There, the artwork is stored without the recipe, which fits only
+  // one of them.
   const unframed = isFramed && !identityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of payload.candidateKeys) {
     const known = artworks[key]
@@ -43,7 +44,7 @@ export function withPresent(
   return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }
 }
 
-/** The pieces have left the TV. Answers the same state when none of them was tracked there. */
+/** Removes pieces that are no longer on a TV. Returns the same state if none of them was recorded. */
 export function withoutContentIds(
   state: TrackingState,
   tvKey: HostTvKey,
@@ -54,7 +55,9 @@ export function withoutContentIds(
   return withoutPresences(state, tvKey, keys)
 }
 
-/** Only what the TV lists is still there, and what it may not list yet. `versions` are the dates in its list. */
+/**
+ * Removes pieces that a TV doesn't list, except those that were just sent. `versions` are the dates in the TV's list.
+ */
 export function withoutMissing(
   state: TrackingState,
   tvKey: HostTvKey,
@@ -81,7 +84,7 @@ export function withoutMissing(
   return { ...left, replaced: { ...state.replaced, [tvKey]: { ...state.replaced?.[tvKey], ...replaced } } }
 }
 
-/** What was tracked on one TV is on the other, and the other way round. */
+/** Swaps the records of two TVs. */
 export function withExchangedTvs(state: TrackingState, left: HostTvKey, right: HostTvKey): TrackingState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     const tvs = Object.entries(withExchanged(artwork.tvs, left, right))

@@ -9,8 +9,8 @@ import {
 } from '../../shared/tvArtworkTrackingUtils'
 
 /**
- * Under what an artwork is recorded and found again. Pictures that are cropped or matted alike have the same variant
- * key, so the record adds which picture it is. A collage's key names its pictures already.
+ * The keys under which an artwork is recorded. Different pictures with the same crop or mat have the same variant key,
+ * so the picture's id is added to it. The key of a collage already depends on its pictures.
  */
 export function trackedAs(artwork: Artwork): ArtworkTrackingPayload {
   const payload = buildArtworkTrackingPayload(withVariantKey(artwork))
@@ -25,10 +25,10 @@ export function trackedAs(artwork: Artwork): ArtworkTrackingPayload {
   return { ...payload, candidateKeys: candidateKeys.flatMap((key) => (key === shared ? own : key)) }
 }
 
-/** Whether only one framing of a picture is recorded under this key. */
+/** True if the key stands for a picture with one particular crop or mat. */
 export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 
-/** What a scene sends again comes from the record of sent art, which keeps only the recipe. */
+/** Adds the variant key if only the recipe is known, which is the case when a scene sends a piece again. */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork
   if (variantKey || !recipe || isCollageRecipe(recipe)) return artwork

@@ -11,13 +11,16 @@ import { fallbackArtwork } from './artworkSnapshot'
 import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
 
-/** Which TVs hold each artwork, exactly as it is given. */
+/** The TVs that have each artwork with exactly this crop and mat. */
 export const getStatusesForArtworkPayloadsFromState = (
   state: TrackingState,
   artworks: readonly Artwork[],
 ): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, trackedAs(artwork)) }))
 
-/** Which TVs hold each artwork in any version. Crops and mats have keys of their own; their source tells them. */
+/**
+ * The TVs that have each artwork with any crop or mat. Framed versions have other keys, so they are found by their
+ * source.
+ */
 export function getSourcePresenceFromState(
   state: TrackingState,
   artworks: readonly Artwork[],
@@ -27,7 +30,7 @@ export function getSourcePresenceFromState(
   return artworks.map((artwork) => {
     const payload = trackedAs(artwork)
     const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
-    // A crop has no address of its own there, only that of its source.
+    // The payload of a framed artwork has no address, so the address of its source is used.
     const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
     for (const { tvs } of versions.of(getRemoteImageIds(artwork), url))
       addLater(presences, Object.values(tvs))
@@ -35,7 +38,7 @@ export function getSourcePresenceFromState(
   })
 }
 
-/** What a TV holds, newest first, each piece once. */
+/** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */
 export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvKey): TrackedArtwork[] {
   const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
@@ -56,7 +59,7 @@ export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvK
     }))
 }
 
-/** Times are ISO texts. On a tie, the one met first stays. */
+/** Compares ISO times. False if both are equal, so that the first of them is kept. */
 export const isLater = (
   { lastSentAt }: { lastSentAt: string | null },
   held: { lastSentAt: string | null } | null | undefined,
@@ -80,12 +83,12 @@ function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresen
 }
 
 /**
- * Finds what was made from an artwork. A grid asks about hundreds at once, and again after each send, which has changed
- * a few of thousands.
+ * Finds the framed versions of an artwork. It keeps an index between the calls, because grids look up hundreds of
+ * artworks after each send, which changes only a few of thousands of records.
  */
 export class ArtworkVersions {
   private artworks: TrackingState['artworks'] = {}
-  /** Also the keys of what has gone since, or is made from something else. */
+  /** May also contain outdated keys, which `of` skips. */
   private readonly keysBySource = new Map<string, Set<string>>()
 
   follow({ artworks }: TrackingState): void {
@@ -114,7 +117,7 @@ export class ArtworkVersions {
   }
 }
 
-/** A send leaves the other artworks of the record as they are, and addresses take long to read. */
+/** A cache, because normalising addresses is slow. Artwork objects that a send doesn't change stay the same. */
 const sourcesOfArtworks = new WeakMap<Artwork, readonly string[]>()
 
 function sourcesOf(artwork: Artwork): readonly string[] {

@@ -3,7 +3,7 @@ import type { TvPresence } from '../../shared/bridge/sending'
 import type { HostTvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 
-/** An artwork under one of its keys, and the TVs that hold it. */
+/** An artwork under one of its keys, and the TVs that have it. */
 export interface ArtworkOnTvs extends Pick<
   ArtworkTrackingPayload,
   'kind' | 'source' | 'assetId' | 'remoteUrl'
@@ -14,16 +14,16 @@ export interface ArtworkOnTvs extends Pick<
   tvs: Readonly<Record<HostTvKey, TvPresence>>
 }
 
-/** The keys of the artworks that a TV holds, by its content ids. */
+/** Finds the keys of the artworks on one TV by the content ids of their pieces. */
 export type ContentIndex = Readonly<Record<string, readonly string[]>>
 
-/** Which artwork is on which TV. Nobody changes a state: each change makes a new one. */
+/** Records which artwork is on which TV. A state is never modified: each change creates a new one. */
 export interface TrackingState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
   readonly contentIndex: Readonly<Record<HostTvKey, ContentIndex>>
   /**
-   * When a piece was sent whose id has gone to another one since, by TV and content id. The account isn't told of that
-   * and goes on naming it.
+   * For each TV, the content ids that belong to another piece now, with the time at which the old piece was sent. The
+   * account's record may still contain the old piece, which is recognised by this time.
    */
   readonly replaced?: Readonly<Record<HostTvKey, Readonly<Record<string, string>>>>
 }

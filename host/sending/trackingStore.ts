@@ -7,7 +7,7 @@ const partKeys = Array.from({ length: 256 }, (_, part) => `${STORE_KEY}/${part}`
 
 type Artworks = Readonly<Record<string, ArtworkOnTvs>>
 
-/** The record in the store. It lies there in many parts, so that one more piece rewrites a few of them and not all. */
+/** Stores the record of sent art. It is split into 256 parts, so that a change rewrites only a few of them. */
 export class TrackingStore {
   private stored: readonly unknown[] = []
   private state!: TrackingState
@@ -51,7 +51,7 @@ export class TrackingStore {
   }
 }
 
-/** As earlier versions stored it, in one piece. */
+/** True if an earlier version of Orvella has stored the record as a single value. */
 const isWhole = (head: Readonly<Record<string, unknown>> | null | undefined): boolean =>
   isObject(head?.artworks)
 

@@ -12,7 +12,7 @@ const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const anna = { email: 'anna@example.com', password: 'a-quiet-evening' }
 const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
-/** Known by its address only, until it has been connected. */
+/** A TV that was added by its address, so that its device id is known only after it has connected. */
 const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
 const hallKey = 'uuid:hall'
 const hills: Artwork = { id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' }
@@ -70,7 +70,7 @@ const entry = (contentId: string, imageId = contentId) => ({
   title: `From the phone: ${imageId}`,
 })
 
-test('what is sent and deleted here reaches the account in that order', async () => {
+test('the account learns about sent and deleted pieces in the right order', async () => {
   const { tracking, record } = openRecord()
   for (let i = 0; i < 1200; i++) record.present({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
   record.present(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
@@ -102,7 +102,7 @@ test.each<[string, Artwork]>([
   ['a picked file', { id: 'local-1', isLocal: true, localPath: '/home/anna/a.jpg', source: 'local' }],
   ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
   ['a collage', { id: 1, source: 'collage', url: 'https://art.example/collage.jpg' }],
-])('the account hears nothing of %s', async (_, artwork) => {
+])('the account isn’t told about %s', async (_, artwork) => {
   const { tracking, record } = openRecord()
   await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
@@ -110,7 +110,7 @@ test.each<[string, Artwork]>([
   expect(server.requests).toEqual([])
 })
 
-test('nothing is asked while signed out, nor about a TV that has never told its id', async () => {
+test('no requests are sent while nobody is signed in, or for a TV of unknown device id', async () => {
   for (const { record, deviceIds } of [openRecord({ user: null }), openRecord()]) {
     delete deviceIds[hall.ip]
     record.present(hills, hall, { contentId: 'MY_F0001' })
@@ -122,7 +122,7 @@ test('nothing is asked while signed out, nor about a TV that has never told its 
   expect(server.requests).toEqual([])
 })
 
-test('after a look at the TV, computer and account know the same', async () => {
+test('after the TV’s list was read, this computer and the account have the same record', async () => {
   const { tracking, record, reconcile } = openRecord()
   const merged = vi.fn()
   record.onMerged = merged
@@ -134,7 +134,7 @@ test('after a look at the TV, computer and account know the same', async () => {
   })
   tracking.setMirror(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
-  // The TV lists it only later; it was sent while the list was being read.
+  // This piece was sent while the list was being read, so the TV doesn't list it yet.
   await tracking.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])
@@ -156,7 +156,7 @@ test('after a look at the TV, computer and account know the same', async () => {
   expect(held().sort()).toEqual(['late', 'ours'])
 })
 
-test('what was sent before anybody signed in reaches the account once, however often that fails first', async () => {
+test('pieces that were sent before signing in are reported to the account once, also if the first attempt fails', async () => {
   const { tracking, storage, reconcile } = openRecord()
   tracking.setMirror(null)
   await tracking.recordPresent(hills, hall, { contentId: 'ours' })
@@ -170,7 +170,7 @@ test('what was sent before anybody signed in reaches the account once, however o
   expect(paths()).toEqual(['', '/prune', '', '/prune', '/prune'])
 })
 
-test('nobody gets the art of who was signed in before', async () => {
+test('after a change of user, waiting requests of the previous user are dropped', async () => {
   const { tracking, storage, record, become } = openRecord()
   server.fault('/api/user-tv-art/remove', { delayMs: 30 })
   await tracking.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
@@ -186,7 +186,7 @@ test('nobody gets the art of who was signed in before', async () => {
   expect(storage.view('tvArtCloudBackfill')).toBeNull()
 })
 
-test("the next user's account hears nothing of the paintings of who was here before", async () => {
+test('AI paintings of the previous user aren’t reported to the next user’s account', async () => {
   const { tracking, become, reconcile } = openRecord()
   const url = 'https://account.example/paintings/1.jpg'
   const painting: Artwork = { id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } }
@@ -210,7 +210,7 @@ test("the next user's account hears nothing of the paintings of who was here bef
   expect(JSON.stringify(asked().map(({ json }) => json))).not.toMatch(/sleeping|paintings/)
 })
 
-test('an artwork that another device has sent is found, unless somebody framed it', async () => {
+test('an artwork that another device has sent is found, but not with a crop or mat', async () => {
   let passed = 0
   const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })
   server.person(anna.email).tvArt[hallKey] = [entry('MY_F0003', '7')]
@@ -225,7 +225,7 @@ test('an artwork that another device has sent is found, unless somebody framed i
   expect(await record.findCopy(hall, hills)).toBeNull()
   server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
   expect(await record.findCopy(hall, hills)).toBeNull()
-  // The next pictures of a collection don't wait for it again.
+  // After the timeout, the next lookup doesn't wait for the server.
   expect(await record.findCopy(hall, hills)).toBeNull()
   expect(asked()).toHaveLength(4)
   passed = 61_000

@@ -21,7 +21,7 @@ interface Options {
   account: AccountCloudSyncService
   tracking: TvArtworkTrackingService
   storage: AtomicStorageService
-  /** The id that the TV at an address gave when it was last connected. */
+  /** The device id that the TV at this address reported when it was last connected. */
   deviceIdForIp(ip: string): string | null
   platform?: NodeJS.Platform
   now?: () => number
@@ -29,7 +29,7 @@ interface Options {
   checkLimitMs?: number
 }
 
-/** Whose record of which TV is meant. A request is dropped once another user is signed in. */
+/** The user and the TV that a request belongs to. The request is dropped if another user has signed in since. */
 interface Place {
   userId: string
   deviceKey: TvDeviceKey
@@ -40,19 +40,20 @@ export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
 const BACKFILL_KEY = 'tvArtCloudBackfill'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
-/** For so long, a server that gave no answer isn't waited for again: a collection has hundreds of pictures. */
+/**
+ * After a timeout, lookups are skipped for this time. Otherwise each picture of a collection would wait for the server.
+ */
 const SILENT_FOR_MS = 60 * 1000
 
 /**
- * The account's record of which artwork is on which TV, shared by all devices of its user. It is told what this
- * computer sends and deletes, and tells what the others have sent. Nothing here fails or delays a send: without an
- * answer, Orvella carries on as if the account knew nothing.
+ * Synchronises the record of the art on each TV with the account, which shares it between the user's devices. Errors of
+ * the account server never stop a send: without an answer, Orvella continues as if the account had no record.
  */
 export class TvArtCloudRecord implements TrackingMirror {
   onMerged: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
-  /** One after another, so that no removal overtakes the record that it undoes. */
+  /** Requests run one after another, so that a piece isn't removed before it is recorded. */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
@@ -85,7 +86,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     void this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds: gone }))
   }
 
-  /** Settles when everything asked of the account so far has ended. */
+  /** Sends everything that is waiting, and resolves when all requests have ended. */
   flush(): Promise<void> {
     if (this.timer) clearTimeout(this.timer)
     this.timer = null
@@ -97,7 +98,10 @@ export class TvArtCloudRecord implements TrackingMirror {
     return this.requests.idle()
   }
 
-  /** Brings both records in step in the background. An empty list is rather a failed read than a TV without art. */
+  /**
+   * Synchronises both records in the background. Ignores an empty list, which is more likely a failed read than a TV
+   * without art.
+   */
   artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const place = this.placeOf(tv)
     const live = uniqueContentIds(liveContentIds)
@@ -116,11 +120,14 @@ export class TvArtCloudRecord implements TrackingMirror {
       .finally(() => this.reconciling.delete(key))
   }
 
-  /** The artwork as it comes, when another device has sent it to the TV. Whether it still hangs there, the TV knows. */
+  /**
+   * The piece that another device has sent, if it shows this artwork unframed. The caller must check that the TV still
+   * has it.
+   */
   async findCopy(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const place = this.placeOf(tv)
     const identity = identityOf(artwork)
-    // A crop or a mat is the user's own; another device may have cut it differently.
+    // Framed artworks aren't looked up, because another device may have cropped them differently.
     if (!place || !identity || identity.variantKey || this.now() < this.silentUntil) return null
     const { account, checkLimitMs = 4000 } = this.options
     let timer: NodeJS.Timeout | undefined
@@ -148,7 +155,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     }
   }
 
-  /** Answers false when the account didn't take part to the end. */
+  /** Returns false if a request to the account has failed. */
   private async reconcile(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking } = this.options
     const { deviceKey } = place
@@ -156,7 +163,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     const isBackfilled = await this.backfill(place, tv, live)
     await this.flush()
     await this.ask(place, 'prune', async (account) => {
-      // What has just been sent may be missing from the TV's list and still be there.
+      // The TV's list may not contain pieces yet that were just sent.
       const sent = (await tracking.getPresentArtworksForTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
       )
@@ -185,8 +192,8 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   /**
-   * What this computer had sent before the account knew of any, once for each user and TV. Paintings, which are
-   * described by their titles, may be those of the user who was here before.
+   * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
+   * AI paintings are left out, because their titles are private and they may belong to another user of this computer.
    */
   private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking, storage } = this.options
@@ -217,7 +224,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     return this.ask(place, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
   }
 
-  /** Null for a request that failed, or whose user has signed out by its turn. */
+  /** Returns null if the request fails, or if the user has signed out before it is sent. */
   private ask<T>(
     { userId }: Place,
     label: string,
@@ -228,7 +235,7 @@ export class TvArtCloudRecord implements TrackingMirror {
       try {
         return await request(this.options.account)
       } catch (error) {
-        // The error itself may carry the access token.
+        // Only the reason is logged, because the error may contain the access token.
         console.warn(`[TvArtCloud] ${label} failed:`, reasonOf(error))
         return null
       }
@@ -240,7 +247,9 @@ export class TvArtCloudRecord implements TrackingMirror {
     return (account.hasAuthenticatedSession() && account.getSessionUser()?.id) || null
   }
 
-  /** Null while signed out, and for a TV by a key that no other device would arrive at. */
+  /**
+   * Null while nobody is signed in, and for a TV whose device id isn't known: other devices couldn't find its record.
+   */
   private placeOf(tv: TrackedTv): Place | null {
     const userId = this.userId()
     const reported = tv.ip ? this.options.deviceIdForIp(tv.ip) : null
@@ -249,7 +258,7 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 }
 
-/** The first key that the TV itself gave, rather than one made up for it. */
+/** The first key that comes from the TV. Keys that Orvella has generated are ignored. */
 function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvDeviceKey | null {
   const isOfTheTv = (key: unknown) =>
     typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)

@@ -29,7 +29,7 @@ test.each<[string, Record<string, unknown>, object]>([
     label('SAM-S1', 'fallback'),
   ],
   ['a piece without anything', { content_id: null }, label(null, 'fallback')],
-])('%s gives an untracked piece its name', async (_, item, expected) => {
+])('the title of an unrecorded piece, for %s', async (_, item, expected) => {
   const tracking = new TvArtworkTrackingService(testStore())
   const piece = { content_id: 'MY_F0001', ...item }
   expect(await tracking.decorateArtItemForTv(hall, piece)).toEqual({ ...piece, ...expected })
@@ -43,7 +43,7 @@ test.each<[string, Artwork, object]>([
     { id: 1, username: 'anna', metadata: { title: 'Hills' } },
     { ...label('Hills', 'tracking'), display_metadata: { title: 'Hills' } },
   ],
-])('a piece that was sent from here is named by %s', async (_, artwork, expected) => {
+])('the title of a recorded piece is %s', async (_, artwork, expected) => {
   const tracking = new TvArtworkTrackingService(testStore())
   await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
   await tracking.recordPresent({ id: 2, title: 'Earlier' }, hall, {
@@ -54,7 +54,7 @@ test.each<[string, Artwork, object]>([
   expect(await tracking.decorateArtListForTv(hall, [item])).toEqual([
     expect.objectContaining({ ...item, ...expected }),
   ])
-  // Another TV has another piece under the same id.
+  // On another TV, the same id belongs to another piece.
   expect(await tracking.decorateArtItemForTv({ ip: '192.168.77.22' }, item)).toMatchObject(
     label('Uploaded photo', 'fallback'),
   )

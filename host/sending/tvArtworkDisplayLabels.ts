@@ -7,8 +7,8 @@ import { isObject } from '../../shared/jsonObject'
 import { isLater } from './trackingLookups'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
 
-// TVs name the user's uploads by generated ids and often give no title at all. What was sent from here is named as
-// it was here.
+// TVs give uploaded pictures no titles, or only generated ids. Pieces that were sent by Orvella get their titles from
+// the record of sent art.
 
 export interface TrackedLabel {
   title: string
@@ -17,7 +17,7 @@ export interface TrackedLabel {
   lastSentAt: string | null
 }
 
-/** A TV's record of a piece, as a list or an event gives it. */
+/** A piece as described by the TV, in a list or an event. */
 interface TvItem {
   [field: string]: unknown
 }

@@ -20,7 +20,7 @@ function openRecord({ minute = 0 } = {}) {
   return { clock, storage, tracking, mirror, heldBy }
 }
 
-test('an artwork is known under each of its keys, once for each TV', async () => {
+test('an artwork is found by each of its keys, and each TV is listed once', async () => {
   const { tracking, heldBy } = openRecord()
   await Promise.all([
     tracking.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
@@ -34,7 +34,7 @@ test('an artwork is known under each of its keys, once for each TV', async () =>
   expect(await tracking.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
 })
 
-test('a crop is found as a version of its source, not as the source', async () => {
+test('a crop is found as a version of its source, but the source doesn’t count as being on the TV', async () => {
   const { tracking, heldBy } = openRecord()
   await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
   await tracking.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
@@ -44,7 +44,7 @@ test('a crop is found as a version of its source, not as the source', async () =
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })
 
-test('pictures that are framed alike stay pictures of their own', async () => {
+test('different pictures with the same crop aren’t mixed up', async () => {
   const { tracking, heldBy } = openRecord()
   const lake = { ...crop, id: 8, title: 'Lake', urls: { full: 'https://art.example/8.jpg' } }
   await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
@@ -56,7 +56,7 @@ test('pictures that are framed alike stay pictures of their own', async () => {
   expect(titles).toEqual(['Hills', 'Lake'])
 })
 
-test('what is sent again is listed under its new id only', async () => {
+test('a picture that is sent again is recorded only with its new id', async () => {
   const { tracking } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0002' })
@@ -67,7 +67,7 @@ test('what is sent again is listed under its new id only', async () => {
   expect(await tracking.readState()).toEqual({ artworks: {}, contentIndex: {} })
 })
 
-test('a live list takes away what it lacks, but not what the TV may list late', async () => {
+test('pieces that the TV doesn’t list are removed, except those that were just sent', async () => {
   const { clock, tracking, mirror, heldBy } = openRecord()
   const ids = ['gone', 'listed', 'late', 'unknown']
   const sent = [at(7), at(1), at(8.5), at(1)]
@@ -88,7 +88,7 @@ test('a live list takes away what it lacks, but not what the TV may list late', 
   expect(mirror.removed).not.toHaveBeenCalled()
 })
 
-test('the mirror hears of everything but what it told itself, and cannot stop a send', async () => {
+test('the mirror is informed about all pieces except those from the account, and its errors don’t stop a send', async () => {
   const { tracking, mirror } = openRecord()
   mirror.present.mockImplementation(() => {
     throw new Error('No')
@@ -104,7 +104,7 @@ test('the mirror hears of everything but what it told itself, and cannot stop a 
   expect(mirror.removed).toHaveBeenCalledWith(hall, ['never tracked'])
 })
 
-test('a record of an earlier version is read, and lies in the store in parts from its next change on', async () => {
+test('the record of an earlier version can be read, and is split into parts at the next change', async () => {
   const { storage, tracking, heldBy } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   const { artworks, contentIndex } = await tracking.readState()
@@ -122,7 +122,7 @@ test('a record of an earlier version is read, and lies in the store in parts fro
   expect(await heldBy(hills)).toEqual([])
 })
 
-test('an id that went to a new piece no longer stands for the old one', async () => {
+test('if a TV reuses the id of a piece, the old piece is removed from the record', async () => {
   const { tracking, mirror, heldBy } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   await tracking.forgetReplaced(hall, 'MY_F0002')
@@ -131,7 +131,7 @@ test('an id that went to a new piece no longer stands for the old one', async ()
   expect(await heldBy(hills)).toEqual([])
 })
 
-test('what a TV holds is listed newest first, each piece once, as it can be made again', async () => {
+test('the pieces on a TV are listed once, the newest first, with their recipes', async () => {
   const { storage, tracking } = openRecord()
   const recipe = { recipeVersion: 1 as const, orientationMode: 'portrait' as const }
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
@@ -151,7 +151,7 @@ test('what a TV holds is listed newest first, each piece once, as it can be made
   ])
 })
 
-test('a snapshot keeps what describes the artwork, and no more', async () => {
+test('only the descriptive fields of an artwork are stored', async () => {
   const { tracking } = openRecord()
   const metadata = {
     title: ' Hills ',

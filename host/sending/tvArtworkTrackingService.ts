@@ -19,7 +19,7 @@ import type { TrackingState } from './trackingRecord'
 import { TrackingStore } from './trackingStore'
 import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
 
-/** A TV as whoever sends to it names it. */
+/** The TV that a picture is sent to. */
 export interface TrackedTv extends TvIdentity {
   name?: string | null
   customName?: string | null
@@ -30,11 +30,11 @@ export interface SentPiece {
   contentId: string | null
   categoryId?: string | null
   lastSentAt?: string | null
-  /** The date under which the TV lists it, where that is known. */
+  /** The piece's date in the TV's list, if it is known. */
   version?: string | null
 }
 
-/** Hears what came to a TV and what left it, and tells others about it in its own time. */
+/** Is informed about each piece that is sent to a TV or removed from it, and passes that on to the account. */
 export interface TrackingMirror {
   present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
   removed(tv: TrackedTv, contentIds: readonly string[]): void
@@ -62,7 +62,7 @@ export class TvArtworkTrackingService {
     this.mirror = mirror
   }
 
-  /** Every change makes a new state, so whoever holds one may go on reading it. */
+  /** Returns the current state. Later changes don't modify it, but create new states. */
   async readState(): Promise<TrackingState> {
     return this.store.read()
   }
@@ -71,7 +71,10 @@ export class TvArtworkTrackingService {
     return this.store.write(state)
   }
 
-  /** `fromCloud` marks what the account told us: the mirror has no need to hear it. */
+  /**
+   * Records that an artwork is on a TV. With `fromCloud`, the mirror isn't informed, because the account already knows
+   * it.
+   */
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
@@ -94,7 +97,7 @@ export class TvArtworkTrackingService {
     })
   }
 
-  /** For many pieces at once: one write, however many. */
+  /** Records many pieces with a single write to the disk. */
   recordAllPresent(
     pieces: readonly { artwork: Artwork; piece: SentPiece }[],
     tv: TrackedTv,
@@ -118,7 +121,7 @@ export class TvArtworkTrackingService {
     })
   }
 
-  /** The mirror hears of it in any case: the pieces have left the TV, tracked or not. */
+  /** Removes pieces that are no longer on a TV. The mirror is informed even if they weren't recorded here. */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = this.getTvKey(tv)
@@ -128,10 +131,7 @@ export class TvArtworkTrackingService {
     })
   }
 
-  /**
-   * The TV has given this id to a new piece, as it does with the ids of deleted ones. What was recorded under it
-   * has left.
-   */
+  /** Removes the old record of an id that the TV has given to a new piece. TVs reuse the ids of deleted pieces. */
   async forgetReplaced(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = this.getTvKey(tv)
     if (tvKey && this.store.read().contentIndex[tvKey]?.[contentId])
@@ -139,8 +139,8 @@ export class TvArtworkTrackingService {
   }
 
   /**
-   * For a list that the TV has really given: what it lacks has left the TV, and what it lists under another date is
-   * another piece by now.
+   * Removes pieces that the TV's list doesn't contain, or lists with another date because it has reused their ids. Call
+   * it only with a list from the TV.
    */
   pruneMissingForTv(
     tv: TvIdentity,
@@ -154,14 +154,14 @@ export class TvArtworkTrackingService {
     })
   }
 
-  /** What was sent from here under this id, and at this time, has left the TV, and another piece has its id. */
+  /** True if the piece that was sent at this time is no longer on the TV, and its id belongs to another piece now. */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
     const tvKey = this.getTvKey(tv)
     const ours = tvKey && this.store.read().replaced?.[tvKey]?.[contentId]
     return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** Swaps the records of two TVs that have exchanged their addresses. */
   exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
     return this.changes.run(() => this.change((state) => withExchangedTvs(state, left, right)))
   }

@@ -18,7 +18,7 @@ function openLedger() {
   return { storage, ledger: new TvUploadDeduplicationService(storage, () => 0) }
 }
 
-test('remembers for each TV which files it got', async () => {
+test('the ledger stores for each TV which files were sent', async () => {
   const { storage, ledger } = openLedger()
   await Promise.all([
     ledger.saveEntry(hall, 'a', piece('MY_F0001')),
@@ -37,7 +37,7 @@ test('remembers for each TV which files it got', async () => {
   expect(Object.keys(storage.view('tvUploadDeduplication')!)).toEqual([attic.ip])
 })
 
-test('changes nothing for what it does not know', async () => {
+test('removing or saving invalid entries writes nothing', async () => {
   const { storage, ledger } = openLedger()
   await ledger.saveEntry(hall, 'a', { contentId: null })
   const write = vi.spyOn(storage, 'atomicWrite')
@@ -54,7 +54,7 @@ test('changes nothing for what it does not know', async () => {
   expect(write).not.toHaveBeenCalled()
 })
 
-test('a damaged ledger is an empty one', async () => {
+test('a damaged ledger counts as empty', async () => {
   const { storage, ledger } = openLedger()
   await storage.atomicWrite('tvUploadDeduplication', ['odd'])
   expect(await ledger.getEntries(hall)).toEqual({})
@@ -63,7 +63,7 @@ test('a damaged ledger is an empty one', async () => {
   expect(await ledger.getEntry(hall, 'a')).toEqual(piece('MY_F0001'))
 })
 
-test('knows a file by its bytes', async () => {
+test('the hash of a file depends on its content', async () => {
   const { ledger } = openLedger()
   const file = join(testFolder(), 'abc.jpg')
   writeFileSync(file, 'abc')

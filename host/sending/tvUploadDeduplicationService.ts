@@ -6,23 +6,23 @@ import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../../shared/jsonObject'
 import { withExchanged } from '../storage/withExchanged'
 
-/** A file that was sent to a TV, as the TV knows it. */
+/** The piece that a file has become on a TV. */
 export interface DedupEntry {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
-  /** The date that tells the piece from a later one of the same id, on TVs that list it. */
+  /** The piece's date in the TV's list, if the TV gives one. It tells the piece from a later one with the same id. */
   version?: string
 }
 
-/** By the SHA-256 of the file. */
+/** The keys are the SHA-256 hashes of the files. */
 export type TvUploads = Readonly<Record<string, DedupEntry>>
 
 type Ledger = Readonly<Record<HostTvKey, TvUploads>>
 
 const LEDGER_KEY = 'tvUploadDeduplication'
 
-/** Remembers for each TV which files it has got, so that none is sent there twice. */
+/** The upload ledger: stores for each TV which files were sent to it, so that no file is sent twice. */
 export class TvUploadDeduplicationService {
   private readonly changes = new SerialQueue()
 
@@ -77,7 +77,7 @@ export class TvUploadDeduplicationService {
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
   }
 
-  /** For two TVs that have taken each other's addresses. */
+  /** Swaps the entries of two TVs that have exchanged their addresses. */
   exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
     return this.changes.run(() =>
       this.storage.atomicWrite(LEDGER_KEY, withExchanged(this.ledger(), left, right), isObject),
@@ -95,7 +95,7 @@ export class TvUploadDeduplicationService {
     })
   }
 
-  /** Null from the edit leaves everything as it is, and answers false. */
+  /** Writes the edited entries of a TV. If `edit` returns null, nothing is written and the result is false. */
   private change(tv: TvIdentity, edit: (uploads: TvUploads) => TvUploads | null): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = this.getTvKey(tv)

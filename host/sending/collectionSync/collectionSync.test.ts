@@ -15,7 +15,10 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
 
-/** A collection of two photos and three works of a catalogue, and two connected TVs. It is synced to the first one. */
+/**
+ * Makes a collection of two photos and three catalogue pictures, and two connected TVs. `sync` sends it to the first
+ * TV.
+ */
 async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const [home, art] = await Promise.all([
     startHome({
@@ -71,7 +74,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   }
 }
 
-test('A collection hangs on its TV, each picture once, and is sent only once', async () => {
+test('A sync sends each picture once, and a repeated sync sends only what is missing on the TV', async () => {
   const { sync, sent, phases, litter, home } = await start()
   expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 5, skippedDuplicateCount: 0 })
   expect(sent()).toEqual([5, 0])
@@ -79,7 +82,7 @@ test('A collection hangs on its TV, each picture once, and is sent only once', a
   expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 0, skippedDuplicateCount: 5 })
   expect(sent()).toEqual([5, 0])
 
-  // One is deleted on the TV, and a phone's photo gets its id.
+  // A piece is deleted on the TV, and a photo from a phone gets its id.
   const tv = home.tvs[0]!
   tv.behaviour.reusesIds = true
   const missing = tv.gallery.pieces.at(-2)!.contentId
@@ -93,7 +96,7 @@ test('A collection hangs on its TV, each picture once, and is sent only once', a
   expect(litter()).toEqual([])
 })
 
-test('One picture that can’t be made keeps no other from arriving, and a resumed sync sends that one alone', async () => {
+test('If a picture can’t be made, the others are still sent, and resuming the sync only tries the failed ones', async () => {
   const { sync, sent, host, remoteImages } = await start()
   const [photo] = await host.library.getLocalArtifacts('sea')
   unlinkSync(photo!.localPath)
@@ -108,7 +111,7 @@ test('One picture that can’t be made keeps no other from arriving, and a resum
   expect(sent()).toEqual([4, 0])
 })
 
-test('A photo that is removed while its collection is being synced is no failure', async () => {
+test('A photo that is removed from the collection during a sync doesn’t count as failed', async () => {
   const { sync, sent, ask, host, desktop } = await start({ confirmAfterMs: 150 })
   const localPath = join(desktop.paths.pictures, '1.jpg')
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs: [{ id: localPath, localPath }] })
@@ -122,7 +125,7 @@ test('A photo that is removed while its collection is being synced is no failure
   })
 })
 
-test('Nothing is deleted before a picture is there to follow, nor on a TV that nobody was asked about', async () => {
+test('A sync deletes old pieces only after a new picture is ready, and only on the TV that the user has confirmed', async () => {
   const { sync, sent, home, host, art, ask, phases } = await start()
   const pieces = () => home.tvs.map(({ gallery }) => gallery.pieces.length)
   for (const { localPath } of await host.library.getLocalArtifacts('sea')) unlinkSync(localPath)
@@ -146,7 +149,7 @@ test('Nothing is deleted before a picture is there to follow, nor on a TV that n
   expect(sent()).toEqual([3, 0])
 })
 
-test('A stopped sync ends after the picture under way; a second collection has to wait', async () => {
+test('A stopped sync ends after the current picture, and a second collection can’t be synced until then', async () => {
   const { sync, ask, sent, litter } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))
@@ -161,7 +164,7 @@ test('A stopped sync ends after the picture under way; a second collection has t
   expect(litter()).toEqual([])
 })
 
-test('A TV that is switched off interrupts its sync, and the rest follows when it is back', async () => {
+test('A sync is interrupted if its TV is switched off, and can be resumed when the TV is back', async () => {
   const { sync, sent, home, host, desktop } = await start(
     { confirmAfterMs: 100 },
     { poolLimits: { silence: 200 } },
@@ -183,13 +186,13 @@ test('A TV that is switched off interrupts its sync, and the rest follows when i
   expect(sent()).toEqual([5, 0])
 })
 
-test('An upright TV gets upright pictures, whatever the application is set to', async () => {
+test('A portrait TV gets portrait pictures, also if the general setting is landscape', async () => {
   const { sync, home, host, remoteImages } = await start({ hangs: 'portrait' })
   const { selectedTVs } = host.settings.current().tv
   await host.settings.updateTvPreferences({
     selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
   })
-  // One of them has been cropped for the other TV.
+  // One of the pictures has a crop for a landscape TV.
   const crop = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
   const recipe = { recipeVersion: 1, orientationMode: 'landscape', cropPct: crop } as const
   const [cropped, ...others] = remoteImages
@@ -200,7 +203,7 @@ test('An upright TV gets upright pictures, whatever the application is set to', 
   expect(sizes).toEqual(Array(5).fill('2160 × 3840'))
 })
 
-test('A collection that is deleted meanwhile ends its sync and leaves no status', async () => {
+test('Deleting a collection ends its sync and deletes the status', async () => {
   const { sync, ask, sent, host } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))
@@ -209,7 +212,7 @@ test('A collection that is deleted meanwhile ends its sync and leaves no status'
   expect(await host.library.listTvSyncStatuses()).toEqual([])
 })
 
-test('After a power cut a sync goes on with its own TV, whatever address that has now', async () => {
+test('If two TVs exchange their addresses during a sync, it continues with the same TV', async () => {
   const { sync, sent, host, home } = await start({ confirmAfterMs: 150 })
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))

@@ -28,7 +28,7 @@ import { withOrientation } from './syncOrientation'
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
 
-/** Ends a run in a way that isn't a failure. */
+/** Thrown to end a sync that was stopped, lost its connection or is no longer needed. */
 class Ended extends Error {
   constructor(
     readonly state: 'interrupted' | 'cancelled',
@@ -47,8 +47,8 @@ const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncReque
 }
 
 /**
- * Sends a collection to the TV that the request names, once `reach` has connected it. Resolves with how it ended, also
- * when some pictures failed; a run can be stopped, and taken up again later.
+ * Connects the requested TV by `reach` and sends a collection to it. Resolves with the status, also if some pictures
+ * have failed. The user can stop a sync and resume it later.
  */
 export async function applyCollectionToConnectedTv(
   host: Host,
@@ -110,7 +110,7 @@ class CollectionSync {
     this.totalItems = this.uploadTotalItems = items.length
     if (this.isStopped()) throw new Ended('cancelled')
 
-    // An unreadable list must never count as an empty TV.
+    // Throws if the list can't be read. An empty list would mean that the TV has none of the pictures.
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await this.readEarlier(items)
@@ -152,14 +152,15 @@ class CollectionSync {
     return this.finish(state, state === 'failed' ? this.failureText() : null)
   }
 
-  /** Notes on each item what an earlier run knew of it, also under the name that it had then. */
+  /** Adds the results of the last sync to the items. An item may have had another id then. */
   private async readEarlier(items: readonly SyncItem[]): Promise<Record<string, SyncStatusItem>> {
     const { collectionId, tvKey } = this.target
     const earlier = (await this.host.library.getTvSyncStatus(collectionId, tvKey))?.items ?? {}
     for (const item of items) {
       const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
       item.previousRecord = names.map((name) => earlier[name]).find(Boolean) ?? null
-      // A picture is hashed only once it has been downloaded, so its last hash spares the download.
+      // The hash of a catalogue picture is known only after its download. The one of the last sync makes the download
+      // unnecessary.
       item.fileHash ||= item.previousRecord?.imageHash ?? null
     }
     return earlier
@@ -242,7 +243,8 @@ class CollectionSync {
           continue
         }
         try {
-          // Nothing goes from the TV before there is something to take its place.
+          // Old pieces are deleted only after the first new picture is ready, so that the TV isn't left empty if none
+          // can be made.
           if (!isCleared) {
             await this.clear(toClear)
             isCleared = true
@@ -341,7 +343,7 @@ class CollectionSync {
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
   }
 
-  /** Somebody has taken the photo out of the collection since the sync began. */
+  /** True if the photo was removed from the collection during the sync. */
   private async hasLeft(item: SyncItem): Promise<boolean> {
     if (item.sourceKind === 'remote') return false
     const files = await this.host.library.getLocalArtifacts(this.target.collectionId)
@@ -353,10 +355,10 @@ class CollectionSync {
     await this.store({ ...this.counts, items: { [record.syncItemId]: record } })
   }
 
-  /** A collection that was deleted meanwhile gets no status back. */
+  /** Updates the stored status. Ends the sync if the collection was deleted, because that has deleted the status too. */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, tv, target } = this
-    // A power cut ends a sync, and may leave the TV with another address: its records lie under that one now.
+    // The TV's address, and with it the key of its records, may have changed since the start of the sync.
     const tvKey = host.ledger.getTvKey(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
     const status = await host.library.continueTvSyncStatus(target.collectionId, tvKey, patch)
     if (!status) {
@@ -425,7 +427,7 @@ class CollectionSync {
   }
 }
 
-/** What the TV is to get. */
+/** The pictures that the TV should get. */
 export async function resolveCollectionSyncItems(
   { library }: Pick<Host, 'library'>,
   { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,

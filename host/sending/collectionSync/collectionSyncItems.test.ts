@@ -21,26 +21,38 @@ const row = (id: string, image_id: string | null, fields: Partial<Artwork> = {})
 })
 
 test.each([
-  ['a row that is there twice', [], [], [row('1', 'a'), row('2', 'a')], ['remote:met:a']],
+  ['a repeated entry is sent once', [], [], [row('1', 'a'), row('2', 'a')], ['remote:met:a']],
   [
-    'two crops of one picture',
+    'two crops of one picture are both sent',
     [],
     [],
     [row('1', 'a', { variantKey: 'x' }), row('2', 'a', { variantKey: 'y' })],
     ['remote:met:a:x', 'remote:met:a:y'],
   ],
   [
-    'a render and its row',
+    'a file replaces its entry of the account',
     [render('f', 'a')],
     [],
     [row('1', 'a'), row('2', 'b')],
     ['asset:f', 'remote:met:b'],
   ],
-  ['a render whose file is gone', [render('f', 'a')], ['f'], [row('1', 'a')], ['remote:met:a']],
-  ['a photo whose file is gone', [file('f')], ['f'], [], ['asset:f missing']],
-  ['two files of one row', [render('f', 'a'), render('g', 'a')], [], [row('1', 'a')], ['asset:f', 'asset:g']],
   [
-    'rows that name nothing',
+    'a catalogue picture whose file is missing is downloaded',
+    [render('f', 'a')],
+    ['f'],
+    [row('1', 'a')],
+    ['remote:met:a'],
+  ],
+  ['a photo whose file is missing is marked', [file('f')], ['f'], [], ['asset:f missing']],
+  [
+    'two files of the same entry are both sent',
+    [render('f', 'a'), render('g', 'a')],
+    [],
+    [row('1', 'a')],
+    ['asset:f', 'asset:g'],
+  ],
+  [
+    'entries without an id or address are numbered',
     [],
     [],
     [row('1', null), row('2', null)],
@@ -54,7 +66,7 @@ test.each([
   ).toEqual(expected)
 })
 
-test('A file knows the names that its rows had in earlier runs', () => {
+test('A file contains the ids that the account’s entries for it had in earlier syncs', () => {
   const [item] = resolveSyncItemsFromCollection({
     artifacts: [render('f', 'a')],
     remoteImages: [row('1', 'a')],

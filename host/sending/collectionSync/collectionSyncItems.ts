@@ -11,26 +11,26 @@ export const MISSING_PHOTO_MESSAGE =
 interface SyncItemBase {
   syncItemId: string
   itemId: string
-  /** What an earlier run has noted about it. */
+  /** The item's result in the last sync. */
   previousRecord?: SyncStatusItem | null
 }
 
-/** A file of the library. */
+/** A file of the library that is sent. */
 export interface LocalSyncItem extends SyncItemBase {
   sourceKind: 'local'
   assetId: string
   artifact: LocalArtifact
-  /** Null when something else than the file as it is will be sent. */
+  /** Null if the file isn't sent unchanged. */
   fileHash: string | null
   missingFile: boolean
-  /** The rows of the account that this file stands for, as items of earlier runs. */
+  /** The ids of the account's entries for this picture. In earlier syncs, the item may have had one of them. */
   supersedesSyncItemIds: string[]
   mirroredRow: Artwork | null
-  /** The file lies the other way round than the TV hangs. */
+  /** The file has another orientation than the TV. */
   needsReorient?: boolean
 }
 
-/** A row of the account, to be downloaded. */
+/** An entry of the account's collection, whose picture is downloaded. */
 export interface RemoteSyncItem extends SyncItemBase {
   sourceKind: 'remote'
   sourceItemId: string | null
@@ -40,7 +40,7 @@ export interface RemoteSyncItem extends SyncItemBase {
 
 export type SyncItem = LocalSyncItem | RemoteSyncItem
 
-/** What the record of sent art files the picture under. */
+/** The artwork that is stored in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
   item.sourceKind === 'local' ? { ...item.artifact, isLocal: true } : item.sourceImage
 
@@ -64,12 +64,12 @@ function buildRemoteSyncItemId(row: Artwork, index: number): string {
 
 interface CollectionContents {
   artifacts?: readonly LocalArtifact[]
-  /** Those whose files are gone. */
+  /** The artifacts whose files are missing. */
   missing?: readonly LocalArtifact[]
   remoteImages?: readonly Artwork[]
 }
 
-/** What a TV gets of a collection: what its grid shows, each picture once. */
+/** The pictures of a collection that a TV gets: the same as in its grid, without repetitions. */
 export function resolveSyncItemsFromCollection({
   artifacts = [],
   missing = [],
@@ -84,7 +84,7 @@ export function resolveSyncItemsFromCollection({
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
     const own = mirrored.of(artifact).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
-    // Its rows are downloaded instead.
+    // If the file is missing but the account has the picture, it is downloaded instead.
     if (missingFile && (artifact.sourceKind === 'remote' || own.length > 0)) return []
     for (const row of own) claimed.add(row)
     return [
@@ -131,6 +131,6 @@ export const createSyncStatusItem = (item: SyncItem, outcome: Outcome): SyncStat
   imageHash: outcome.imageHash || item.fileHash || null,
 })
 
-/** An earlier run of this collection has put the picture on the TV. */
+/** True if an earlier sync of this collection has uploaded the picture. Then a sync may also delete it. */
 export const isOwned = (record: SyncStatusItem | null | undefined): boolean =>
   Boolean(record && (record.ownedUpload || record.status === 'uploaded'))

@@ -8,7 +8,7 @@ const run = (collectionId: string, tvName: string | null = 'Hall') => ({
   startedAt: '2026-01-01T00:00:00.000Z',
 })
 
-it('lets one sync run at a time', () => {
+it('only one sync can run at a time', () => {
   const runs = new CollectionSyncRuns()
   const end = runs.start(run('a'))
   expect(() => runs.start(run('a'))).toThrow('This collection is already syncing.')
@@ -22,7 +22,7 @@ it('lets one sync run at a time', () => {
   expect(() => runs.start(run('a'))).toThrow('already syncing to your TV.')
 })
 
-it('stops a running sync, never a later one', () => {
+it('a request to stop a sync doesn’t stop the next one', () => {
   const runs = new CollectionSyncRuns()
   const target = { collectionId: 'a', tvKey: 'tv' }
   expect(runs.handleCancelCollectionTvSync(target)).toEqual({ ok: true, running: false })

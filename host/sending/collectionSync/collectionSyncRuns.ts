@@ -9,8 +9,8 @@ export interface CollectionSyncRun extends SyncTarget {
 const getCollectionSyncRunKey = (collectionId: string, tvKey: HostTvKey): string => `${collectionId}:${tvKey}`
 
 /**
- * Which collection is being sent to which TV, and what its user wants stopped. Only one runs in the whole
- * application: a TV confirms a picture without naming it, so two syncs would take each other's confirmations.
+ * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. Some TVs
+ * don't say which picture they confirm, so two syncs would mix up their confirmations.
  */
 export class CollectionSyncRuns {
   private active: CollectionSyncRun | null = null
@@ -20,7 +20,7 @@ export class CollectionSyncRuns {
     return this.active
   }
 
-  /** Takes the one place, or fails when it is taken. Answers how to give it back. */
+  /** Begins a sync, or throws if another one is running. Call the returned function when the sync has ended. */
   start(run: CollectionSyncRun): () => void {
     if (this.active?.collectionId === run.collectionId) throw new Error('This collection is already syncing.')
     if (this.active) {
@@ -50,7 +50,7 @@ export class CollectionSyncRuns {
     return this.cancelled.has(getCollectionSyncRunKey(collectionId, tvKey))
   }
 
-  /** The running sync sees the request at its next step and stops there. */
+  /** Asks a sync to stop. It does so before its next picture. */
   handleCancelCollectionTvSync(target: Partial<SyncTarget> | null | undefined): {
     ok: true
     running: boolean

@@ -9,15 +9,15 @@ type Tools = Pick<Host, 'panelFiles' | 'library'>
 
 export interface PreparedPicture {
   path: string
-  /** Made for this upload, and to be deleted after it. */
+  /** True if the file was made for this upload and must be deleted afterwards. */
   isTemporary: boolean
 }
 
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
 /**
- * Makes the file that a TV gets of each item. The next one is made while the last is on its way; only one is ever made
- * ahead.
+ * Makes the files that are sent to the TV. While one picture is being sent, it already makes the next one, but never
+ * more than one ahead.
  */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null
@@ -38,7 +38,7 @@ export class PreparedPictures {
     if (index < this.items.length) this.ahead = { index, work: this.prepare(index) }
   }
 
-  /** What was made ahead isn't needed any more. */
+  /** Deletes the file that was made ahead, if there is one. */
   async discard(): Promise<void> {
     const left = await this.ahead?.work
     this.ahead = null
@@ -73,7 +73,7 @@ export class PreparedPictures {
     return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }
 
-  /** A run can take an hour: the library may have moved meanwhile. */
+  /** Reads the path again, because a sync can take an hour and the library may have moved in the meantime. */
   private async currentPathOf({ artifact, missingFile, assetId }: LocalSyncItem): Promise<string> {
     if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
     const artifacts = await this.tools.library.getLocalArtifacts(artifact.collectionId)

@@ -7,7 +7,7 @@ import { createSyncStatusItem } from './collectionSyncItems'
 const tvKey = 'simulated-tv'
 const tvName = 'Simulated TV'
 
-/** Plays a sync with its events and records, and no TV, so that everything that tells of one can be seen. */
+/** Imitates a sync without a TV, with the same events and status, to test how the window shows it. */
 export async function simulateCollectionTvSync(
   host: Pick<Host, 'library' | 'pushes' | 'collectionSyncRuns'>,
   request: SimulatedSyncRequest,

@@ -5,7 +5,7 @@ import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
 import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
 
-/** Files that lie the other way round than the TV hangs are fitted anew. */
+/** Marks the files that have another orientation than the TV, so that they are made again for it. */
 export async function withOrientation(
   { pictures }: Pick<Host, 'pictures'>,
   items: readonly SyncItem[],
@@ -24,20 +24,20 @@ export async function withOrientation(
         return false
       },
     )
-    // The hash on record isn't that of what will be sent.
+    // Another file will be sent, so the stored hash doesn't apply.
     fitted.push(liesOtherwise ? { ...item, needsReorient: true, fileHash: null } : item)
   }
   return fitted
 }
 
-/** A crop fits one orientation. For the other one, it is made anew from the whole picture. */
+/** Removes a crop that was made for the other orientation, so that the whole picture is fitted to the TV. */
 export function withFittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row
   const isCropOnly = recipe && !isCollageRecipe(recipe) && !recipe.mat?.enabled && !recipe.background
   return isCropOnly && recipe.orientationMode !== orientation ? { ...row, recipe: null } : row
 }
 
-/** It holds a mat that would be cut through, or somebody has chosen its orientation. */
+/** True if the file must keep its orientation, because it contains a mat or the user has framed it. */
 function isFramed({ artifact, mirroredRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
