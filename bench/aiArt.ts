@@ -2,7 +2,7 @@ import { copyFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { HostBridge } from '../shared/bridge'
 import { openOrvella } from '../script/openOrvella'
-import { settleIn } from '../script/settleIn'
+import { addTvsAndSignIn } from '../script/userSteps'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
 import type { Comparison } from './compare'
@@ -26,7 +26,7 @@ async function openStudio() {
     return path
   }
   desktop.showOpenDialog = () => Promise.resolve({ canceled: false, paths: [nextPhoto()] })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
   await page.getByRole('link', { name: 'Create with AI' }).click()
   await page.getByRole('button', { name: /^Choose a photo/ }).click()
   await page.getByAltText('Your photo').waitFor()

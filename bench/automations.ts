@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { guest, openOrvella } from '../script/openOrvella'
-import { settleIn } from '../script/settleIn'
+import { addTvsAndSignIn } from '../script/userSteps'
 import type { Schedule, ScheduleAction } from '../shared/bridge/automations'
 import type { SavedTv } from '../shared/bridge/settings'
 import { servePictures } from './batch'
@@ -83,7 +83,7 @@ export async function wizardWithManyPictures(): Promise<Comparison> {
       }))
       return { ...sample!, id: randomUUID(), name: `Collection of ${count}`, images }
     }
-    await settleIn(orvella)
+    await addTvsAndSignIn(orvella)
     account.person(guest.email).collections = [of(2000), of(50)]
     await page.reload()
     await page.getByRole('link', { name: 'Automations' }).click()

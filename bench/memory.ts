@@ -3,7 +3,7 @@ import { getHeapCodeStatistics, setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import sharp from 'sharp'
 import { guest, openOrvella } from '../script/openOrvella'
-import { settleIn } from '../script/settleIn'
+import { addTvsAndSignIn } from '../script/userSteps'
 import { mapConcurrently } from '../shared/mapConcurrently'
 import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import type { Comparison } from './compare'
@@ -34,7 +34,7 @@ export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
   })
   const { page } = orvella
   try {
-    await settleIn(orvella)
+    await addTvsAndSignIn(orvella)
     page.setDefaultTimeout(8000)
     await page.setViewportSize({ width: 1400, height: 900 })
     await collectionOfPhotos(orvella, 'Shown', PHOTOS)

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { guest, openOrvella } from '../script/openOrvella'
-import { settleIn } from '../script/settleIn'
+import { addTvsAndSignIn } from '../script/userSteps'
 import { newCollection } from '../simulators/account/state'
 import type { Comparison } from './compare'
 import { takeOverQuietly } from './quietPage'
@@ -35,7 +35,7 @@ export async function filterOfALargeChart(): Promise<Comparison> {
   const { page, account, folder, end } = orvella
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
-    await settleIn(orvella)
+    await addTvsAndSignIn(orvella)
     // Every other picture of the chart is in ten collections. The rest of each collection isn't in the chart.
     account.person(guest.email).collections = Array.from({ length: 100 }, (_, number) =>
       newCollection({

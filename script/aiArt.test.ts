@@ -6,7 +6,7 @@ import { phonePhotos } from '../host/images/testPictures'
 import { aiArtOf, type Painting } from '../simulators/account/state'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -17,7 +17,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
 
@@ -34,7 +34,7 @@ function offerPhoto(name: string, bytes: Buffer) {
   vi.spyOn(orvella.desktop, 'showOpenDialog').mockResolvedValue({ canceled: false, paths: [path] })
 }
 
-/** As a phone writes it: lying on its side, with place and camera. Upright, it is red over blue. */
+/** A photo as phones save it: turned by its metadata, which also has the place. Upright, it is red above blue. */
 const phonePhoto = () =>
   sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#285ac8' } })
     .composite([
@@ -61,7 +61,7 @@ async function sentPhoto() {
   return { format, width, height, exif, orientation, isRedOverBlue: isRedAt(0.1) && !isRedAt(0.9) }
 }
 
-it('a photo is painted once, however long Enter is held down, and hangs in the hallway as it was framed', async () => {
+it('a photo is painted only once despite held keys and double clicks, and fits the portrait TV', async () => {
   const { page, home, folder } = orvella
   offerPhoto('phone.jpg', await phonePhoto())
   await goTo('Create with AI')
@@ -104,7 +104,7 @@ it('a photo is painted once, however long Enter is held down, and hangs in the h
   await eventually(() => expect(readdirSync(join(folder, 'data', 'temp'))).toEqual([]))
 })
 
-it("a phone's HEIC goes as a JPEG, too", async () => {
+it("a phone's HEIC photo is uploaded as a JPEG without metadata", async () => {
   offerPhoto('phone.heic', await phonePhotos.heic())
   await press('Paint another photo')
   await press('Change photo')
@@ -117,7 +117,7 @@ it("a phone's HEIC goes as a JPEG, too", async () => {
   await says(/Saved to AI Art/)
 })
 
-it('a painting whose answer is lost is ordered once, called neither failed nor saved, and waits in AI Art', async () => {
+it('a painting whose answer is lost is ordered only once, and the window says where it may be', async () => {
   const { page, account } = orvella
   const before = art().paintings.length
   await page.getByRole('tab', { name: 'Paint an idea' }).click()
@@ -138,7 +138,7 @@ it('a painting whose answer is lost is ordered once, called neither failed nor s
   await says("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
-  // The access token has run out.
+  // Makes the access token invalid.
   account.state.secret += '!'
   await press(/^Generate/)
   await page.waitForTimeout(400)
@@ -149,7 +149,7 @@ it('a painting whose answer is lost is ordered once, called neither failed nor s
   account.behaviour.painting.outcome = 'fine'
 })
 
-it('nobody can order a second painting by leaving the screen of the first', async () => {
+it('leaving the screen during a painting does not allow ordering a second one', async () => {
   const { page, account } = orvella
   const before = art().paintings.length
   let finish = () => {}
@@ -182,7 +182,7 @@ it('a collection keeps a painting that is deleted from AI Art', async () => {
   await eventually(async () => expect(await page.locator('[data-zoom-item] img[data-state]').count()).toBe(1))
 })
 
-it('a painting that is finished while its user looks through the others is listed once', async () => {
+it('a painting that is added while the list is read in steps causes no duplicates', async () => {
   const [model] = art().paintings
   const painting = (id: string): Painting => ({ ...model!, id, prompt: id })
   art().paintings = Array.from({ length: 120 }, (_, number) => painting(`painting ${number}`))

@@ -12,7 +12,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { AssistantStatus } from '../shared/bridge/assistant'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 type Fields = Record<string, unknown>
 
@@ -27,7 +27,7 @@ beforeAll(async () => {
       { name: 'Hallway', kind: 'frame-2022' },
     ],
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
   app = await connectApp('claude-ai')
 }, 120_000)
 afterAll(async () => {
@@ -39,7 +39,7 @@ const ask = (name: string, ...args: unknown[]) =>
   orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
 const status = () => ask('assistant.getStatus') as Promise<AssistantStatus>
 
-/** As an AI app does it: with the command from the settings, and little else of its surroundings. */
+/** Connects like an AI app: runs the command from the settings, with only two environment variables. */
 async function connectApp(name: string): Promise<Client> {
   const { command, args } = (await status()).launch
   const { HOME = '', PATH = '' } = process.env
@@ -48,14 +48,14 @@ async function connectApp(name: string): Promise<Client> {
   return client
 }
 
-/** What the tool says, or the text of its refusal. */
+/** The tool's result, or the text of its error under `refused`. */
 async function call(name: string, args: Fields = {}, chat = app): Promise<Fields> {
   const result = await chat.callTool({ name, arguments: args })
   const [first] = result.content as { text: string }[]
   return result.isError ? { refused: first!.text } : (result.structuredContent as Fields)
 }
 
-it('Nothing happens before its user has switched it on, and then without a new start', async () => {
+it('tools work only after the user has allowed AI agents, and then without a restart', async () => {
   expect((await app.listTools()).tools).toHaveLength(22)
   expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining('"Allow AI Agents"') })
   await ask('assistant.setEnabled', true)
@@ -70,7 +70,7 @@ it('Nothing happens before its user has switched it on, and then without a new s
   expect(await call('toString')).toEqual({ refused: 'Unknown tool toString' })
 })
 
-it('Each line that makes sense is answered, quick ones first, and nobody is there before they have said hello', async () => {
+it('the adapter answers all valid lines, quick requests first, and an app counts as connected only after its handshake', async () => {
   const { command, args } = (await status()).launch
   const adapter = spawn(command, args, { stdio: ['pipe', 'pipe', 'ignore'] })
   const answers: { id: unknown; error?: { code: number } }[] = []
@@ -96,7 +96,7 @@ it('Each line that makes sense is answered, quick ones first, and nobody is ther
   expect(await once(adapter, 'exit')).toEqual([0, null])
 })
 
-it('Art hangs on the TV that the assistant chose, whatever the window shows meanwhile', async () => {
+it('art goes to the TV that the assistant chose, whichever TV the window shows', async () => {
   const [livingRoom, bedroom] = orvella.home.tvs
   const before = livingRoom!.gallery.pieces.length
   const there = bedroom!.gallery.pieces.length
@@ -104,7 +104,7 @@ it('Art hangs on the TV that the assistant chose, whatever the window shows mean
   const { results } = await call('search_art', { query: 'sea' })
   const [, second] = results as { image_url: string; title: string }[]
 
-  // Its user looks at the other TV.
+  // The user opens the other TV in the window.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
   const sent = await call('send_art_to_tv', { image_url: second!.image_url })
   expect(sent).toMatchObject({ already_on_tv: false, shown: true, title: second!.title })
@@ -120,7 +120,7 @@ it('Art hangs on the TV that the assistant chose, whatever the window shows mean
   })
 })
 
-it('While a TV asks its viewer, assistants hear so, and the window keeps its own TV', async () => {
+it('an assistant learns that a TV is waiting for Allow, and the window keeps its own TV', async () => {
   const hallway = orvella.home.tvs[2]!
   const connecting = call('connect_tv', { tv_name: 'Hallway' })
   await eventually(async () =>
@@ -132,7 +132,7 @@ it('While a TV asks its viewer, assistants hear so, and the window keeps its own
   expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Hallway' })
 })
 
-it('Two chats of one AI app send at once, each to its own TV, and the window keeps a third', async () => {
+it('two chats of one AI app send at the same time, each to its own TV, and the window keeps a third one', async () => {
   const { tvs } = orvella.home
   const other = await connectApp('claude-ai')
   await call('connect_tv', { tv_name: 'Hallway' }, other)
@@ -156,7 +156,7 @@ it('Two chats of one AI app send at once, each to its own TV, and the window kee
   await other.close()
 })
 
-it('A photo stays where it is when an assistant sends it, and nothing else is left', async () => {
+it('a photo that an assistant sends keeps its file, and no temporary files are left', async () => {
   const photo = join(orvella.folder, 'photo.png')
   await sharp({ create: { width: 900, height: 600, channels: 3, background: '#247' } }).toFile(photo)
   const temp = orvella.desktop.paths.temp
@@ -169,7 +169,7 @@ it('A photo stays where it is when an assistant sends it, and nothing else is le
   expect(files).toHaveLength(before)
 })
 
-it('A collection is made, filled, renamed, thinned out and deleted, with a preview before anything goes', async () => {
+it('an assistant can create, fill, rename and delete a collection, and has to confirm what it removes', async () => {
   const { collection_id } = await call('create_collection', { name: 'Calm', color: 'teal' })
   const { results } = await call('search_art', { query: 'hills', limit: 2 })
   for (const { image_url } of results as { image_url: string }[]) {
@@ -203,7 +203,7 @@ it('A collection is made, filled, renamed, thinned out and deleted, with a previ
   expect(await call('list_my_collections')).toMatchObject({ signed_in: true, collections: [] })
 })
 
-it('Whatever doesn’t answer, end or fit is told in words, and the next call works', async () => {
+it('failures of files, servers and TVs reach the assistant as readable texts, and the next call works', async () => {
   const { account, home, folder } = orvella
   writeFileSync(join(folder, 'sea.png'), 'Not a picture')
   const endless = createServer((_request, response) => {
@@ -229,7 +229,7 @@ it('Whatever doesn’t answer, end or fit is told in words, and the next call wo
   })
   home.tvs[0]!.setPower('off')
   expect(await call('connect_tv')).toEqual({ refused: expect.stringContaining("Couldn't reach Living Room") })
-  // What comes next must not hang on the TV that was connected before.
+  // The next call must not use the TV that was connected before.
   expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
   home.tvs[0]!.setPower('on')
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
@@ -240,7 +240,7 @@ it('Whatever doesn’t answer, end or fit is told in words, and the next call wo
   expect(await call('list_tv_art')).toMatchObject({ artworks: expect.any(Array) })
 })
 
-it('A collection goes to the TV that the assistant chose; one without art is refused', async () => {
+it('a collection is synced to the TV that the assistant chose, and an empty one is refused', async () => {
   const [{ collection_id }] = (await call('list_my_collections')).collections as [Fields]
   expect(await call('sync_collection_to_tv', { collection_id })).toEqual({
     refused: 'Evenings has no artworks to send.',
@@ -254,7 +254,7 @@ it('A collection goes to the TV that the assistant chose; one without art is ref
   await eventually(() => expect(bedroom.pieces).toHaveLength(before + 1))
 })
 
-it('Automations are listed in the words of their screen, run and switched off', async () => {
+it('an assistant lists automations with the texts of their screen, runs them and turns them off', async () => {
   expect(await call('list_automations')).toMatchObject({ automations: [] })
   const { id: automation_id } = (await ask('scheduler.create', {
     name: 'Dim',
@@ -280,14 +280,14 @@ it('Automations are listed in the words of their screen, run and switched off', 
   expect(await listed()).toMatchObject({ enabled: false })
 })
 
-it('Collections are listed in the very moment in which their window closes', async () => {
+it('an assistant can list collections right after the window was closed', async () => {
   orvella.desktop.windows()[0]!.hide()
   for (let times = 0; times < 5; times++) {
     expect(await call('list_my_collections')).toMatchObject({ collections: [{ name: 'Evenings' }] })
   }
 })
 
-it('An app that was there first finds Orvella once it has started', async () => {
+it('an AI app that was started before Orvella can use it afterwards', async () => {
   await orvella.restart(async () => {
     await app.close()
     app = await connectApp('cursor')

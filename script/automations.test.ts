@@ -3,7 +3,7 @@ import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -14,7 +14,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', kind: 'frame-2022', pieces: 2 },
     ],
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
   const { state } = orvella.account
   const sea = state.people.flatMap(({ collections }) => collections).find(({ name }) => /Salt/.test(name))!
   const images = sea.images.slice(0, 3)
@@ -28,7 +28,7 @@ const press = (name: string) => orvella.page.getByRole('button', { name, exact: 
 const inDialog = (name: string | RegExp) =>
   orvella.page.getByRole('dialog').getByRole('button', { name }).click()
 
-it('an automation asks for its name and its date, and no double click makes it', async () => {
+it('an automation needs a name and a date, and a double click does not create it by accident', async () => {
   const { page } = orvella
   const dialog = page.getByRole('dialog')
   await press('Create Automation')
@@ -47,7 +47,7 @@ it('an automation asks for its name and its date, and no double click makes it',
   await dialog.waitFor({ state: 'detached' })
 })
 
-it('what is made in three steps hangs another picture at its time, also while the window is closed', async () => {
+it('an automation shows another picture at its time, also while the window is closed', async () => {
   const { page, home, host } = orvella
   const [salon, hallway] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   await press('Create Automation')
@@ -85,12 +85,12 @@ it('what is made in three steps hangs another picture at its time, also while th
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(3))
   await eventually(() => expect(hallway.gallery.current).toBe(hallway.gallery.pieces.at(-1)!.contentId))
   expect(salon.gallery.pieces).toHaveLength(2)
-  // Until a run has ended, its automation doesn't begin another one.
+  // An automation can run again only after its last run has ended.
   await eventually(async () =>
     expect(await host.scheduler.getSchedules()).toMatchObject([{ lastRunStatus: 'success' }]),
   )
 
-  // A phone has changed the collection since.
+  // Changes the collection on the account, as a phone would.
   const [sea] = orvella.account.person(guest.email).collections
   const { state } = orvella.account
   const others = state.people.flatMap(({ collections }) => collections).flatMap(({ images }) => images)

@@ -26,7 +26,7 @@ export const programs = {
   bench: 'bench/run.ts',
 }
 
-/** Builds what has changed since the last time: page, layer of menus and dialogs, programs. */
+/** If a source has changed, builds the page, the layer with menus and dialogs, and all programs. */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprint(page)
   if (isBuiltFrom(sources)) return
@@ -42,7 +42,10 @@ export async function buildAll({ page = true } = {}) {
 
 const isBuiltFrom = (sources) => existsSync(stamp) && readFileSync(stamp, 'utf8') === sources
 
-/** One build at a time, also when several programs want one. One that was broken off holds up nobody. */
+/**
+ * Waits until no other process is building. The returned function lets the next one build. Locks of processes that have
+ * ended are ignored.
+ */
 async function takeTurn(lock) {
   for (;;) {
     try {
@@ -58,7 +61,7 @@ async function takeTurn(lock) {
 
 function isHeld(lock) {
   try {
-    // After minutes its number may belong to another program.
+    // After some minutes, the process id in the lock may belong to another program.
     if (Date.now() - statSync(lock).mtimeMs > 300_000) return false
     return process.kill(Number(readFileSync(lock, 'utf8')), 0)
   } catch (error) {
@@ -69,7 +72,7 @@ function isHeld(lock) {
 async function build(page) {
   const { build } = await import('vite')
   const quiet = { logLevel: 'error', configFile: false, root }
-  // A test that builds would leave the slow React of developers to whoever opens Orvella next.
+  // Tests set another mode. Vite would then build React's slow development version, also for the next start of Orvella.
   const { NODE_ENV } = process.env
   process.env.NODE_ENV = 'production'
   await Promise.all([
@@ -112,7 +115,7 @@ async function build(page) {
   }
 }
 
-/** What AI apps start. It may lie alone in another program's folder, so everything that it needs is in its one file. */
+/** Builds the program that AI apps start. Some copy it into a folder of their own, so it must be a single file. */
 async function buildAdapter(build, quiet) {
   await build({
     ...quiet,
@@ -152,13 +155,13 @@ function packExtension() {
   const files = {
     'manifest.json': strToU8(JSON.stringify(manifest, null, 2)),
     'server/adapter.cjs': readFileSync(join(root, 'dist/adapter.cjs')),
-    // Orvella reads there how old an installed copy is.
+    // Orvella reads the version of an installed extension from this file.
     'server/connectorVersion.js': readFileSync(join(root, 'host/assistant/connectorVersion.ts')),
   }
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
-/** Tells any two states of the sources apart without reading them. */
+/** A hash of the names, sizes and times of all source files. It changes with every change to them. */
 function fingerprint(page) {
   const hash = createHash('sha256').update(String(page))
   const visit = (path) => {

@@ -12,7 +12,7 @@ const checks = {
   'used only by tests': ['knip/bin/knip.js', '--production'],
 }
 
-/** Runs a program of the packages; answers whether it went well, and says what it said when it didn't. */
+/** Runs a program from node_modules and resolves to whether it succeeded. If it failed, prints its output. */
 function run([program, ...args], { loud = false } = {}) {
   return new Promise((resolve) => {
     const child = spawn(process.execPath, [join('node_modules', program), ...args], {
@@ -29,10 +29,10 @@ function run([program, ...args], { loud = false } = {}) {
   })
 }
 
-// Tests leave their folders here, and nowhere else.
+// Contains all temporary folders of the tests, and is deleted at the end.
 const folder = mkdtempSync(join(tmpdir(), 'orvella-tests-'))
 process.env.TMPDIR = process.env.TEMP = process.env.TMP = folder
-// Building leaves its own mode behind in the environment.
+// A copy, because the build below changes the mode in the environment.
 const env = { ...process.env }
 const results = join(folder, 'results.json')
 let passed = 0
@@ -53,7 +53,7 @@ await Promise.all(outcomes)
 
 if (existsSync(results)) {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
-  // What fails before or after the tests of a file is none of them.
+  // Counts files that failed outside of their tests, such as in `beforeAll`.
   const failedAround = testResults.filter(
     ({ status, assertionResults }) =>
       status === 'failed' && assertionResults.every((test) => test.status !== 'failed'),

@@ -6,17 +6,17 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { dropFiles, settleIn } from './settleIn'
+import { dropFiles, addTvsAndSignIn } from './userSteps'
 
-/** Not among the temporary files. */
+/** A folder that doesn't count as temporary, because `tmpdir()` gives another one as soon as TMPDIR is set below. */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // Its own, to see what is left there.
+  // A separate temporary folder, in which the last test checks what is left.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'collage-')))
   orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(async () => {
   await orvella.end()
@@ -25,7 +25,7 @@ afterAll(async () => {
   rmSync(pictures, { recursive: true })
 })
 
-/** Each place in it has a colour of its own, so that a wrong part of it shows. */
+/** A photo in which every position has its own colour, so that the test notices when another part of it is shown. */
 async function photo(blue: number): Promise<string> {
   const [width, height] = [300, 200]
   const pixels = Buffer.alloc(width * height * 3)
@@ -61,7 +61,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await button('Include anyway').click()
   await button(/^Collage/).click()
 
-  // The photo of the phone waits in the tray, since no template has five openings.
+  // The phone's photo is still in the tray, because no template has five slots.
   await slot(4).getByRole('button', { name: 'Slot 4' }).click()
   await button('phone.heic').click()
   await slot(2).getByRole('button', { name: 'Slot 2' }).dblclick()

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -16,7 +16,7 @@ beforeAll(async () => {
   const { origin } = orvella.account
   const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
   orvella.account.person(guest.email).collections.push(walls!)
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
 
@@ -25,7 +25,7 @@ const button = (name: string) => orvella.page.locator('main').getByRole('button'
 const openCollection = () => orvella.page.getByRole('link', { name: 'On Our Walls' }).click()
 const sent = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.filter(({ work }) => !work).length)
 
-it('a sync goes on where it was: after a stop, and after a restart in the middle of it', async () => {
+it('a stopped sync resumes where it was, also after a restart', async () => {
   await openCollection()
   await button('Sync Full Collection').click()
   await orvella.page
@@ -43,10 +43,10 @@ it('a sync goes on where it was: after a stop, and after a restart in the middle
   await orvella.restart()
   await says('Stopped')
   expect(sent()[0]).toBeLessThan(12)
-  // The sync has its own TV, whichever one the window shows.
+  // The resumed sync must use its own TV, not the one that the window shows.
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await says('Current')
-  // So slow only as long as the sync has to be met at work, also on a busy machine.
+  // The TV was slow only so that the test could interrupt the sync.
   orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
   await orvella.page.getByRole('button', { name: 'Resume Sync' }).click()
   await eventually(() => expect(sent()).toEqual([12, 0]))

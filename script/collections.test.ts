@@ -15,7 +15,7 @@ let server: AccountServer
 let store: ReturnType<typeof createAppStore>
 let photo: Artwork
 
-/** The window's store on a real library, with an account server beside them. */
+/** Connects the window's store to a real library and an account server. */
 beforeEach(async () => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const library = await openLibrary([ada])
@@ -35,7 +35,7 @@ const actions = () => store.getActions().userCollections
 const named = (name: string) => store.getState().userCollections.collections.find((one) => one.name === name)
 const filesOf = (name: string) => getCollectionDisplayImages(named(name)).map(({ localPath }) => localPath!)
 
-test("a guest's collection moves to the account with its photos, and comes back after it was deleted elsewhere", async () => {
+test("a guest's collection moves to the account at sign-in, and can be restored after another device has deleted it", async () => {
   const sea = { name: 'Sea', emoji: '🌊', color: '#2F6B80' }
   const { id } = await actions().saveCollection(sea)
   await actions().addImageThunk({ collectionId: id, imageData: photo })
@@ -54,7 +54,7 @@ test("a guest's collection moves to the account with its photos, and comes back 
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
 })
 
-test('a crop goes to the account as a recipe, outlives odd answers, and goes with its row', async () => {
+test('a crop is stored on the account as a recipe, survives malformed answers, and is deleted with its row', async () => {
   await store.getActions().auth.login(ada)
   const { id } = await actions().saveCollection({ name: 'Trips', emoji: '🧳', color: '#4E637D' })
   const crop: Artwork = {

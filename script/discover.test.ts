@@ -2,14 +2,14 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { hiddenPassword, newPerson, type Fields } from '../simulators/account/state'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn, signIn } from './settleIn'
+import { addTvsAndSignIn, signIn } from './userSteps'
 
 const oda = { email: 'oda@example.com', password: 'a-second-evening' }
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
 
@@ -36,7 +36,7 @@ async function downloadsOf(id: string): Promise<number[]> {
   return Promise.all(counts)
 }
 
-it('a saved picture leaves a chart that hides what was downloaded, and counts in it', async () => {
+it('a saved picture disappears from a chart that hides downloaded art, and raises its download count', async () => {
   await go('Popular')
   await tiles().first().waitFor()
   await choose('View options', 'Hide Downloaded')
@@ -58,7 +58,7 @@ it('a saved picture leaves a chart that hides what was downloaded, and counts in
   expect(await orvella.page.locator(`.main-content [data-id="${id}"]`).count()).toBe(0)
 })
 
-it("two works of an artist are placed in a collage, with the artist's others beside them", async () => {
+it("a collage of two selected works offers the artist's other works, too", async () => {
   await go('Artists')
   await press(/^Clémence Aubrier/)
   await tiles().nth(1).click()
@@ -71,7 +71,7 @@ it("two works of an artist are placed in a collage, with the artist's others bes
   expect(await tray.locator('[aria-pressed="false"]').count()).toBeGreaterThan(2)
 })
 
-it('a published collection is found, withdrawn, and copied by somebody else with its frames', async () => {
+it('a published collection can be found, unpublished, and copied by another user with its mats', async () => {
   const { page, account } = orvella
   const [own] = account.person(guest.email).collections
   const others = account.state.people.at(-1)!.collections[0]!.images.slice(0, 6)
@@ -93,7 +93,7 @@ it('a published collection is found, withdrawn, and copied by somebody else with
     expect(await cards().count()).toBe(29)
   })
   await cards().first().getByRole('button').click()
-  // Their own collection.
+  // The user's own collection counts as saved.
   await page.getByRole('button', { name: 'Saved', exact: true }).waitFor()
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')

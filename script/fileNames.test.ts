@@ -2,8 +2,8 @@ import { readdirSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import { expect, it } from 'vitest'
 
-// An import names no ending, so "photo.ts" would be taken for "Photo.tsx" there.
-it('macOS and Windows, which ignore case, can tell all files apart', () => {
+// Imports have no file extension, so where case is ignored, "./photo" could load "Photo.tsx" instead of "photo.ts".
+it('no two files have names that macOS and Windows would take for the same', () => {
   const stems = new Map<string, string>()
   const mistakable: string[][] = []
   for (const room of ['platform', 'host', 'shared', 'ui', 'simulators', 'bench', 'script']) {

@@ -3,13 +3,13 @@ import { openOrvella } from './openOrvella'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  // A scan tells of every address, also after the test.
+  // A scan logs every address, also after the test has ended.
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 })
 afterAll(() => orvella.end())
 
-it('a new user gets to their TVs and to the settings, without a mouse', async () => {
+it('a new user can add TVs and open the settings with the keyboard alone', async () => {
   const { page, nextPage } = orvella
   const press = (key: string) => page.keyboard.press(key)
   const heading = (name: string) => page.getByRole('heading', { name }).waitFor()

@@ -2,7 +2,7 @@ import { readdirSync } from 'node:fs'
 import { expect, it } from 'vitest'
 import { collectLicences } from './licences.mjs'
 
-it('the licences include those of Node.js, of the fonts, and of each library that sharp and the HEIC decoder contain', () => {
+it('the licences of a copy include those of Node.js, the fonts and the image libraries', () => {
   const licences = collectLicences('.')
   const libraries = readdirSync('node_modules/@img').filter((name) => name.startsWith('sharp-'))
   const names = [

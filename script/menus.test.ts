@@ -34,7 +34,7 @@ it('text is cut from one field and pasted into another through the Edit menu', a
   await eventually(async () => expect(await to.inputValue()).toBe(''))
 })
 
-it('the keys of the menu work while the cursor is in a text field', async () => {
+it("the menu's keyboard shortcuts work while the cursor is in a text field", async () => {
   const { page } = orvella
   await page.evaluate(() => {
     hostBridge.menu.onQuickUpload(() => (document.title += ' upload'))
@@ -42,16 +42,16 @@ it('the keys of the menu work while the cursor is in a text field', async () => 
   })
   await page.locator('#from').click()
   await page.keyboard.press('Control+,')
-  // This one opens a dialog, which takes all keys.
+  // Comes last because it opens a dialog, which gets all further keys.
   await page.keyboard.press('Control+u')
   await eventually(async () => expect(await page.title()).toMatch(/ settings upload$/))
 })
 
-it('a page with work under way is not loaded anew, by menu or key', async () => {
+it('neither the menu nor its shortcut reloads a page that has unfinished work', async () => {
   const { page } = orvella
   await page.getByText('Select Images').waitFor()
   await page.keyboard.press('Escape')
-  // The host answers it.
+  // Keeps Playwright from answering the browser's question, because the host does that.
   page.on('dialog', () => {})
   const asked = () => page.evaluate(() => Number(document.documentElement.dataset.asked ?? 0))
   await page.evaluate(() => {

@@ -5,7 +5,7 @@ import { createBridgeClient } from '../shared/bridge/client'
 import { installBridge } from '../ui/bridge'
 import { startTestAccount } from '../ui/window/account/testAccount'
 
-/** For tests of the window's code without a browser: a real library, with an account server beside it. */
+/** Connects the window's code to a real library and an account server, for tests without a browser. */
 export async function openLibrary(people: Parameters<typeof startTestAccount>[0]) {
   localStorage.clear()
   const server = await startTestAccount(people)

@@ -25,8 +25,8 @@ interface OpenOptions extends HomeOptions {
 export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
 
 /**
- * The whole application for a test: its host, its window with a driver attached, and a simulated home with an
- * account server, all of this test's own.
+ * Starts the whole application for a test: the host, its window with a browser driver, a simulated home and an account
+ * server. Tests that run at the same time share nothing.
  */
 export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
   await buildAll()
@@ -50,12 +50,12 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     get desktop() {
       return run.desktop
     },
-    /** After the application has opened another window. */
+    /** Connects to the window that has replaced the first one, such as after the onboarding. */
     nextPage: async (): Promise<Page> => (await driveWindow(userData)).page,
     home,
     account,
     folder,
-    /** Quits, and starts again with what is on disk. */
+    /** Quits, and starts again with the data on disk. */
     async restart(meanwhile: () => unknown = () => {}): Promise<void> {
       await run.quit()
       await meanwhile()
@@ -99,7 +99,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
       host.quitting.isQuitting = true
       desktop.quit()
       await ended
-      // As with a process of its own: what was under way neither sends nor writes any more.
+      // The test's process goes on, so unfinished work is stopped here, as if Orvella's process had ended.
       host.windowServices.pool?.disconnectAll()
       host.windowServices.pool = null
       host.storage.atomicWrite = async () => false
@@ -107,7 +107,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
   }
 }
 
-/** Leaves behind what an earlier run would have left. */
+/** Writes the files that a finished onboarding leaves in the data folder. */
 export async function completeOnboarding(
   userData: string,
   key: string,

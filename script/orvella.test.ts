@@ -16,7 +16,7 @@ beforeAll(async () => {
 })
 afterAll(() => orvella.end())
 
-it('the window asks its host, and hears what the host tells', async () => {
+it('the window can send requests to the host, and gets its events', async () => {
   const { page, host } = orvella
   expect(await page.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
   await page.evaluate(() => {
@@ -26,14 +26,14 @@ it('the window asks its host, and hears what the host tells', async () => {
   await eventually(async () => expect(await page.title()).toBe('changed 7'))
 })
 
-it('a failed request tells its name and its reason', async () => {
+it('the error of a failed request contains its name and the reason', async () => {
   const failure = await orvella.page.evaluate(() =>
     hostBridge.shell.showItemInFolder('relative').catch((error: Error) => error.message),
   )
   expect(failure).toBe("Error invoking remote method 'shell.showItemInFolder': Error: Invalid file path")
 })
 
-it('bytes go to the host as they are, and their file comes back as a picture', async () => {
+it('the host saves bytes of the page unchanged, and serves their file as a picture', async () => {
   const { page, folder } = orvella
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="3" height="2"></svg>'
   const path = await page.evaluate(
@@ -55,7 +55,7 @@ it('bytes go to the host as they are, and their file comes back as a picture', a
   await page.evaluate((temp) => hostBridge.file.deleteTemp(temp), path)
 })
 
-it('closing the window leaves the host at work, and the window comes back', async () => {
+it('the host keeps running when its window is closed, and can show the window again', async () => {
   const { page, host } = orvella
   await page.close()
   const window = host.windows.mainWindow!
@@ -68,7 +68,7 @@ it('closing the window leaves the host at work, and the window comes back', asyn
   expect(await back.evaluate(async () => (await hostBridge.settings.get()).tv.selectedTVs)).toEqual([])
 })
 
-it('a start that finds no room for its data says so', () => {
+it('a start fails with a message if the data folder cannot be created', () => {
   const file = join(orvella.folder, 'a-file')
   writeFileSync(file, '')
   const program = fileURLToPath(new URL('../dist/orvella.js', import.meta.url))

@@ -7,16 +7,16 @@ import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../host/library/collections'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { dropFiles, settleIn } from './settleIn'
+import { dropFiles, addTvsAndSignIn } from './userSteps'
 
 declare const hostBridge: HostBridge
 
-/** Not among the temporary files. */
+/** A folder that doesn't count as temporary, because `tmpdir()` gives another one as soon as TMPDIR is set below. */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // Its own, to see what is left there.
+  // A separate temporary folder, in which the last test checks what is left.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
   orvella = await openOrvella({
     tvs: [
@@ -24,7 +24,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(async () => {
   await orvella.end()
@@ -39,7 +39,7 @@ const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 
 async function photo(name: string, width: number, height: number): Promise<string> {
   const path = join(orvella.folder, name)
-  // Each has its own colour: the same picture would go to a TV once.
+  // Each photo gets its own colour, because a TV gets the same picture only once.
   const background = { r: 32, g: 96, b: width % 256 }
   await sharp({ create: { width, height, channels: 3, background } }).toFile(path)
   return path
@@ -47,12 +47,12 @@ async function photo(name: string, width: number, height: number): Promise<strin
 
 const drop = (files: string[]) => dropFiles(orvella.page, files)
 
-/** Where the picture begins and ends in its mat, on a line through the middle, in pixels of the panel. */
+/** The left and right edge of the picture in its mat, in pixels of the file. */
 async function openingInFile(path: string): Promise<[left: number, right: number]> {
   const line = await sharp(path).extract({ left: 0, top: 1080, width: 3840, height: 1 }).raw().toBuffer()
   const mat = [0xf3, 0xef, 0xe6]
   const isMat = (x: number) => mat.every((value, channel) => Math.abs(line[x * 3 + channel]! - value) < 9)
-  // The frame's own shadow lies on the outermost mat.
+  // Starts a little inside, because the frame's shadow changes the colour of the mat's outermost part.
   let [left, right] = [150, 3840 - 150]
   while (isMat(left)) left += 1
   while (isMat(right - 1)) right -= 1
@@ -75,7 +75,7 @@ const openingOnScreen = () =>
 const downloads = async () =>
   (await orvella.host.library.getLocalArtifacts(DEFAULT_DOWNLOADS_COLLECTION_ID)).length
 
-/** While "Save Art Locally" is off. */
+/** Turns "Save Art Locally" off during the task. */
 async function withoutLocalCopies(task: () => Promise<void>) {
   const flip = async () => {
     await orvella.page.getByLabel('Settings', { exact: true }).click()
@@ -87,7 +87,7 @@ async function withoutLocalCopies(task: () => Promise<void>) {
   await flip()
 }
 
-it('without local copies, sent photos leave no file, except for one that its TV has refused', () =>
+it('with Save Art Locally off, only photos that the TV has refused are saved as files', () =>
   withoutLocalCopies(async () => {
     const [salon] = orvella.home.tvs
     await drop([await photo('reef.jpg', 3900, 2160), await photo('surf.jpg', 3950, 2160)])
@@ -104,7 +104,7 @@ it('without local copies, sent photos leave no file, except for one that its TV 
     while (salon!.planFor('send_image').error);
   }))
 
-it('dropped photos are seen in their mats, and saved just so', async () => {
+it('dropped photos are saved in the mats in which the dialog shows them', async () => {
   const torn = join(orvella.folder, 'torn.jpg')
   writeFileSync(torn, 'no picture')
   await drop([await photo('sea.jpg', 2400, 1600), torn, await photo('scan.jpg', 900, 600)])
@@ -128,7 +128,7 @@ it('dropped photos are seen in their mats, and saved just so', async () => {
   saved.forEach((edge, side) => expect(Math.abs(edge - seen[side]!)).toBeLessThanOrEqual(2))
 })
 
-it('their collection is hung on a TV in one go, a second time nothing is sent', async () => {
+it('a collection is synced to a TV, and a second sync sends nothing', async () => {
   const { page, home } = orvella
   const { gallery } = home.tvs[0]!
   const before = gallery.pieces.length
@@ -146,7 +146,7 @@ it('their collection is hung on a TV in one go, a second time nothing is sent', 
   await page.getByLabel('Go to home').click()
 })
 
-it('photos for an upright TV go there while Home shows another one', async () => {
+it('photos go to the portrait TV that was chosen, while Home shows another one', async () => {
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = salon!.pieces.length
   await drop([await photo('lake.jpg', 3000, 2000), await photo('birch.jpg', 1600, 2400)])
@@ -160,7 +160,7 @@ it('photos for an upright TV go there while Home shows another one', async () =>
   expect(salon!.pieces).toHaveLength(before)
 })
 
-it('a photo for another TV doesn’t wait until 199 pieces have their mats', async () => {
+it('changing the mats of 199 pieces on one TV does not delay a photo for another', async () => {
   const { ip, behaviour } = orvella.home.tvs[0]!
   const [salon, hallway] = orvella.home.tvs.map((tv) => tv.gallery)
   const before = hallway!.pieces.length
@@ -188,18 +188,22 @@ it('a photo for another TV doesn’t wait until 199 pieces have their mats', asy
   expect(hallway!.pieces).toHaveLength(before + 1)
 })
 
-it('a sent photo is known by its own place, one out of a mail by a copy', { timeout: 120_000 }, async () => {
-  const own = join(pictures, 'cliff.jpg')
-  renameSync(await photo('cliff.jpg', 1600, 2400), own)
-  const attached = await photo('mail.jpg', 1600, 2400)
-  await drop([own, attached])
-  await press('Send')
-  await says('2 images saved')
-  const tracked = JSON.stringify(await orvella.host.tracking.readState())
-  expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
-})
+it(
+  'a sent photo is tracked by its own path, but one from a temporary folder by that of a copy',
+  { timeout: 120_000 },
+  async () => {
+    const own = join(pictures, 'cliff.jpg')
+    renameSync(await photo('cliff.jpg', 1600, 2400), own)
+    const attached = await photo('mail.jpg', 1600, 2400)
+    await drop([own, attached])
+    await press('Send')
+    await says('2 images saved')
+    const tracked = JSON.stringify(await orvella.host.tracking.readState())
+    expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
+  },
+)
 
-it('without local copies, photos of a collection leave files there only', async () => {
+it('with Save Art Locally off, a photo for a collection is saved only there', async () => {
   const before = await downloads()
   await withoutLocalCopies(async () => {
     await drop([await photo('kelp.jpg', 4090, 2160)])

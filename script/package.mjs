@@ -10,9 +10,10 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
 const isWindows = process.platform === 'win32'
 
-/** What the host loads while it runs; all the rest is built in. */
+/** The packages that the host loads at run time. Those of the page are part of the built page. */
 const packages = ['croner', 'heic-decode', 'sharp', 'ws']
 
+/** The environment variables that are stored in the copy. */
 const settings = [
   'API_BASE_URL',
   'APP_RELEASE_CHANNEL',
@@ -26,7 +27,7 @@ const settings = [
   'ORVELLA_WEBSITE',
 ]
 
-/** Makes the copy, and answers the program and the arguments that start it. */
+/** Makes a copy of Orvella with Node.js and all packages. Returns the program and the arguments that start it. */
 export async function packageOrvella(folder, env = process.env) {
   await buildAll()
   rmSync(folder, { recursive: true, force: true })
@@ -55,7 +56,7 @@ export async function packageOrvella(folder, env = process.env) {
   const command = join(folder, isWindows ? 'orvella.cmd' : 'orvella')
   writeFileSync(command, isWindows ? windowsStart : start)
   chmodSync(command, 0o755)
-  // Without a shell, Node.js starts no script of Windows.
+  // Node.js can't start the .cmd file without a shell.
   return isWindows
     ? { program: join(folder, 'node.exe'), args: [join(app, 'orvella.js')] }
     : { program: command, args: [] }
@@ -67,7 +68,7 @@ exec "$folder/node" "$folder/app/orvella.js" "$@"
 `
 const windowsStart = '@"%~dp0node.exe" "%~dp0app\\orvella.js" %*\r\n'
 
-/** With everything that it needs itself. */
+/** Copies a package with all its dependencies. */
 function copyPackage(name, app) {
   const [from, to] = [root, app].map((place) => join(place, 'node_modules', name))
   if (!existsSync(from) || existsSync(to)) return

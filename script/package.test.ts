@@ -15,11 +15,11 @@ import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
-// Only Linux can be without a display. Elsewhere a window would open on the screen.
+// Only on Linux does Orvella run without a display. On other systems, its window would open.
 const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
-/** The same copy under another version, as the feed would offer it. */
+/** An archive of the same copy with a higher version number, for the update feed. */
 function release(copy: string, folder: string): Buffer {
   cpSync(copy, join(folder, 'Orvella'), { recursive: true })
   const program = join(folder, 'Orvella', 'app', 'orvella.js')
@@ -31,7 +31,7 @@ function end(pid: number): void {
   try {
     process.kill(pid)
   } catch {
-    // It has ended already.
+    // The process has ended already.
   }
 }
 
@@ -45,10 +45,10 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   writeFileSync(join(data, 'onboarding-complete'), '1')
   const running = join(data, 'running.json')
   onTestFinished(async () => {
-    // The copy that came after the update.
+    // Ends the new copy that the update has started.
     if (existsSync(running)) end((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
     await Promise.all([account.close(), feed.close()])
-    // Until that copy has ended, it writes into its folders.
+    // The new copy writes into its folders until it has ended.
     await eventually(() => rmSync(folder, { recursive: true, force: true }))
   })
 
@@ -59,7 +59,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
-  // A test that is out of time runs on all the same, but nobody would end what it starts now.
+  // After its timeout, a test's code still goes on, but nothing would end the processes that it starts.
   signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {

@@ -1,5 +1,6 @@
-// Installs the packages when they are missing or other than their list says. Whoever needs them loads this first and
-// everything else by `import()`. Old versions of Node.js must be able to read it, so that they can say what is wrong.
+// Installs the packages if they are missing or differ from package-lock.json. Programs that need packages import this
+// file first, and everything else with `import()`. Old versions of Node.js must understand this file's syntax, so that
+// they can print which version is needed.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
@@ -14,7 +15,7 @@ if (major < 24 && !(major === 20 && minor >= 19) && !(major === 22 && minor >= 1
   fail('Orvella needs Node.js 20.19, 22.13, or 24 and newer. Install one of them, then start again.')
 const isComplete = existsSync(installedList)
 if (!isComplete || !readFileSync(list).equals(readFileSync(installedList))) {
-  // Packages that are complete stay in use meanwhile.
+  // `npm ci` would delete all packages first, and another Orvella may be using them.
   const command = `npm ${isComplete ? 'install' : 'ci'} --no-audit --no-fund --loglevel=error`
   // On Windows, npm is a script that only a shell can start.
   const { status } = spawnSync(command, { shell: true, stdio: 'inherit' })

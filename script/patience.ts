@@ -1,5 +1,5 @@
 /**
- * How long tests wait for one step, such as a browser's or a process's. Only a step that never comes takes so long; the
- * busiest machine needs less, and several fit into the time of a test.
+ * How long tests wait for one step of a browser or another process. Even a very busy machine needs less, so only a step
+ * that never happens takes this long. A test's own time limit is longer still.
  */
 export const patienceMs = 240_000

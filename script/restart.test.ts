@@ -11,7 +11,7 @@ declare const hostBridge: HostBridge
 const signInFile = 'auth-session.json'
 const wrongPassword = 'a-noisy-morning'
 
-/** What pages and host have written to their consoles. */
+/** The console output of the pages and the host. */
 const written: string[] = []
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
@@ -39,14 +39,14 @@ beforeAll(async () => {
 })
 afterAll(() => orvella.end())
 
-it('no password and no token is written down anywhere but in the sign-in file', async () => {
+it('passwords and tokens are in no log, and in no file except that of the sign-in', async () => {
   const saved = JSON.parse(readFileSync(join(orvella.folder, 'data', signInFile), 'utf8')) as Record<
     string,
     string
   >
   const secrets = [guest.password, wrongPassword, saved.accessToken!, saved.refreshToken!]
   const files = readdirSync(orvella.folder, { recursive: true, withFileTypes: true })
-    // The browser keeps the page's storage.
+    // Leaves out the browser's profile, which has the page's storage.
     .filter((entry) => entry.isFile() && !entry.parentPath.includes(join('data', 'window')))
     .filter(({ name }) => name !== signInFile)
     .map(({ parentPath, name }) => join(parentPath, name))
@@ -55,29 +55,29 @@ it('no password and no token is written down anywhere but in the sign-in file', 
   expect(secrets.filter((secret) => texts.some((text) => text.includes(secret)))).toEqual([])
 })
 
-/** Who is signed in, and which TV is there. */
-async function expectEverything() {
+/** Waits until the window shows the signed-in user and the saved TV. */
+async function expectUserAndTv() {
   for (const text of [guest.displayName, 'Above the Sofa']) {
     await orvella.page.getByText(text, { exact: true }).first().waitFor()
   }
 }
 
-it('the next start finds sign-in, TVs and choices', async () => {
+it('sign-in, TVs and preferences are still there after a restart', async () => {
   await orvella.restart()
-  await expectEverything()
+  await expectUserAndTv()
   await orvella.page.locator('body.orientation-portrait').waitFor()
 })
 
-it('a window that has lost all its storage, and its address, gets them from the host', async () => {
+it('a window that has lost its storage and its port gets the sign-in and the TVs from the host', async () => {
   const port = Number(new URL(orvella.page.url()).port)
   const stranger = createServer()
   await orvella.restart(async () => {
     rmSync(join(orvella.folder, 'data', 'window'), { recursive: true })
-    // This process lives on, so the host would take it for the copy that still runs.
+    // The test's process goes on, so the host would conclude that the earlier copy is still running.
     rmSync(join(orvella.folder, 'data', 'running.json'))
     await new Promise<void>((resolve) => stranger.listen(port, '127.0.0.1', resolve))
   })
-  await expectEverything()
+  await expectUserAndTv()
   expect(new URL(orvella.page.url()).port).not.toBe(String(port))
   stranger.close()
 })

@@ -25,19 +25,19 @@ if (lan) {
   env.ORVELLA_LAN = 'real'
   const data = env.ORVELLA_DATA || usualDataFolder({ developmentMode: env.ORVELLA_DEV === '1', env })
   await endIfRunning(data)
-  writeDown(join(app, 'output.log'))
+  logToFile(join(app, 'output.log'))
   await start(env, app, env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')), say)
 } else {
   // Only --lan opens the home network, whatever is set in the user's shell.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
-  writeDown(join(folder, '..', 'output.log'))
+  logToFile(join(folder, '..', 'output.log'))
   await start(env, app, startHome(folder), say)
 }
 
 function readOptions() {
   const isSwitch = { type: 'boolean', default: false } as const
-  // The login item adds the last one.
+  // The system adds the last one when it starts Orvella at login.
   const options = { lan: isSwitch, fresh: isSwitch, dev: isSwitch, 'opened-at-login': isSwitch }
   try {
     return parseArgs({ options }).values
@@ -46,14 +46,14 @@ function readOptions() {
   }
 }
 
-/** To the person at the terminal. */
+/** Prints a text in the terminal. The console's output goes to a file instead. */
 function say(text: string): void {
   process.stdout.write(`${text}\n`)
 }
 
-/** One scan of the network fills thousands of lines, in which the few that matter here would be lost. */
-function writeDown(path: string): void {
-  // An earlier run may still write to the old one.
+/** Writes the console's output to a file. A network scan logs thousands of lines, which would fill the terminal. */
+function logToFile(path: string): void {
+  // Deleted instead of emptied, because an earlier run may still be writing to it.
   rmSync(path, { force: true })
   const file = openSync(path, 'a', 0o600)
   const stream = new Writable({
@@ -66,7 +66,7 @@ function writeDown(path: string): void {
   say(`What Orvella notes down while it runs: ${path}`)
 }
 
-/** Everything simulated has folders of its own: data, downloads, and what the TVs and the account remember. */
+/** Prepares the folders of a simulated home. Returns the one in which its TVs and its account store their state. */
 async function openSimulatedFolder(): Promise<string> {
   const folder =
     env.ORVELLA_SIMULATED || join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
@@ -75,7 +75,7 @@ async function openSimulatedFolder(): Promise<string> {
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
   await endIfRunning(env.ORVELLA_DATA)
   const simulated = join(folder, 'simulated')
-  // Only what an earlier run has made here is thrown away.
+  // Without the folder `simulated`, these folders aren't from an earlier run, so they must not be deleted.
   const profiles = profilesFolder(findBrowser(), env.ORVELLA_DATA)
   const parts = [env.ORVELLA_DATA, profiles, env.ORVELLA_HOME, simulated]
   for (const part of fresh && existsSync(simulated) ? parts : [])
@@ -130,7 +130,7 @@ async function simulate(...options: string[]): Promise<Simulated> {
   return fail('The simulated home could not be started.')
 }
 
-/** On Debian, root may fetch what the window needs. Everybody else gets told. */
+/** Installs Chromium if there is no browser, but only for root on Debian. Others get an error message. */
 function installBrowser(): void {
   const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
   if (findBrowser() || env.ORVELLA_BROWSER || !mayInstall || !env.DISPLAY) return

@@ -29,14 +29,14 @@ const shown = () =>
 const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
 const look = (collage: Collage) => collageForOrientation(collage, 'landscape')
 
-/** As the collection's "Edit Collage…" does it. */
+/** Opens a saved collage like the menu item "Edit Collage…". */
 function reopen(image: Artwork): Collage {
   const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
   const { collage } = openCollage({ edit }, 'landscape')
   return findLibraryPhotos(collage, appStore.getState().userCollections.collections)
 }
 
-/** A collection with two photos, and a collage of them. */
+/** Creates a collection with two photos and a collage of them. */
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   steps.length = 0
@@ -63,7 +63,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('a changed collage takes the place of the old one, with one copy however often that is tried', async () => {
+test('a changed collage replaces the saved one, and leaves no duplicate after a failed attempt', async () => {
   const [old] = collages()
   const replace = replaceSavedCollage(collectionId, old!)
   const changed = changeSettings(reopen(old!), { gutterPct: 6 })
@@ -79,7 +79,7 @@ test('a changed collage takes the place of the old one, with one copy however of
   expect(shown()).toHaveLength(3)
 })
 
-test('a saved collage finds its photos after the library has moved, and can be made again', async () => {
+test('a saved collage finds its photos after the library has moved, and can be rendered again', async () => {
   const elsewhere = join(library.pictures, 'elsewhere')
   mkdirSync(elsewhere)
   await library.host.library.updateLibraryPreferences({
@@ -97,7 +97,7 @@ test('a saved collage finds its photos after the library has moved, and can be m
   expect([colorAt(1000)[2]! > 180, colorAt(2800)[0]! > 200]).toEqual([true, true])
 })
 
-test('a collage of catalogue art alone can be made on another computer, too', async () => {
+test('a collage of only catalogue art can be rendered from its recipe on another computer', async () => {
   const { pictures } = library.host
   let downloads = 0
   vi.spyOn(pictures, 'downloadOriginal').mockImplementation((_url, folder) => {

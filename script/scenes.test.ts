@@ -5,9 +5,9 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { dropFiles, settleIn } from './settleIn'
+import { dropFiles, addTvsAndSignIn } from './userSteps'
 
-/** Not among the temporary files. */
+/** A folder that doesn't count as temporary, because `tmpdir()` gives another one as soon as TMPDIR is set below. */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -16,7 +16,7 @@ beforeAll(async () => {
   orvella = await openOrvella({
     tvs: ['Hall', 'Den', 'Bedroom'].map((name) => ({ name, person: 'allows', pieces: 5 })),
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 }, 120_000)
 afterAll(async () => {
   await orvella.end()
@@ -30,7 +30,7 @@ const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 const picture = (background: string) =>
   sharp({ create: { width: 2400, height: 1350, channels: 3, background } }).jpeg()
 
-it('a scene with a dropped photo comes back after a restart, though a TV has lost its piece', async () => {
+it('a scene can be shown again after a restart, even if a TV has deleted its photo', async () => {
   const { home } = orvella
   const [hall, den, bedroom] = home.tvs as [Tv, Tv, Tv]
   const photo = join(pictures, 'sea.jpg')

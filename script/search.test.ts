@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -12,7 +12,7 @@ beforeAll(async () => {
       { name: 'Hallway', person: 'allows', hangs: 'portrait' },
     ],
   })
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
 
@@ -30,7 +30,7 @@ const act = async (place: number, action: RegExp) => {
 const press = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last().click()
 const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 
-it('pictures are found while a museum is silent, and one of them hangs in the hallway', async () => {
+it('a museum that does not answer does not hold up the other results, and one of them can be sent to a portrait TV', async () => {
   orvella.account.fault('GET /api/smithsonian/search', { silent: 'at once' })
   const [salon, hallway] = orvella.home.tvs.map(({ gallery }) => gallery)
   const before = salon!.pieces.length
@@ -57,7 +57,7 @@ it('pictures are found while a museum is silent, and one of them hangs in the ha
   await press('Not now')
 })
 
-it('a search shows nothing of the one before, and says when there is nothing', async () => {
+it('late results of an earlier search are not shown, and a search without results says so', async () => {
   let answer = () => {}
   const until = new Promise<void>((resolve) => (answer = resolve))
   orvella.account.fault('GET /api/wikimedia/search', { until, times: 1 })
@@ -79,7 +79,7 @@ it('a search shows nothing of the one before, and says when there is nothing', a
   await says('No results for “nothing”.')
 })
 
-it('a picture is kept in a collection once', async () => {
+it('a picture is added to a collection only once', async () => {
   await search('hills')
   await act(0, /^Add to collection/)
   await press('Create New Collection')

@@ -3,7 +3,7 @@ import { patienceMs } from './patience'
 
 stayOnThisMachine()
 
-// Its own second is too short for a busy machine.
+// The default of one second is too short on a busy machine.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: patienceMs })

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { settleIn } from './settleIn'
+import { addTvsAndSignIn } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -19,7 +19,7 @@ beforeAll(async () => {
   const { origin } = orvella.account
   const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
   orvella.account.person(guest.email).collections.push(walls!)
-  await settleIn(orvella)
+  await addTvsAndSignIn(orvella)
 })
 afterAll(() => orvella.end())
 
@@ -32,7 +32,10 @@ const tiles = () => orvella.page.locator('.main-content [data-id]')
 const galleries = () => orvella.home.tvs.map(({ gallery }) => gallery)
 const sentTo = (tv: number) => galleries()[tv]!.pieces.filter(({ work }) => !work)
 
-/** Hangs another picture each time, until the answer is called. That tells how many there were. */
+/**
+ * Runs an automation again and again, each time with a new picture. The returned function ends this, and returns how
+ * many runs there were.
+ */
 async function keepAutomationRunning(): Promise<() => Promise<number>> {
   const { tv } = (await ask('settings.get')) as { tv: { selectedTVs: { deviceKey: string }[] } }
   const localPath = join(orvella.folder, 'morning.jpg')
@@ -57,7 +60,7 @@ async function keepAutomationRunning(): Promise<() => Promise<number>> {
   return () => ((isOver = true), ended)
 }
 
-it('while a sync and an automation send to two TVs, what is sent to the third one hangs there alone, and upright', async () => {
+it('pictures sent to a portrait TV go only there and fit it, while a sync and an automation use two other TVs', async () => {
   const { page, home } = orvella
   await go('On Our Walls')
   await page.getByRole('button', { name: 'Sync Full Collection' }).click()
@@ -74,7 +77,7 @@ it('while a sync and an automation send to two TVs, what is sent to the third on
   await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
 
   await go('On Our Walls')
-  // The picture from before, and one that is in the catalogue only.
+  // The first one is on the TV already, so only the second one is sent.
   await tiles().nth(0).click()
   await tiles()
     .nth(1)
@@ -87,6 +90,7 @@ it('while a sync and an automation send to two TVs, what is sent to the third on
   home.tvs[0]!.behaviour.confirmAfterMs = 0
   await eventually(async () => expect(await ask('collections.getActiveTvSyncs')).toEqual([]))
   expect(sentTo(0)).toHaveLength(12)
+  expect(sentTo(1)).toHaveLength(2)
   const runs = await endAutomation()
   expect(sentTo(2)).toHaveLength(runs)
   for (const piece of sentTo(1)) expect(piece).toMatchObject({ width: 2160, height: 3840 })

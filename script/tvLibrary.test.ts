@@ -28,7 +28,7 @@ const press = (name: string | RegExp) => orvella.page.getByRole('button', { name
 const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 const tvs = () => orvella.home.tvs as [(typeof orvella.home.tvs)[0], (typeof orvella.home.tvs)[0]]
 
-it('what is chosen on the screen happens on the TV', async () => {
+it('the TV shows the piece and the mats that were chosen in the window', async () => {
   const { gallery } = tvs()[0]
   await tile('MY_F0002').click()
   await press('Show on TV')
@@ -46,7 +46,7 @@ it('what is chosen on the screen happens on the TV', async () => {
   ])
 })
 
-it('a photo from a phone under the id of a deleted piece is not deleted in its place', async () => {
+it('a photo that has got the id of a deleted piece is not deleted instead of it', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()
   salon.deletePiece('MY_F0004')
@@ -58,7 +58,7 @@ it('a photo from a phone under the id of a deleted piece is not deleted in its p
   expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
 })
 
-it("each TV has its own settings, and keeps the user's orientation", async () => {
+it('each TV has its own settings, and keeps the orientation that the user chose', async () => {
   const openSettings = async (tv: string) => {
     await orvella.page.getByRole('link', { name: tv }).click()
     await press(`Open settings for ${tv}`)

@@ -33,7 +33,7 @@ const button = (name: string | RegExp) => orvella.page.getByRole('button', { nam
 const wall = () => orvella.host.settings.current().walls[0]!
 const pieces = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.length)
 
-/** As the dialog does that asks where art is to go. */
+/** Opens the wall with new art, like the dialog that asks where to send art. */
 async function bringToWall(titles: string[]) {
   const { page, folder } = orvella
   const sendImages = await Promise.all(
@@ -55,7 +55,7 @@ async function bringToWall(titles: string[]) {
   await button(titles[0]!).waitFor()
 }
 
-it('TVs are put on a wall and moved there; a drag is stored once, snapped into line', async () => {
+it('TVs can be added to a wall and moved there, and a drag snaps into line and is saved once', async () => {
   const { page, host } = orvella
   await button('Create wall').click()
   for (const tv of ['Left', 'Middle', 'Right']) {
@@ -63,18 +63,18 @@ it('TVs are put on a wall and moved there; a drag is stored once, snapped into l
   }
   await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
 
-  // The wall glides into its new place; what is measured on the way is soon wrong.
+  // Waits for the end of the animation, because positions change until then.
   await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition))
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
-  // Neither a focus that moves on nor a key that is let go may end the drag.
+  // Neither a change of focus nor a key press may end the drag.
   await button('Left').focus()
   await page.mouse.move(x + 50, y + 50)
   await page.mouse.down()
   await page.mouse.move(x + 60, y + 60)
   await page.keyboard.press('Alt')
-  // A little beside the place below the first TV.
+  // Drops the TV a little beside the place below the first one. It should snap to that place.
   const left = (await button('Left').boundingBox())!
   await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
   const dropped = (await button('Right').boundingBox())!
@@ -86,14 +86,14 @@ it('TVs are put on a wall and moved there; a drag is stored once, snapped into l
   stores.mockRestore()
 })
 
-it('art is dragged onto TVs, moved on one of them, and sent', async () => {
+it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async () => {
   const { page, home, host } = orvella
   const staged = vi.spyOn(host.files, 'copyToTemp')
   await bringToWall(['One', 'Two', 'Three'])
   await button('One').click()
   await button('Two').click({ modifiers: ['Shift'] })
   await button('One').dragTo(button('Left'))
-  // The hint comes up under the pointer, and the drop follows at once.
+  // Drops the art right after the hint has appeared under the pointer.
   const middle = (await button('Middle').boundingBox())!
   const [x, y] = [middle.x + middle.width / 2, middle.y + middle.height / 2]
   await button('Three').hover()
@@ -117,7 +117,7 @@ it('art is dragged onto TVs, moved on one of them, and sent', async () => {
   await eventually(() => expect(copies.filter((copy) => existsSync(copy))).toEqual([]))
 })
 
-it('a TV that fails is named, and the picture stays for another try', async () => {
+it('if one TV of a wall fails, the window names it, and the picture can be sent again', async () => {
   const { page, home } = orvella
   const right = home.tvs[2]!
   await bringToWall(['Four'])

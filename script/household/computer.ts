@@ -12,7 +12,7 @@ import { completeOnboarding } from '../openOrvella'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
 
-/** What the window shows, as far as these tests compare it. */
+/** The parts of the window's state that these tests compare. */
 export interface Seen {
   user: string | null
   collections: {
@@ -21,17 +21,17 @@ export interface Seen {
     emoji: string
     color: string
     isMissing: boolean
-    /** Ids of catalogue pictures on the account, by the row of each. */
+    /** The collection's rows on the account: each one's id, and the catalogue's id of its picture. */
     rows: { id: string; art: string }[]
     files: Artwork[]
   }[]
   tvs: string[]
 }
 
-/** A computer of its own: Orvella as a process that can be killed at any moment, and a browser with its window. */
+/** A computer with its own folders: Orvella is a process that tests can kill, and a browser shows its window. */
 export class Computer {
   readonly pictures: string
-  /** Has the library on it. */
+  /** The folder with the library. Tests can take it away, like an external drive. */
   readonly drive: string
   private host: ChildProcess | null = null
   private browser: BrowserContext | null = null
@@ -88,7 +88,7 @@ export class Computer {
     await ended
   }
 
-  /** While something is done, an empty folder stands where the drive was. Answers what was written there. */
+  /** Puts an empty folder in the place of the drive during a task. Returns the names of what was written there. */
   async withoutDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
     renameSync(this.drive, away)
@@ -105,7 +105,7 @@ export class Computer {
     await this.browser?.close()
   }
 
-  /** Does what a click in the window does, such as "userCollections.saveCollection". */
+  /** Calls an action of the window's store, such as "userCollections.saveCollection". */
   act<Result = unknown>(action: string, payload?: unknown): Promise<Result> {
     return this.page!.evaluate(
       async ([path, given]) => {
@@ -145,7 +145,7 @@ declare global {
   }
 }
 
-/** The page keeps its store to itself; React knows where it is. */
+/** Finds the store of the page in React's internal data, because the page doesn't offer it to others. */
 function findStore(): boolean {
   interface Fiber {
     memoizedProps?: { value?: Partial<WindowStore> } | null

@@ -9,7 +9,7 @@ import { Computer } from './computer'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
-it('Two computers of one user rename and recolour the same collections in turns, and both show the last choice', async () => {
+it('two computers of one user change the same collections in turns, and both show the last changes', async () => {
   await buildAll()
   const folder = mkdtempSync(join(tmpdir(), 'two-computers-'))
   const server = await startAccountServer({ people: [ada] })
@@ -30,11 +30,11 @@ it('Two computers of one user rename and recolour the same collections in turns,
         return { name, emoji, color }
       })
     }
-    /** What a window does when its user comes back to it. */
+    /** Refreshes the collections, as a window does when it gets the focus. */
     const comeBack = (computer: Computer) => computer.act('userCollections.refreshExternalCollectionImages')
 
     await comeBack(there)
-    // Only one of the two collections has files, without which a library doesn't list it.
+    // Only the second collection gets files. The library doesn't list the first one, because it has none.
     for (const [red, computer] of computers.entries()) {
       const localPath = join(computer.pictures, 'photo.jpg')
       await sharp({
@@ -44,7 +44,7 @@ it('Two computers of one user rename and recolour the same collections in turns,
       await computer.act('userCollections.addImageThunk', { collectionId: ids[1], imageData })
     }
 
-    // Twice in a row, a computer changes something else than the other one did, which it hasn't heard of yet.
+    // In most turns, a computer doesn't know the other one's last change yet, which was to another field.
     const turns = [
       [here, { name: 'Sea' }],
       [there, { color: '#2F6B80' }],

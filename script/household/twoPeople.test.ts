@@ -11,9 +11,9 @@ import { buildAll } from '../build.mjs'
 import type { Computer, Seen } from './computer'
 
 /**
- * Two people use two computers and one account server, all at once and as they please, while lists come back wrong,
- * people sign out and processes are killed. Nothing that nobody has deleted may be gone afterwards. It takes minutes,
- * so it only runs when it is told for how many actions: ORVELLA_ACTIONS=360 npx vitest run script/household
+ * Two people use two computers and one account server at the same time. Their actions are random, the server sends
+ * malformed lists, and processes are killed. Afterwards, everything that nobody has deleted must still be there. This
+ * takes minutes, so the test runs only with a number of actions: ORVELLA_ACTIONS=360 npx vitest run script/household
  */
 const actions = Number(process.env.ORVELLA_ACTIONS) || 0
 
@@ -22,19 +22,19 @@ const people = ['ada', 'bea'].map((name) => ({
   email: `${name}@home.example`,
   password: `secret of ${name}`,
 }))
-/** What became of something: "open" where its last step got no answer. */
+/** Whether something must exist at the end. "open": its last change got no answer, so it may exist or not. */
 type Fate = 'there' | 'open' | 'gone'
 interface Collection {
   name: string
-  /** Null until somebody signs in after the guest who made it. */
+  /** Null if a guest created it. */
   owner: string | null
   fate: Fate
 }
 interface Picture {
-  /** The catalogue's id, or the title of a photo of somebody's own. */
+  /** The catalogue's id, or the title of a user's own photo. */
   id: string
   collection: Collection
-  /** The computer that has its file; null for a catalogue picture. */
+  /** The number of the computer that has its file. Null for a catalogue picture. */
   at: number | null
   fate: Fate
 }
@@ -71,7 +71,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const pictures: Picture[] = []
   const tvs: { ip: string; owner: string }[] = []
   const problems: string[] = []
-  /** Everything that happened, in its order. */
+  /** A log of everything that happened. */
   const story: string[] = []
   let left = actions
   let last = 0
@@ -79,7 +79,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const oneOf = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)]
   const nameOf = (email: string | null) => email?.split('@')[0] ?? 'guest'
 
-  /** Whoever sits there sees their own collections, and those that guests have left. */
+  /** Reports collections of another user. People may see only their own ones and those of guests. */
   function judge(seen: Seen, number: number) {
     const strange = seen.collections.filter(
       ({ name }) => !['Downloads', 'guest', nameOf(seen.user)].includes(name.split(' ')[0]!),
@@ -87,7 +87,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     for (const { name } of strange) problems.push(`computer ${number} shows ${nameOf(seen.user)} ${name}`)
   }
 
-  /** Runs one step, and notes what became of its subject. */
+  /** Runs one step, and records whether its collection or picture must exist afterwards. */
   async function attempt(subject: Collection | Picture, success: Fate, step: Promise<unknown>) {
     subject.fate = 'open'
     const what = 'id' in subject ? `${subject.id} of ${subject.collection.name}` : subject.name
@@ -149,7 +149,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const step = computers[number]!.act('userCollections.deleteCollection', shown.id)
     await attempt(collection, 'gone', step)
     for (const picture of pictures.filter((one) => one.collection === collection && one.fate === 'there')) {
-      // A photo on the other computer is nobody's to delete from here.
+      // The files of photos on the other computer stay.
       if (!picture.id.startsWith('photo') || picture.at === number) picture.fate = 'open'
     }
   }
@@ -236,7 +236,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     }
   }
 
-  /** Somebody sits down and waits until everything has settled. */
+  /** Signs a person in on a computer, and loads their data until everything is synced. */
   async function sitDown(number: number, person: (typeof people)[number]): Promise<Seen> {
     const computer = computers[number]!
     await computer.act('auth.logout')
@@ -249,7 +249,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     return seen
   }
 
-  /** Whether somebody finds on a computer what they should. */
+  /** Reports what a person misses on a computer, and what is there although it was deleted. */
   function compare(seen: Seen, number: number, { email }: (typeof people)[number]) {
     const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
     const names = new Set(seen.collections.filter((one) => !one.isMissing).map(({ name }) => name))
@@ -266,8 +266,8 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   /**
-   * The file of a photo or a crop is on one computer alone, and there in one collection of one of them. Where a
-   * collection was deleted on the other computer, its files stay until somebody deletes them here.
+   * Reports photos and crops that don't have exactly one file. If their collection was deleted, the other computer may
+   * still have their files, so those are left out.
    */
   function compareFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {
@@ -284,7 +284,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     server.clearFaults()
     story.push('Everybody looks at everything')
     const seats = people.flatMap((person) => computers.map((_, number) => ({ person, number })))
-    // What a computer still owes to an account comes there with the first round.
+    // The first round sends the account what the computers still owe to it.
     for (const { person, number } of seats) await sitDown(number, person)
     const files: Artwork[] = []
     for (const { person, number } of seats) {

@@ -4,8 +4,11 @@ import { guest, type openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
 
-/** Finds the TVs of the simulated home, which hang as they say, and signs its guest in. */
-export async function settleIn({ page, home }: Awaited<ReturnType<typeof openOrvella>>): Promise<void> {
+/** Adds all TVs of the simulated home in their orientations, and signs the guest in. */
+export async function addTvsAndSignIn({
+  page,
+  home,
+}: Awaited<ReturnType<typeof openOrvella>>): Promise<void> {
   const hangs = home.tvs.map((tv) => tv.behaviour.hangs)
   await page.evaluate(async (hangs) => {
     const found = (await hostBridge.tvDiscovery.startScan()).sort((a, b) => a.ip.localeCompare(b.ip))
@@ -17,7 +20,7 @@ export async function settleIn({ page, home }: Awaited<ReturnType<typeof openOrv
   await page.getByLabel('Go to home').click()
 }
 
-/** From a window in which nobody is signed in. Whoever signs in may have collections already. */
+/** Signs a user in through the window, where nobody may be signed in yet. */
 export async function signIn(
   page: Page,
   { email, password }: Pick<typeof guest, 'email' | 'password'>,
@@ -30,7 +33,7 @@ export async function signIn(
   await page.getByLabel('Create collection', { exact: true }).waitFor()
 }
 
-/** As from a folder of the system. */
+/** Drops files onto the window, as if they were dragged from a folder. */
 export async function dropFiles(page: Page, files: string[]): Promise<void> {
   const browser = await page.context().newCDPSession(page)
   const data = { items: [], files, dragOperationsMask: 1 }
