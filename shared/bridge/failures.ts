@@ -1,7 +1,10 @@
 import { NOT_CONNECTED } from '../errorCodes'
 import { messageOf } from '../messageOf'
 
-/** Replaces the errors of some requests by messages for the user. The errors of all other requests stay as they are. */
+/**
+ * Replaces the errors of some requests by messages for the user. The errors of all other requests stay as they are. The
+ * texts are compared, and not error codes, because automations store only the text of a failure.
+ */
 
 interface Rewording {
   /** The first phrase that the error's text contains decides on the message. */
