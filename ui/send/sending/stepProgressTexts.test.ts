@@ -39,6 +39,6 @@ test.each<[string, StepProgressState, Partial<StepProgressTexts>]>([
     },
   ],
   ['an error of its own', { error: 'Disk full' }, { heading: 'Failed', detail: 'Disk full' }],
-])('a card tells of %s', (_, progress, texts) => {
+])('the texts of a card for %s', (_, progress, texts) => {
   expect(stepProgressTexts(progress)).toMatchObject(texts)
 })
