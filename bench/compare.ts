@@ -24,10 +24,13 @@ export async function compare(
   return result
 }
 
+export class NoDisplayError extends Error {}
+
 /** Throws if there is no display. Otherwise, Orvella would wait for a browser window that never opens. */
 export function needDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
-  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) throw new Error('this needs a display')
+  if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
+    throw new NoDisplayError('this needs a display')
 }
 
 export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!

@@ -117,7 +117,7 @@ export class PictureUploads {
     const duplicate = await this.findDuplicate(sending)
     if (duplicate) return duplicate
 
-    const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection)
+    const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection, hash)
     // Awaited, because the caller may delete the file as soon as this returns.
     await this.keepOwnPortraitPreview(imagePath, tv, transfer)
     await this.recordTransfer(sending, transfer)

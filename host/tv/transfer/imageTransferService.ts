@@ -193,7 +193,13 @@ export class ImageTransferService {
     return this.recentUploadDiagnostics.slice(-REPORTED_DIAGNOSTICS)
   }
 
-  async uploadToTV(imagePath: string, tv: TvRecord, connection: UploadConnection): Promise<TransferResult> {
+  /** `knownHash` is the SHA-256 of the file. Hashing a large picture again would take milliseconds. */
+  async uploadToTV(
+    imagePath: string,
+    tv: TvRecord,
+    connection: UploadConnection,
+    knownHash?: string,
+  ): Promise<TransferResult> {
     if (!connection.isConnected()) throw notConnectedError()
     const tvIp = connection.currentTv?.ip ?? tv.ip
     const imageData = await readFile(imagePath)
@@ -204,7 +210,7 @@ export class ImageTransferService {
     // The connection may be to another TV by now, which must not get the picture.
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
-    const hash = createHash('sha256').update(imageData).digest('hex')
+    const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
     const earlier = await this.findEarlier(hash, tvIp, connection)
     if (earlier) return { ...earlier, ...size }
 
