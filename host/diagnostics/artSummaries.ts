@@ -1,6 +1,6 @@
 type Answer = Record<string, unknown> | null | undefined
 
-/** The first that is there. */
+/** Returns the first of the named fields that has a value, or "unknown" if none has. */
 const oneOf = (answer: NonNullable<Answer>, ...names: string[]): string => {
   const found = names.map((name) => answer[name]).find(Boolean)
   return found === undefined ? 'unknown' : String(found)

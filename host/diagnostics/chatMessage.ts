@@ -17,12 +17,12 @@ export interface ChatMessage {
   blocks: Block[]
 }
 
-/** The chat refuses a message with a longer text: 3000 characters in a section, 2000 in one of its fields. */
+/** Slack rejects texts of more than 3000 characters, and fields of more than 2000. */
 const LONGEST_TEXT = 2900
 const LONGEST_FIELD = 1900
 const SHOWN_BREADCRUMBS = 5
 
-/** The report in short, for the makers' team chat. */
+/** Formats a summary of a report for the developers' chat. */
 export function formatSlackMessage(
   report: DiagnosticReport,
   { reportId, expiresAt }: { reportId: string; expiresAt: string },
@@ -100,7 +100,7 @@ const fields = (values: Record<string, unknown>): Block => ({
   ),
 })
 
-/** A TV named "<!channel>" would call everybody there. */
+/** Escapes and shortens a text. Unescaped, a TV named "<!channel>" would notify everybody in the chat. */
 const mrkdwn = (text: string, longest = LONGEST_TEXT): Text => ({
   type: 'mrkdwn',
   text: text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').slice(0, longest),

@@ -3,7 +3,7 @@ import { section, type ChatMessage } from './chatMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
-/** Posts one message after another, as many as it takes. The first failure ends it. */
+/** Posts a message, split into several if it is too long for Slack. Throws at the first one that fails. */
 export async function postToSlack(
   { blocks }: ChatMessage,
   webhook: string,
@@ -27,7 +27,7 @@ async function post(message: ChatMessage, webhook: string, timeoutMs: number): P
   if (!answer.ok) throw new Error(`Slack webhook failed (${answer.status}): ${await answer.text()}`)
 }
 
-/** Whoever has the address can post there, and errors quote it. */
+/** Removes the webhook's address from an error message. The address is secret: anybody who knows it can post there. */
 export function reasonWithout(webhook: string, error: unknown): string {
   const message = messageOf(error)
   const path = webhook.replace(/^\w+:\/\/[^/]*/, '')

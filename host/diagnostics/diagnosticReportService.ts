@@ -11,8 +11,8 @@ type Services = ReportSources & Pick<Host, 'account' | 'configuration'>
 const CHAT_TIMEOUT_MS = 10_000
 
 /**
- * Sends the makers a report that they can work with. What counts is the copy on the account server; the chat only
- * tells them that it is there.
+ * Stores a diagnostic report on the account server, and posts a summary in the developers' chat. Throws if the user is
+ * signed out or the report can't be stored. If only the chat fails, the error is logged.
  */
 export async function sendReport(
   services: Services,

@@ -9,7 +9,7 @@ import { readAppErrors, readTvErrors } from './recentErrors'
 import { summarizeCollectionSyncs, summarizeSchedulerRuns } from './recentWork'
 import type { MultiTvSnapshot } from './testBuildReporter'
 
-/** What a report draws from. */
+/** The services that a report gets its facts from. */
 export type ReportSources = Pick<
   Host,
   | 'desktop'
@@ -24,7 +24,7 @@ export type ReportSources = Pick<
 >
 
 export interface ReportOptions extends ReportRequest {
-  /** Also asks the TV for its library and two thumbnails. Takes seconds. */
+  /** Whether to also load the TV's list of art and two thumbnails, which takes several seconds. */
   includeHeavyDiagnostics: boolean
 }
 
@@ -49,7 +49,7 @@ async function gatherFacts(
 ) {
   const { desktop, lan, errorLog, breadcrumbs } = sources
   const tv = connection?.currentTv ?? null
-  // First of all: the TV is asked live, and what comes after it has seen that too.
+  // Asks the TV before the logs are read, so that the report also contains errors that happen here.
   const info = await connection?.gatherDiagnosticInfo(tv, { includeHeavyDiagnostics })
   const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
     orEmpty(gatherSavedTvs(sources, tv?.ip)),
@@ -129,7 +129,7 @@ async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: st
   }))
 }
 
-/** What can't be gathered is missing from the report; it must not cost the rest. */
+/** Returns an empty list if a part of the report can't be read, so that the other parts can still be sent. */
 const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
   list.catch((error: unknown) => {
     console.warn('[Diagnostics] A part of the report is missing:', error)

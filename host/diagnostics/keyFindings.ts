@@ -3,7 +3,7 @@ import type { ReportFacts } from './gatherReport'
 
 type Art = ReportFacts['artDiagnostics']
 
-/** An entry of a TV connection's records, as far as a finding names it. */
+/** An entry of the TV connection's diagnostics, with the fields that are used here. */
 interface Entry {
   phase?: string
   contentId?: string
@@ -19,7 +19,7 @@ interface Probe {
   elapsedMs?: number
 }
 
-/** What somebody who reads many reports looks for first. */
+/** Lists the most important facts of a report, one sentence each, for developers who read many reports. */
 export function buildKeyFindings(facts: ReportFacts): string[] {
   const { artDiagnostics: art } = facts
   return [

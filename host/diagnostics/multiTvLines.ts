@@ -3,7 +3,7 @@ import type { MultiTvSnapshot, RecentSend } from './testBuildReporter'
 
 const SHOWN_SENDS = 8
 
-/** All TVs, walls and sends, as people read them. */
+/** Formats all TVs, all walls and the newest sends as lines of text for the chat. */
 export function formatLines({ tvs, walls, recentSends }: MultiTvSnapshot) {
   return {
     tvLines: tvs.length > 0 ? tvs.map(tvLine) : ['No TVs connected through the pool'],

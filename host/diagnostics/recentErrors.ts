@@ -6,7 +6,7 @@ const DAYS = 3
 
 type Log = Pick<ErrorLogService, 'getRecentErrors'>
 
-/** As read from a file: any member may be missing. */
+/** An entry of a log file. Any field may be missing, because the file isn't checked. */
 type Entry = Partial<Omit<TvConnectionErrorEntry, 'tv' | 'context'>> &
   Partial<Omit<GeneralErrorEntry, 'context'>> & {
     tv?: Partial<TvConnectionErrorEntry['tv']>
@@ -16,7 +16,7 @@ type Entry = Partial<Omit<TvConnectionErrorEntry, 'tv' | 'context'>> &
 const read = (log: Log, kind: 'tv-connection-errors' | 'general-errors') =>
   (log.getRecentErrors(kind, MOST, DAYS) as (Entry | null)[]).map((entry) => entry ?? {})
 
-/** Oldest first. */
+/** The latest errors of TV connections, oldest first. */
 export function readTvErrors(log: Log) {
   return read(log, 'tv-connection-errors').map(
     ({ timestamp, errorType, errorMessage, message, tv, context }) => ({
@@ -30,7 +30,7 @@ export function readTvErrors(log: Log) {
   )
 }
 
-/** Oldest first. */
+/** The latest other errors, oldest first. */
 export function readAppErrors(log: Log) {
   return read(log, 'general-errors').map(({ timestamp, message, errorMessage, context }) => ({
     timestamp: timestamp ?? null,

@@ -4,7 +4,7 @@ import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
 const MOST = 8
 const MOST_ITEM_ERRORS = 3
 
-/** Syncs that need attention first, each group with the newest first, as they come in. */
+/** Summarises syncs for a report: first those that failed or haven't finished, then completed ones. */
 export function summarizeCollectionSyncs(syncs: ListedTvSync[]) {
   const inState = (...states: SyncState[]) => syncs.filter(({ state }) => states.includes(state))
   return [...inState('failed', 'interrupted', 'syncing'), ...inState('completed')]
@@ -31,7 +31,7 @@ function itemErrors({ items }: ListedTvSync): string[] {
   return [...new Set(errors)].slice(0, MOST_ITEM_ERRORS)
 }
 
-/** Runs that failed first. What never ran has nothing to tell. */
+/** Summarises the last runs of automations, failed ones first. Automations that have never run are left out. */
 export function summarizeSchedulerRuns(schedules: Schedule[]) {
   const hasFailed = ({ lastRunStatus, lastError }: Schedule) =>
     lastRunStatus === 'failed' || Boolean(lastError)

@@ -10,7 +10,7 @@ import { TestBuildReporter, type ReporterContext } from './testBuildReporter'
 
 const MINUTE = 60_000
 
-test('All TVs, walls and the newest sends are told in lines', () => {
+test('the chat message lists all TVs, all walls and the newest sends', () => {
   let now = Date.UTC(2026, 0, 1, 12, 30, 5)
   const reporter = new TestBuildReporter(new ScriptedDesktop(), () => now)
   const lines = () => TestBuildReporter.formatLines(reporter.snapshot())
@@ -62,7 +62,7 @@ test('All TVs, walls and the newest sends are told in lines', () => {
   ])
 })
 
-test('What failed comes first, and what never happened is left out', () => {
+test('a report lists failed syncs and automations first, and leaves out those that have never run', () => {
   const sync = (collectionId: string, state: string) => ({ collectionId, state, items: {} }) as ListedTvSync
   const syncs = [sync('a', 'completed'), sync('b', 'idle'), sync('c', 'completed'), sync('d', 'failed')]
   expect(summarizeCollectionSyncs(syncs).map(({ collectionId }) => collectionId)).toEqual(['d', 'a', 'c'])
@@ -87,7 +87,7 @@ const findings = (changes: object, art: object = {}) =>
     artDiagnostics: { ...quiet.artDiagnostics, ...art },
   })
 
-test('The findings name what a maker looks for first', () => {
+test('the key findings always name the connection’s state, and other facts only if a report has them', () => {
   const connection = 'Connection: disconnected / HTTP N/A / WebSocket NO_SOCKET'
   expect(findings({})).toEqual([connection])
   const trouble = {

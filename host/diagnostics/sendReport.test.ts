@@ -15,7 +15,7 @@ for (const log of logs) log.mockImplementation(() => {})
 
 const ada = { email: 'ada@home.example', password: 'gallery' }
 
-/** A TV with an evil name, its window, and everybody who gets a report. */
+/** Opens a window that is connected to a TV. The TV's name contains a Slack command that would notify everybody. */
 async function atHome({ isSignedIn = true } = {}) {
   const [home, account, chat] = await Promise.all([
     startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] }),
@@ -52,7 +52,7 @@ const textsOf = (blocks: unknown[]): string[] =>
     [text, ...(fields ?? [])].flatMap((part) => part?.text ?? []),
   )
 
-test('a report reaches the makers and their chat, without giving orders there and without any secret', async () => {
+test('a report reaches the account server and the chat, without secrets and without Slack commands', async () => {
   const { ask, host, desktop, account, chat, secrets } = await atHome()
   host.errorLog.captureTvConnectionError('broken '.repeat(700), 'websocket_error', null, {
     url: `wss://tv/?token=${secrets.pairing}`,
@@ -89,24 +89,27 @@ test('a report reaches the makers and their chat, without giving orders there an
 const heavy = { includeHeavyDiagnostics: true }
 
 test.each<[string, (at: Awaited<ReturnType<typeof atHome>>) => void]>([
-  ['refuses', ({ chat }) => chat.fault('/services/*', { status: 500 })],
-  ['says nothing', ({ chat }) => chat.fault('/services/*', { silent: 'at once' })],
+  ['returns an error', ({ chat }) => chat.fault('/services/*', { status: 500 })],
+  ['doesn’t answer', ({ chat }) => chat.fault('/services/*', { silent: 'at once' })],
   [
     'has a malformed address',
     ({ host, secrets }) => (host.configuration.chatWebhook = `chat${secrets.webhook}`),
   ],
-  ['is missing', ({ host }) => (host.configuration.chatWebhook = '')],
-])('a chat that %s costs the user nothing, and its address stays secret', async (_how, spoil) => {
-  const window = await atHome()
-  spoil(window)
-  const { host, account, secrets } = window
-  const report = await sendReport(host, host.windowServices.pool!.connectedTv, null, heavy, 50)
-  expect(report).toMatchObject({ success: true, reportId: account.state.reports[0]!.id })
-  expect(logs[2]!.mock.lastCall![0]).toBe('Failed to deliver diagnostic report to Slack:')
-  expect(JSON.stringify(logs.map((log) => log.mock.calls))).not.toContain(secrets.webhook)
-})
+  ['has no address', ({ host }) => (host.configuration.chatWebhook = '')],
+])(
+  'if the chat %s, the report is still stored, and no log contains the chat’s address',
+  async (_how, spoil) => {
+    const window = await atHome()
+    spoil(window)
+    const { host, account, secrets } = window
+    const report = await sendReport(host, host.windowServices.pool!.connectedTv, null, heavy, 50)
+    expect(report).toMatchObject({ success: true, reportId: account.state.reports[0]!.id })
+    expect(logs[2]!.mock.lastCall![0]).toBe('Failed to deliver diagnostic report to Slack:')
+    expect(JSON.stringify(logs.map((log) => log.mock.calls))).not.toContain(secrets.webhook)
+  },
+)
 
-test('signed out, or refused by the account server, the report fails; signed out nobody is asked', async () => {
+test('a report fails if the account server doesn’t confirm it, and before any request if the user is signed out', async () => {
   const { ask, tv, account, secrets } = await atHome({ isSignedIn: false })
   const failure = { success: false, error: 'Failed to send diagnostic report' }
   const before = [tv.diary.events.length, account.requests.length]
@@ -119,7 +122,7 @@ test('signed out, or refused by the account server, the report fails; signed out
   expect(await ask('diagnostics.sendReport')).toEqual(failure)
 })
 
-test('a long message goes out in several, in order, until one fails', async () => {
+test('a long report is split into several chat messages, and the first failure stops the rest', async () => {
   const chat = await startChatServer()
   onTestFinished(() => chat.close())
   const blocks = Array.from({ length: 81 }, (_, i) => section(`block ${i}`))

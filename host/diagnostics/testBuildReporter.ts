@@ -8,7 +8,7 @@ import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import { formatLines } from './multiTvLines'
 
-/** A send as a diagnostic report tells of it. */
+/** A finished send, as diagnostic reports list it. */
 export interface RecentSend {
   at: string
   via: string
@@ -43,7 +43,7 @@ const MAX_SENDS = 15
 const LONGEST_ERROR = 140
 const LONGEST_LABEL = 60
 
-/** Knows all TVs of the home at one moment, and what has lately been sent to which of them. */
+/** Collects the state of all TVs and walls, and the latest sends, for diagnostic reports. */
 export class TestBuildReporter {
   static readonly formatLines = formatLines
   /** Newest first. */
@@ -60,7 +60,7 @@ export class TestBuildReporter {
     this.label = readLabel(join(desktop.paths.app, 'test-build.json'))
   }
 
-  /** Each main window brings new connections; the latest call counts. */
+  /** Sets where the TVs and walls are read from. Called for each new main window, which has its own connections. */
   start(getContext: () => ReporterContext): void {
     this.getContext = getContext
   }
@@ -86,7 +86,7 @@ export class TestBuildReporter {
     return {
       label: this.label,
       appVersion: this.desktop.version,
-      /** Of any system; the name is as old as the report. */
+      /** The release of the operating system, also on Windows and Linux. Earlier reports had the same field name. */
       macOS: this.desktop.osRelease,
       hostname: hostname(),
       upForMs: this.now() - this.startedAt,
@@ -107,7 +107,7 @@ export class TestBuildReporter {
   }
 }
 
-/** The makers mark a build that they give to testers. */
+/** Reads the label of a build for testers. Null if the file is missing, can't be read or has no label. */
 function readLabel(path: string): string | null {
   try {
     const { label } = JSON.parse(readFileSync(path, 'utf8')) as { label?: unknown }

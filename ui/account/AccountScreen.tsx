@@ -47,7 +47,7 @@ function Account({ user }: { user: AccountUser }) {
   const close = () => setQuestion(null)
   const name = accountName(user)
 
-  // The address changes once its user has opened a link in an email.
+  // Loads the user again: a changed email address becomes valid when the user opens the link in an email.
   useEffect(() => {
     authService.getProfile().then(
       ({ user }) => user && setUser(user),

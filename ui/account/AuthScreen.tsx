@@ -13,7 +13,7 @@ import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
 import styles from './AuthScreen.module.css'
 
-/** Signs in or up, and shows who is signed in. */
+/** The screen to sign in or sign up. If the user is signed in, it shows the profile and a button to sign out. */
 export function AuthScreen() {
   const navigate = useNavigate()
   const { key, state } = useLocation()
@@ -23,12 +23,12 @@ export function AuthScreen() {
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
   const [view, setView] = useState<'main' | 'email' | 'confirmation'>('main')
-  /** Of a new account that waits for its confirmation. */
+  /** The email address of a new account that the user hasn't confirmed yet. */
   const [newEmail, setNewEmail] = useState('')
 
   const finish = () => {
     toast.success('Signed in successfully!')
-    // The answer takes a while; its user may have gone elsewhere.
+    // Signing in takes a while. If the user has opened another screen in the meantime, that screen stays open.
     if (readPlace().key !== key) return
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
@@ -132,7 +132,7 @@ interface EmailFormProps {
   isNew: boolean
   firstEmail: string
   onSignedIn(): void
-  /** The account exists, but its user has to open the link in an email first. */
+  /** Called after a sign-up if the user has to confirm the email address before signing in. */
   onUnconfirmed(email: string): void
 }
 
@@ -155,7 +155,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
         onSignedIn()
       }
     } catch (error) {
-      // The screen shows what the store has kept of it.
+      // The store keeps the error message, and the screen shows it from there.
       console.error('Auth error:', error)
     }
   }

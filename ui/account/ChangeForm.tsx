@@ -16,15 +16,15 @@ interface ChangeFormProps {
   submitLabel: string
   busyLabel: string
   isReady: boolean
-  /** What the user reads after a success. */
+  /** The message after a success. */
   success: string
-  /** Where neither the server nor the failure itself says what is wrong. */
+  /** The error message if the server and the error itself give no readable reason. */
   fallback: string
   send(): Promise<unknown>
   children: ReactNode
 }
 
-/** The frame of the two screens that change how somebody signs in. */
+/** The form on the screens for changing the email address and the password. Sends it and shows the result. */
 export function ChangeForm(props: ChangeFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()
@@ -57,7 +57,7 @@ export function ChangeForm(props: ChangeFormProps) {
       subtitle={subtitle}
       leading={<BackButton onClick={() => void navigate('/account')} />}
     >
-      {/* Whoever corrects something has read what was wrong. */}
+      {/* Any change in a field hides the last error message. */}
       <form className={styles.form} noValidate onSubmit={submit} onInput={() => setError('')}>
         {children}
         {error && <Notice tone="danger">{error}</Notice>}

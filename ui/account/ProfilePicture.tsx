@@ -5,11 +5,11 @@ import styles from './ProfilePicture.module.css'
 
 interface ProfilePictureProps {
   user: AccountUser | null
-  /** Stand in for a photo that is missing or doesn't load. */
+  /** Shown if the user has no photo or the photo can't be loaded. */
   initials: string
-  /** In pixels. */
+  /** The width and height in pixels. */
   size: number
-  /** Left out beside the user's name. */
+  /** The text for screen readers. Not needed if the user's name is shown beside the picture. */
   alt?: string
 }
 

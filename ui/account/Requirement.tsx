@@ -4,7 +4,7 @@ import styles from './Requirement.module.css'
 
 interface RequirementProps {
   isMet: boolean
-  /** Not yet met is no mistake while somebody is still typing. */
+  /** Shows an unmet requirement neutrally, not as an error, because the user may still be typing. */
   isPending?: boolean
   children: string
 }

@@ -7,14 +7,14 @@ import { Button } from '../parts/Button'
 import styles from './SignInChoices.module.css'
 
 interface SignInChoicesProps {
-  /** "Continue" or "Sign up". */
+  /** The first word on each button: "Continue" or "Sign up". */
   verb?: string
   disabled: boolean
   onProvider(provider: SignInProvider): void
   onEmail(): void
 }
 
-/** The three ways into an account. */
+/** The buttons to sign in or sign up with Google, Apple or an email address. */
 export function SignInChoices({ verb = 'Continue', disabled, onProvider, onEmail }: SignInChoicesProps) {
   const choice = (name: string, icon: ReactNode, onClick: () => void) => (
     <Button className={styles.choice} icon={icon} disabled={disabled} onClick={onClick}>

@@ -19,7 +19,7 @@ test.each<[string, Partial<AccountUser>]>([
   expect(initialsOf({ id: '1', ...user })).toBe(initials)
 })
 
-test('a name that is no text is drawn as one, or left out', () => {
+test('a stored name that is a number is shown as text, and one that is an object is ignored', () => {
   const store = createAppStore()
   const odd = {
     id: '1',
@@ -37,7 +37,7 @@ test('a name that is no text is drawn as one, or left out', () => {
   expect(sessionStore.getUser()).toEqual({ ...odd, user_metadata: { name: '7' } })
 })
 
-test('a photo that fails gives way to initials until there is another one', () => {
+test('initials replace a photo that can’t be loaded, until the user has another photo', () => {
   const store = createAppStore()
   const { setUser } = store.getActions().auth
   const { container } = render(

@@ -5,11 +5,11 @@ import styles from './UserAvatar.module.css'
 
 interface UserAvatarProps {
   onClick(): void
-  /** Of the picture, in pixels. */
+  /** The size of the picture in pixels. */
   size?: number
 }
 
-/** Who is signed in, or the way to sign in. */
+/** A button with the user's picture and name, or with "Sign In / Register" if nobody is signed in. */
 export function UserAvatar({ onClick, size = 36 }: UserAvatarProps) {
   const user = useStoreState((state) => state.auth.user)
   const profile = user?.user_metadata

@@ -30,7 +30,7 @@ afterEach(() => {
 })
 const press = (name: string) => act(async () => fireEvent.click(screen.getByRole('button', { name })))
 
-test('a deleted account leaves nothing behind', async () => {
+test('deleting the account signs the user out and clears the collections, but only if the server confirms it', async () => {
   const remove = vi.spyOn(authService, 'deleteAccount')
   const { store, place, callsTo } = openTestWindow(<AccountScreen />, {
     bridge,
@@ -41,7 +41,7 @@ test('a deleted account leaves nothing behind', async () => {
     },
   })
   const confirm = async () => {
-    // The dialog of the last attempt may still be leaving.
+    // The dialog of the previous attempt may still be closing.
     await screen.findByRole('button', { name: 'Delete Account' })
     await press('Delete Account')
     await act(async () => fireEvent.click(screen.getAllByRole('button', { name: 'Delete Account' }).at(-1)!))
@@ -68,7 +68,7 @@ test('a deleted account leaves nothing behind', async () => {
   expect(place().path).toBe('/')
 })
 
-test('a wrong password says so and keeps the address', async () => {
+test('a wrong password shows an error and keeps the typed email address', async () => {
   vi.spyOn(authService, 'login').mockRejectedValueOnce(
     new RequestFailure('', 'POST', '/', 401, { message: 'Invalid login credentials' }),
   )
@@ -89,7 +89,7 @@ test('a wrong password says so and keeps the address', async () => {
   await waitFor(() => expect(place().path).toBe('/create'))
 })
 
-test('whoever has yet to confirm their address is told so, and signs in afterwards', async () => {
+test('after a sign-up, the user is asked to confirm the email address before signing in', async () => {
   const signup = vi.spyOn(authService, 'signup').mockResolvedValue({ user: null, session: null })
   const { store } = openTestWindow(<AuthScreen />, { bridge, at: '/auth' })
   await press('Sign Up')
@@ -103,7 +103,7 @@ test('whoever has yet to confirm their address is told so, and signs in afterwar
   expect(screen.getByLabelText<HTMLInputElement>('Email').value).toBe('anna@home.example')
 })
 
-test('the account screen shows an address that was confirmed meanwhile', async () => {
+test('the account screen shows a new email address that was confirmed in the meantime', async () => {
   const email = 'anna@work.example'
   vi.spyOn(authService, 'getProfile').mockResolvedValue({ user: { ...anna, email } })
   openTestWindow(<AccountScreen />, {
@@ -114,7 +114,7 @@ test('the account screen shows an address that was confirmed meanwhile', async (
   await screen.findByText(email)
 })
 
-test('a sign-in with Google is completed once, and a refused one is told', async () => {
+test('a sign-in with Google is completed only once, and a failed one shows an error', async () => {
   const complete = vi.spyOn(authService, 'handleOAuthCallback').mockResolvedValue({ user: anna })
   const { fire, place } = openTestWindow(
     <StrictMode>
@@ -135,7 +135,7 @@ test('a sign-in with Google is completed once, and a refused one is told', async
   await waitFor(() => expect(place().path).toBe('/'))
 })
 
-test('whoever has gone elsewhere before a sign-in is answered stays there', async () => {
+test('a user who opens another screen during the sign-in stays there', async () => {
   let answer = (_: { user: AccountUser }) => {}
   vi.spyOn(authService, 'handleOAuthCallback').mockReturnValue(new Promise((resolve) => (answer = resolve)))
   const { fire, place, store } = openTestWindow(

@@ -8,11 +8,11 @@ test.each([
   ['anna@@home.example', false],
   ['anna@home.example ', false],
   ['', false],
-])('"%s" is an address: %s', (text, expected) => {
+])('"%s" is an email address: %s', (text, expected) => {
   expect(isEmailAddress(text)).toBe(expected)
 })
 
-test('the new address is another one than the current, in whatever case it is written', () => {
+test('a new email address must differ from the current one by more than upper and lower case', () => {
   const isReady = (email: string, confirmation: string) =>
     checkNewEmail(email, confirmation, 'Anna@home.example').isReady
   expect(isReady('anna@home.example', 'anna@home.example')).toBe(false)
@@ -28,7 +28,7 @@ test.each<[string, string, string | null, boolean]>([
   ['sesame', 'sesame', 'sesame', false],
   ['sesame', 'sesame', '', false],
 ])(
-  '"%s", confirmed by "%s" and with the current one "%s", may be sent: %s',
+  'new password "%s", repeated as "%s", with the current password "%s", is accepted: %s',
   (password, confirmation, current, ready) => {
     expect(checkNewPassword(password, confirmation, current).isReady).toBe(ready)
   },

@@ -1,4 +1,4 @@
-/** Checks a plain form only: whether mail arrives there, the confirmation link tells. */
+/** Checks only whether the text looks like an email address. The confirmation email shows whether it exists. */
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 const shortestPassword = 6
@@ -13,7 +13,7 @@ export function checkNewEmail(email: string, confirmation: string, current: stri
   return { isValid, isDifferent, isConfirmed, isReady: isValid && isDifferent && isConfirmed }
 }
 
-/** Without a current password the account gets its first one. */
+/** Checks a new password. `current` is null if the account has no password yet. */
 export function checkNewPassword(password: string, confirmation: string, current: string | null) {
   const isLong = password.length >= shortestPassword
   const isDifferent = isLong && password !== current

@@ -10,8 +10,8 @@ const names = { google: 'Google', apple: 'Apple' }
 const say = (error: unknown, fallback: string) => toast.error(signInMessage(error, fallback))
 
 /**
- * Signs in with Google or Apple. The user does that elsewhere; what comes of it arrives here while the screen is
- * shown, or when it is shown again.
+ * Returns a function that starts a sign-in with Google or Apple. The user continues outside this window, and the host
+ * then sends the result. If the user has left this screen, the result is handled when the screen opens again.
  */
 export function useProviderSignIn(onSignedIn?: () => void): (provider: SignInProvider) => Promise<void> {
   const complete = useStoreActions((actions) => actions.auth.handleOAuthCallback)
