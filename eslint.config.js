@@ -1,7 +1,7 @@
 import tseslint from 'typescript-eslint'
 import hooks from 'eslint-plugin-react-hooks'
 
-/** A room may import only from the rooms named for it; everything else is reported. */
+/** Reports imports from these top-level folders. */
 const closed = (...rooms) => ({
   'no-restricted-imports': [
     'error',
@@ -52,7 +52,7 @@ export default tseslint.config(
   { files: ['ui/**'], rules: forWindow },
   { files: ['host/**'], rules: closed('ui', 'simulators') },
   { files: ['simulators/**'], rules: closed('ui', 'host', 'platform', 'shared') },
-  // Tests may bring up the simulated home and the scripted desktop around what they test.
+  // Tests may import more than the code that they test, such as the simulated home.
   {
     files: ['host/**/*.test.{ts,tsx}', 'host/**/test*.ts', 'platform/**/*.test.{ts,tsx}'],
     rules: closed('ui'),

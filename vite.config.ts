@@ -1,7 +1,7 @@
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 
-/** The window's page. */
+/** Builds the window's page. */
 export default defineConfig({
   root: 'ui',
   plugins: [react()],

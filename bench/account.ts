@@ -11,8 +11,9 @@ import { compare, type Comparison } from './compare'
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
- * What the window waits for after each token refresh, with 10 TVs and 100 automations that haven't changed, and a
- * server that needs 50 ms per request. Baseline: requesting and parsing both lists, and then the walls of these TVs.
+ * Reporting the session to the host, as the window does after each token refresh. There are 10 TVs and 100 automations
+ * that haven't changed, and the server needs 50 ms per request. Baseline: requesting and parsing both lists, and then
+ * the walls of these TVs.
  */
 export async function sessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -43,8 +44,8 @@ export async function sessionReport(): Promise<Comparison> {
 }
 
 /**
- * Saving new tokens blocks the window, so it must be quick. Baseline: writing, flushing and renaming one file. Both
- * need one request to the host in addition.
+ * Saving new tokens, which blocks the window. Baseline: writing, flushing and renaming one file. Both measurements
+ * include one request to the host.
  */
 export async function savedSession(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -33,7 +33,10 @@ async function openStudio() {
   return { ...orvella, page, nextPhoto }
 }
 
-/** From choosing a file until the photo is visible in its slot. Baseline: a page that loads the same small copy. */
+/**
+ * The time from choosing a file until the photo is visible in its slot. Baseline: a page that loads the same small
+ * copy.
+ */
 export async function chosenPhotoInItsSlot(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
@@ -75,7 +78,9 @@ async function loadCopy(path: string): Promise<number> {
   return time
 }
 
-/** From a click on "Generate" to the recap dialog. Baseline: only cropping and scaling the photo on the host. */
+/**
+ * The time from a click on "Generate" to the recap dialog. Baseline: only cropping and scaling the photo on the host.
+ */
 export async function generateToRecap(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {

@@ -11,7 +11,9 @@ export const addingAPageOfArt = () => besideFewPictures(['20 More'])
 /** Changing the number of columns and changing it back. Baseline: the same for 200 pictures. */
 export const changingTheColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
 
-/** Alternates between both grids, so that other load on the machine affects them equally. */
+/**
+ * Measures a grid of 5,000 and one of 200 pictures in turns, so that other load on the machine affects both equally.
+ */
 async function besideFewPictures(buttons: string[]): Promise<Comparison> {
   const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
   const press = async ({ page }: typeof many) => {

@@ -65,7 +65,10 @@ async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
   }
 }
 
-/** From an AI app's command until its chat can begin. Baseline: a Node.js process that only answers one line. */
+/**
+ * The time from starting the adapter until an AI app can begin a chat. Baseline: a Node.js process that only answers
+ * one line.
+ */
 export const chatBegins = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const bare =
@@ -86,7 +89,7 @@ export const chatBegins = (): Promise<Comparison> =>
     return { oursMs: median(ours), baselineMs: median(baseline) }
   })
 
-/** Sending a picture of 30 MB that an assistant has made through adapter and socket. Baseline: one of 3 MB. */
+/** An AI app sends a picture of 30 MB through the adapter and its socket. Baseline: a picture of 3 MB. */
 export const pictureAsText = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const app = startAdapter([adapter], data)
@@ -100,7 +103,7 @@ export const pictureAsText = (): Promise<Comparison> =>
     return result
   })
 
-/** An assistant's search for art. Baseline: the same requests and thumbnails, without the tool around them. */
+/** An assistant's search for art. Baseline: the same requests and thumbnails without the assistant's tool. */
 export async function assistantSearch(): Promise<Comparison> {
   const account = await startAccountServer()
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }

@@ -10,7 +10,10 @@ import { startBesideAnEmptyStore } from './start'
 const ROUNDS = 5
 const PANEL = { width: 3840, height: 2160 }
 
-/** From "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only the four necessary steps. */
+/**
+ * The time from "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only downloading,
+ * resizing, sending and showing it.
+ */
 export async function runNowWithALargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const server = await servePictures(2 * (ROUNDS + 3))

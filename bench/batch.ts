@@ -37,7 +37,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
     const result: Comparison = { oursMs: 0, baselineMs: 0 }
     await runBatch({ images: take(1), tv })
     for (const work of take(1)) await bare(work)
-    // Alternates between both, so that other load on the machine affects them equally.
+    // Measures the application and the baseline in turns, so that other load on the machine affects both equally.
     for (let turn = 0; turn < 2; turn++) {
       const start = performance.now()
       const batch = await runBatch({ images: take(PICTURES / 2), tv })

@@ -4,7 +4,8 @@ export interface Comparison {
 }
 
 /**
- * Alternates between both, so that other load on the machine affects them equally. The first three rounds don't count.
+ * Runs `ours` and `baseline` in turns, so that other load on the machine affects both equally. The first three rounds
+ * don't count.
  */
 export async function compare(
   rounds: number,
@@ -26,7 +27,7 @@ export async function compare(
 
 export class NoDisplayError extends Error {}
 
-/** Throws if there is no display. Otherwise, Orvella would wait for a browser window that never opens. */
+/** Throws if there is no display, because Orvella would then wait for a browser window that never opens. */
 export function needDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)

@@ -5,7 +5,7 @@ import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 
-/** From loading the page until title bar and sidebar can be used. Baseline: loading an empty page. */
+/** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading an empty page. */
 export async function usableFrame(): Promise<Comparison> {
   const { page, end } = await openOrvella()
   try {
@@ -26,7 +26,7 @@ export async function usableFrame(): Promise<Comparison> {
   }
 }
 
-/** Typing a character into the search box if 1,000 artists are searched. Baseline: the same with 10 artists. */
+/** Typing into the search box when there are 1,000 artists. Baseline: typing when there are 10 artists. */
 export async function keyInTheSearchBox(): Promise<Comparison> {
   const [many, few] = await Promise.all([openWithArtists(1000), openWithArtists(10)])
   try {

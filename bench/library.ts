@@ -22,7 +22,7 @@ const PICTURES_EACH = 50
 const PHOTOS = 50
 const PHOTO_SIZE = 2 * 1024 * 1024
 
-/** What the window requests at every start. Baseline: reading and parsing the same manifests. */
+/** Listing the collections, as the window does at every start. Baseline: reading and parsing the same manifests. */
 export const listingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
 
 export const statesOfCollections = () => withLargeLibrary((library, ids) => library.getCollectionStates(ids))

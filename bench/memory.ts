@@ -12,7 +12,7 @@ const SENDS = 100
 const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
-/** Shown before the first measurement, so that one-time costs don't count as growth. */
+/** The number of pieces that are shown before the first measurement, so that one-time costs don't count as growth. */
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
 /** The allowed growth, in megabytes. */
@@ -122,7 +122,7 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   await browser.detach()
   setFlagsFromString('--expose-gc')
   const collectGarbage = runInNewContext('gc') as () => void
-  // Some memory is freed only after several collections.
+  // Some memory is freed only after several garbage collections.
   for (let round = 0; round < 3; round++) {
     collectGarbage()
     await page.waitForTimeout(200)

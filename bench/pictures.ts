@@ -30,7 +30,8 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await pictureOf(findWork('sea-23')!))
     const { images, pictures } = picturesIn(folder)
-    // The application uses two threads. That would speed up the baseline more than operations with two steps.
+    // Uses one thread instead of the application's two. A second thread would speed up the baseline more than
+    // operations with two steps.
     images.getImageLibrary().concurrency(1)
 
     const { width, height } = await pictures.getImageDimensions(original)
@@ -73,7 +74,8 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     for (const [name, atMost, operation] of operations) {
       const ours: number[] = []
       const baselines: number[] = []
-      // Alternates between both, so that other load on the machine affects them equally. The first rounds don't count.
+      // Measures the operation and the baseline in turns, so that other load on the machine affects both equally. The
+      // first three rounds don't count.
       for (let round = -3; round < ROUNDS; round++) {
         const photo = join(folder, 'photo.jpg')
         copyFileSync(original, photo)

@@ -13,7 +13,7 @@ const thumbOf = (width: number, height: number) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 40}" height="${height * 40}"><rect width="100%" height="100%"/></svg>`,
   )
 const thumb = thumbOf(12, 8)
-/** Pictures in 4K are in no collection; all others are in some. */
+/** Pictures in 4K are in no collection. All other pictures are in at least one. */
 const chart = Array.from({ length: pictures }, (_, place) => {
   const [width, height] = [10 + (place % 7), 10]
   return {

@@ -7,8 +7,8 @@ interface Evaluated<T> {
 }
 
 /**
- * Playwright reads everything that its page gets from the host, and needs more time for that than the page itself. This
- * replaces its connection to the page by one that can only run functions.
+ * Replaces Playwright's connection to the page by one that can only run functions. Playwright reads everything that the
+ * page gets from the host, and that takes longer than the page's own work.
  */
 export async function takeOverQuietly(page: Page, userData: string) {
   const address = page.url()

@@ -39,7 +39,7 @@ const one = (subject: string, atMost: number, measure: () => Promise<Comparison>
   measure: async (): Promise<Row[]> => [{ subject, atMost, unit, ...(await measure()) }],
 })
 
-/** Everything that is measured. The second value is the limit, as a multiple of the baseline. */
+/** Everything that is measured. The number after each name is the limit, as a multiple of the baseline. */
 const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a request from the window to the host', 2, requestThereAndBack),
   one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
@@ -56,7 +56,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a list of 2,000 pieces while others wait', 1.3, largeLibraryWhileOthersWait),
   one('a picture of 8 MB to the TV', 1.2, pictureOverSideSocket),
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
-  // The record is two small writes to disk, whose share differs from disk to disk.
+  // The limit leaves room for slow disks, because storing the record takes two small writes.
   one('a new picture of 4 MB, with its record', 1.4, newPictureToTheTv),
   one('a batch of 10 pictures of 24 megapixels', 1.15, batchOfLargePictures),
   one('"Run Now" with a picture of 24 megapixels', 1.2, runNowWithALargePicture),
@@ -65,7 +65,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a scene of six TVs, not of one', 1.3, sceneOfSixTvs),
   one('TVs rendered again while one of six is dragged', 1, redrawnTvsOfADrag, 'TVs'),
   one('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
-  // The baseline is a small write to disk. On a fast disk it takes little longer than the marks.
+  // The limit is 2, because on a fast disk, recording a send takes hardly longer than updating the marks.
   one('recording a send and updating the marks', 2, marksAfterASend),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
   one('20 more pictures in a grid of 5,000, not of 200', 1.5, addingAPageOfArt),

@@ -6,7 +6,8 @@ import type { Comparison } from './compare'
 const words = ['sea', 'hills', 'woods', 'flowers']
 
 /**
- * From Enter in the search box to the first twelve pictures. Baseline: a page that searches one source and shows them.
+ * The time from Enter in the search box to the first twelve pictures. Baseline: a page that searches one source and
+ * shows its pictures.
  */
 export async function firstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
@@ -19,7 +20,8 @@ export async function firstFoundPictures(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     const bare = await browser.newPage({ viewport: { width: 1400, height: 900 } })
-    // Uses another origin, as the window does. The browser then sends a CORS preflight request first.
+    // Opens the page from another origin than the account server's, as in the application. The browser then sends CORS
+    // preflight requests first.
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
     for (const one of [page, bare]) await withoutCache(one)
 

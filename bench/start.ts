@@ -20,7 +20,8 @@ export const startWithALargeStore = (): Promise<Comparison> =>
   startBesideAnEmptyStore((store) => store.atomicWrite('tvArtworkTracking', trackedPieces()))
 
 /**
- * From the command to the first window, with a filled store. Baseline: the same with an empty store. Needs a display.
+ * The time from the command to the first window, with a filled store. Baseline: the same with an empty store. Needs a
+ * display.
  */
 export async function startBesideAnEmptyStore(
   fill: (store: AtomicStorageService) => Promise<unknown>,

@@ -18,7 +18,7 @@ export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; b
     await store.atomicWrite('tvArtworkTracking', trackedPieces())
     const content = readFileSync(join(folder, 'orvella-storage'))
 
-    // Alternates between both, so that other load on the disk affects them equally.
+    // Measures the store and the baseline in turns, so that other load on the disk affects both equally.
     let [oursMs, baselineMs] = [0, 0]
     for (let i = 0; i < WRITES; i++) {
       const start = performance.now()

@@ -7,7 +7,7 @@ import { paintedAt } from './window'
 
 const OPENINGS = 5
 
-/** From "Open Orvella" in the tray menu to the painted window. Baseline: starting the same browser. */
+/** The time from "Open Orvella" in the tray menu to the painted window. Baseline: starting the same browser. */
 export async function windowFromTheTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!

@@ -49,7 +49,8 @@ async function openLibraries(...pieces: number[]) {
 }
 
 /**
- * From the list of art until all visible thumbnails have loaded, for 2,000 pieces. Baseline: the same for 50 pieces.
+ * The time from receiving the list of 2,000 pieces until all visible thumbnails have loaded. Baseline: the same for 50
+ * pieces.
  */
 export async function firstPicturesOfALargeLibrary(): Promise<Comparison> {
   const { page, folder, end } = await openLibraries(2000, 50)

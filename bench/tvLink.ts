@@ -100,7 +100,10 @@ export async function pictureOverSideSocket(): Promise<Comparison> {
   }
 }
 
-/** Connecting to a paired TV, from the click until it is authorized. Baseline: an HTTP request and a TLS handshake. */
+/**
+ * Connecting to a paired TV, from the click until the TV has accepted the connection. Baseline: an HTTP request and a
+ * TLS handshake.
+ */
 export async function connectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }
   const home = await startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] })

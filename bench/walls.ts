@@ -173,7 +173,7 @@ export async function redrawnTvsOfADrag(): Promise<Comparison> {
     await page.getByRole('button', { name: 'Edit wall' }).click()
     const tv = page.getByRole('button', { name: home.tvs[2]!.name, exact: true })
     await tv.waitFor()
-    // By now, the thumbnails and the states of the connections have arrived.
+    // Waits until the thumbnails and the states of the connections have arrived.
     await page.waitForTimeout(3000)
 
     const { x, y } = (await tv.boundingBox())!

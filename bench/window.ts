@@ -65,8 +65,8 @@ export function pictureToThePage(): Promise<Comparison> {
 }
 
 /**
- * From `script/run` to the first painted frame of the window, with packages installed and everything built. Baseline:
- * an empty window of the same browser, plus half a second. Needs a display.
+ * The time from `script/run` to the first painted frame of the window, with packages installed and everything built.
+ * Baseline: an empty window of the same browser, plus half a second. Needs a display.
  */
 export async function commandToFirstPaint(): Promise<Comparison> {
   needDisplay()
@@ -75,7 +75,7 @@ export async function commandToFirstPaint(): Promise<Comparison> {
   const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
   const [ours, baseline]: [number[], number[]] = [[], []]
   try {
-    // The first start of each creates a browser profile, so it doesn't count.
+    // The first start of Orvella and of the empty window doesn't count, because it creates a browser profile.
     for (let i = -1; i < STARTS; i++) {
       const port = await freePort()
       const env = { ORVELLA_SIMULATED: join(folder, 'ours'), ORVELLA_DEVTOOLS_PORT: String(port) }
@@ -110,7 +110,7 @@ async function msToPaint(
     if (child.exitCode !== null) throw new Error('No window opened.')
     await sleep(20)
   }
-  // The browser records when it painted, so the script can wait until everything has loaded and ask then.
+  // Waits until everything has loaded. The browser has recorded when it painted the first frame.
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!

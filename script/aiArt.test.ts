@@ -34,7 +34,10 @@ function offerPhoto(name: string, bytes: Buffer) {
   vi.spyOn(orvella.desktop, 'showOpenDialog').mockResolvedValue({ canceled: false, paths: [path] })
 }
 
-/** A photo as phones save it: turned by its metadata, which also has the place. Upright, it is red above blue. */
+/**
+ * A photo as phones save it: its metadata (EXIF) contains the rotation and the location. In the rotated picture, red is
+ * above blue.
+ */
 const phonePhoto = () =>
   sharp({ create: { width: 3000, height: 2000, channels: 3, background: '#285ac8' } })
     .composite([
@@ -117,7 +120,7 @@ it("a phone's HEIC photo is uploaded as a JPEG without metadata", async () => {
   await says(/Saved to AI Art/)
 })
 
-it('a painting whose answer is lost is ordered only once, and the window says where it may be', async () => {
+it('after an order whose answer is lost, the window says where the painting may be, and does not order it again', async () => {
   const { page, account } = orvella
   const before = art().paintings.length
   await page.getByRole('tab', { name: 'Paint an idea' }).click()
@@ -182,7 +185,7 @@ it('a collection keeps a painting that is deleted from AI Art', async () => {
   await eventually(async () => expect(await page.locator('[data-zoom-item] img[data-state]').count()).toBe(1))
 })
 
-it('a painting that is added while the list is read in steps causes no duplicates', async () => {
+it('a painting that is added before the user loads more of the list causes no duplicates', async () => {
   const [model] = art().paintings
   const painting = (id: string): Painting => ({ ...model!, id, prompt: id })
   art().paintings = Array.from({ length: 120 }, (_, number) => painting(`painting ${number}`))

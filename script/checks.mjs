@@ -32,7 +32,7 @@ function run([program, ...args], { loud = false } = {}) {
 // Contains all temporary folders of the tests, and is deleted at the end.
 const folder = mkdtempSync(join(tmpdir(), 'orvella-tests-'))
 process.env.TMPDIR = process.env.TEMP = process.env.TMP = folder
-// A copy, because the build below changes the mode in the environment.
+// Copies the environment, because the build below changes NODE_ENV.
 const env = { ...process.env }
 const results = join(folder, 'results.json')
 let passed = 0

@@ -114,7 +114,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await button('Not now').click()
 })
 
-it('none of these pictures stays in the temporary folder', async () => {
+it('making and sending a collage leaves no pictures in the temporary folder', async () => {
   await eventually(() =>
     expect(readdirSync(tmpdir()).filter((name) => /\.(jpg|heic)$/.test(name))).toEqual([]),
   )

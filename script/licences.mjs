@@ -22,7 +22,7 @@ export function collectLicences(root) {
     .join('\n\n\n')
 }
 
-/** Some packages contain libraries with licences of their own. */
+/** The licence texts in a package's folder. Some packages contain libraries with licences of their own. */
 function textsIn(folder) {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((file) => file.isFile() && licenceFile.test(file.name))
@@ -31,7 +31,10 @@ function textsIn(folder) {
   return [...new Set(files.map((path) => readFileSync(path, 'utf8').trim()))]
 }
 
-/** For packages that only name their licence. Their description may list the licences of what they contain. */
+/**
+ * For a package without a licence text: refers to another package with the same licence, and adds what the README says
+ * about licences.
+ */
 function textsElsewhere({ path, name, license }, contained, root) {
   const family = (id) => id.replace(/-(only|or-later)$/, '')
   const same = contained.find(
@@ -47,7 +50,7 @@ function textsElsewhere({ path, name, license }, contained, root) {
   ]
 }
 
-/** The places in which the archives, installers and packages of Node.js have it. */
+/** The licence of Node.js. Its archives, installers and packages put the file into different folders. */
 function nodeLicence() {
   const folder = dirname(realpathSync(process.execPath))
   const found = ['.', '..', '../share/doc/nodejs', '../share/doc/node']

@@ -42,7 +42,7 @@ it("the menu's keyboard shortcuts work while the cursor is in a text field", asy
   })
   await page.locator('#from').click()
   await page.keyboard.press('Control+,')
-  // Comes last because it opens a dialog, which gets all further keys.
+  // Ctrl+U comes last, because it opens a dialog that gets all further keys.
   await page.keyboard.press('Control+u')
   await eventually(async () => expect(await page.title()).toMatch(/ settings upload$/))
 })

@@ -189,7 +189,7 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
 })
 
 it(
-  'a sent photo is tracked by its own path, but one from a temporary folder by that of a copy',
+  'a sent photo is tracked by its own path, but a photo from a temporary folder by the path of its copy',
   { timeout: 120_000 },
   async () => {
     const own = join(pictures, 'cliff.jpg')
@@ -216,7 +216,7 @@ it('with Save Art Locally off, a photo for a collection is saved only there', as
   expect(files.some(({ localPath }) => existsSync(localPath!))).toBe(true)
 })
 
-it('none of these pictures stays in the temporary folder', async () => {
+it('sending and saving photos leaves no files in the temporary folder', async () => {
   const { temp } = orvella.desktop.paths
   if (process.platform !== 'win32') expect(statSync(temp).mode & 0o77).toBe(0)
   await eventually(() => expect(readdirSync(temp)).toEqual([]))

@@ -15,7 +15,7 @@ import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
-// Only on Linux does Orvella run without a display. On other systems, its window would open.
+// Orvella runs without a display only on Linux. On other systems, this test would open its window.
 const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
@@ -59,7 +59,8 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
-  // After its timeout, a test's code still goes on, but nothing would end the processes that it starts.
+  // Stops here if the test has timed out. Its code would otherwise continue, and nothing would end the processes that
+  // it starts.
   signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {

@@ -39,7 +39,7 @@ beforeAll(async () => {
 })
 afterAll(() => orvella.end())
 
-it('passwords and tokens are in no log, and in no file except that of the sign-in', async () => {
+it('passwords and tokens are in no log, and in no file except the one that stores the sign-in', async () => {
   const saved = JSON.parse(readFileSync(join(orvella.folder, 'data', signInFile), 'utf8')) as Record<
     string,
     string
@@ -73,7 +73,8 @@ it('a window that has lost its storage and its port gets the sign-in and the TVs
   const stranger = createServer()
   await orvella.restart(async () => {
     rmSync(join(orvella.folder, 'data', 'window'), { recursive: true })
-    // The test's process goes on, so the host would conclude that the earlier copy is still running.
+    // Deletes the record of the running copy. The test's process continues, so the host would conclude that the earlier
+    // copy is still running.
     rmSync(join(orvella.folder, 'data', 'running.json'))
     await new Promise<void>((resolve) => stranger.listen(port, '127.0.0.1', resolve))
   })

@@ -28,7 +28,7 @@ if (lan) {
   logToFile(join(app, 'output.log'))
   await start(env, app, env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')), say)
 } else {
-  // Only --lan opens the home network, whatever is set in the user's shell.
+  // Only --lan gives access to the real home network, even if ORVELLA_LAN is set in the user's shell.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   logToFile(join(folder, '..', 'output.log'))
@@ -37,7 +37,7 @@ if (lan) {
 
 function readOptions() {
   const isSwitch = { type: 'boolean', default: false } as const
-  // The system adds the last one when it starts Orvella at login.
+  // The operating system adds `--opened-at-login` when it starts Orvella at login.
   const options = { lan: isSwitch, fresh: isSwitch, dev: isSwitch, 'opened-at-login': isSwitch }
   try {
     return parseArgs({ options }).values
@@ -53,7 +53,7 @@ function say(text: string): void {
 
 /** Writes the console's output to a file. A network scan logs thousands of lines, which would fill the terminal. */
 function logToFile(path: string): void {
-  // Deleted instead of emptied, because an earlier run may still be writing to it.
+  // Deletes the file instead of emptying it, because an earlier run may still be writing to it.
   rmSync(path, { force: true })
   const file = openSync(path, 'a', 0o600)
   const stream = new Writable({
@@ -102,7 +102,10 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
 }
 
-/** For real TVs: a photo can be sent only after signing in, and there is no public account server yet. */
+/**
+ * Starts a simulated account server for use with real TVs. A photo can be sent only after signing in, and there is no
+ * public account server yet.
+ */
 async function startAccount(folder: string): Promise<NodeJS.ProcessEnv> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const { account, guest } = await simulate('--account-only', '--folder', folder)

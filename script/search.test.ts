@@ -30,7 +30,7 @@ const act = async (place: number, action: RegExp) => {
 const press = (name: string | RegExp) => orvella.page.getByRole('button', { name }).last().click()
 const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 
-it('a museum that does not answer does not hold up the other results, and one of them can be sent to a portrait TV', async () => {
+it('a museum that does not answer does not delay the other results, and a result can be sent to a portrait TV', async () => {
   orvella.account.fault('GET /api/smithsonian/search', { silent: 'at once' })
   const [salon, hallway] = orvella.home.tvs.map(({ gallery }) => gallery)
   const before = salon!.pieces.length

@@ -46,7 +46,7 @@ it('the TV shows the piece and the mats that were chosen in the window', async (
   ])
 })
 
-it('a photo that has got the id of a deleted piece is not deleted instead of it', async () => {
+it('deleting a piece that is already gone does not delete a new photo with the same id', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()
   salon.deletePiece('MY_F0004')

@@ -11,11 +11,11 @@ import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Library']
 
 export interface HomeOptions {
-  /** The TVs in the home. Their addresses start with 192.168.77.21. */
+  /** The TVs in the home. They get the addresses 192.168.77.21, 192.168.77.22 and so on. */
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */
   folder?: string
-  /** The page of the simulated account server. The home's own page has a link to it. */
+  /** The address of the simulated account server's page. The home's own page has a link to it. */
   accountPage?: string
   /** The program that AI apps start to reach Orvella. The home's page has a link to a simulated AI app. */
   aiAppLauncher?: string
@@ -24,8 +24,8 @@ export interface HomeOptions {
 }
 
 /**
- * Starts a simulated home on this machine. The application reaches its network through `lan`, or, from another process,
- * through the server at `address`. That server also has a page that shows the TVs and what is on them.
+ * Starts a simulated home on this machine. An application in the same process uses the home's network through `lan`.
+ * Other processes use the server at `address`, which also has a page that shows the TVs and what is on them.
  */
 export async function startHome({
   tvs: options = [{}],

@@ -86,7 +86,7 @@ export class HomeNetwork {
     return Date.now() + this.clockAhead
   }
 
-  /** Sets the clock forward to this time of day. A time that has passed today means tomorrow. */
+  /** Sets the clock forward to this time of day. If the time has already passed today, the clock moves to tomorrow. */
   setClock(time: string) {
     const [hours = 0, minutes = 0] = time.split(':').map(Number)
     const moment = new Date(this.now())

@@ -44,7 +44,7 @@ it('two computers of one user change the same collections in turns, and both sho
       await computer.act('userCollections.addImageThunk', { collectionId: ids[1], imageData })
     }
 
-    // In most turns, a computer doesn't know the other one's last change yet, which was to another field.
+    // In most turns, the computer hasn't loaded the other computer's last change yet. That change was to another field.
     const turns = [
       [here, { name: 'Sea' }],
       [there, { color: '#2F6B80' }],

@@ -149,7 +149,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const step = computers[number]!.act('userCollections.deleteCollection', shown.id)
     await attempt(collection, 'gone', step)
     for (const picture of pictures.filter((one) => one.collection === collection && one.fate === 'there')) {
-      // The files of photos on the other computer stay.
+      // Photos on the other computer keep their files, so what is expected of them doesn't change.
       if (!picture.id.startsWith('photo') || picture.at === number) picture.fate = 'open'
     }
   }
@@ -249,7 +249,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     return seen
   }
 
-  /** Reports what a person misses on a computer, and what is there although it was deleted. */
+  /** Reports what is missing on a computer, and what is there although the person has deleted it. */
   function compare(seen: Seen, number: number, { email }: (typeof people)[number]) {
     const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
     const names = new Set(seen.collections.filter((one) => !one.isMissing).map(({ name }) => name))
@@ -284,7 +284,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     server.clearFaults()
     story.push('Everybody looks at everything')
     const seats = people.flatMap((person) => computers.map((_, number) => ({ person, number })))
-    // The first round sends the account what the computers still owe to it.
+    // In the first round, the computers send the account all changes that it doesn't have yet.
     for (const { person, number } of seats) await sitDown(number, person)
     const files: Artwork[] = []
     for (const { person, number } of seats) {

@@ -18,7 +18,7 @@ const isUpright = ({ width, height }: Work) => height > width
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function ofAllKinds(at: Addresses): ImageRow[] {
   const rowOf = (work: Work) => toRow(work, randomUUID(), at)
-  // Includes a picture from each source, because some sources deliver theirs through the account server.
+  // Includes pictures from every source, because some sources deliver theirs through the account server.
   const pick = (source: SourceName, upright: boolean) =>
     worksOf(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))

@@ -37,7 +37,7 @@ export interface Call {
   identity: string
   trouble: Trouble
   paintings: PaintingFiles
-  /** Delivers the picture to which an address leads. The host in the address doesn't matter. */
+  /** Returns the picture for an address. The host in the address doesn't matter. */
   showPicture(address: URL): Promise<Answer>
   person: Person | null
   signIn: SignIn | null

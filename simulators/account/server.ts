@@ -20,7 +20,7 @@ import { Trouble } from './trouble'
 import { pictureAnswer } from '../art/server'
 
 export interface AccountServerOptions {
-  /** By default the port that is stored in the file, or else a free one. */
+  /** By default, the port that is stored in `file`. If there is none, a free port. */
   port?: number
   /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string

@@ -13,7 +13,7 @@ export interface TvList {
 
 export interface ImageRow {
   id: string
-  /** These three are stored exactly as they were sent. */
+  /** `image_id`, `image_source` and `variant_key` are stored exactly as they were sent. */
   image_id: unknown
   image_source: unknown
   variant_key: unknown
@@ -86,9 +86,9 @@ export interface Person {
   walls: Fields[]
   setups: Fields[]
   collections: Collection[]
-  /** The art on each TV, by the account's key of the TV. */
+  /** The art on each TV. The keys of this record are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
-  /** Missing until it is needed for the first time, also in states that earlier versions have saved. */
+  /** Created when it is first needed. Until then it is missing, also in states that earlier versions have saved. */
   aiArt?: AiArt
 }
 
@@ -113,7 +113,7 @@ export interface AccountState {
   mails: Mail[]
   /** Uploaded pictures as Base64, by their names on this server. */
   pictures: Record<string, string>
-  /** Reports from installations, and below them diagnostic reports, both as they were sent. */
+  /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
   heartbeats: Fields[]
   reports: Fields[]
   /** One entry for each time that a picture was saved. */

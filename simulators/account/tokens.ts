@@ -18,7 +18,10 @@ export function signIn(state: AccountState, person: Person, lifeSeconds: number)
   return session(state, entry, lifeSeconds)
 }
 
-/** The next session of a sign-in. Null if the token isn't the latest; a token that was used before ends the sign-in. */
+/**
+ * Exchanges the latest refresh token of a sign-in for a new session. Returns null for any other token. If that token
+ * was used before, its sign-in ends.
+ */
 export function refresh(state: AccountState, token: unknown, lifeSeconds: number): Session | null {
   const entry = state.signIns.find(({ refreshToken }) => refreshToken === token)
   if (!entry) {

@@ -2,8 +2,8 @@ import { clamp, type Colour } from './colour'
 import { makeNoise, type Noise, type Random } from './random'
 
 /**
- * What a picture shows. Coordinates are in heights of the picture: `y` runs from 0 to 1, and `x` from 0 to the
- * picture's width divided by its height.
+ * What a picture shows. Both coordinates are fractions of the picture's height: `y` runs from 0 to 1, and `x` from 0 to
+ * the picture's width divided by its height.
  */
 export interface Motif {
   colourAt(x: number, y: number): Colour
@@ -90,7 +90,7 @@ async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void
   }
 }
 
-/** A first layer of colour, so that no gaps show between the strokes. */
+/** Paints a first layer of colour, so that no gaps show between the strokes. */
 function prime(motif: Motif, { width, height, data }: Pixels): void {
   const patch = Math.max(2, Math.round(height / 120))
   for (let top = 0; top < height; top += patch) {

@@ -14,7 +14,8 @@ const EDITION = 1
 
 export interface PictureSize {
   /**
-   * With only one of the two, the work keeps its shape. With both, it is cropped. With neither, it has its own size.
+   * With only a width or only a height, the work keeps its proportions. With both, it is cropped. With neither, it has
+   * its own size.
    */
   width?: number
   height?: number

@@ -15,9 +15,12 @@ import { onCanvas, STUDIO } from './studio'
 
 /** An order for a painting. */
 export interface Order {
-  /** What to paint. If a photo is painted instead, the text doesn't change the subject. */
+  /** Describes what to paint. If the painting shows a photo, the text doesn't change the subject. */
   text: string
-  /** The photo is painted itself (`isPainted`), or a scene gets its colours. */
+  /**
+   * With `isPainted`, the painting shows the photo. Otherwise, it shows the subject from the text in the photo's
+   * colours.
+   */
   photo: { bytes: Uint8Array; isPainted: boolean } | null
   style: string
   width: number

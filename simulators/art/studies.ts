@@ -7,7 +7,7 @@ import { findWork, sizeNumber, works, type Work } from './works'
  */
 export interface Study extends Work {
   painting: Work
-  /** As fractions of the painting's width and height. */
+  /** The part of the painting that the study shows, as fractions of the painting's width and height. */
   part: { left: number; top: number; width: number; height: number }
   isMirrored: boolean
   /** The change of hue, in degrees. */
@@ -32,7 +32,7 @@ export function studyOf(painting: Work, number: number): Study {
   const id = `${painting.id}-study-${number}`
   const random = new Random(id)
   const size = sizeNumber(random.whole(0, 999))
-  // Somewhat less than the largest part with these proportions.
+  // The part is somewhat smaller than the largest one with these proportions.
   const ratio = size.width / size.height / (painting.width / painting.height)
   const share = random.between(0.62, 0.95)
   const width = Math.min(1, ratio) * share

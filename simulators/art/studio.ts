@@ -22,7 +22,7 @@ const painters: Record<Kind, (random: Random, aspect: number) => Motif> = {
   wood,
 }
 
-/** The longest side to which pictures are painted. Larger pictures are enlarged and get the texture of a canvas. */
+/** The longest side of a painted picture, in pixels. Larger pictures are painted in this size and then enlarged. */
 export const STUDIO = 2000
 
 export async function paintWork(work: Work, width: number, height: number): Promise<Buffer> {
@@ -41,7 +41,7 @@ export async function paintWork(work: Work, width: number, height: number): Prom
   return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
-/** On smaller pictures, the texture of the canvas wouldn't be visible. */
+/** Pictures up to this size don't get the texture of a canvas, because it wouldn't be visible. */
 const LARGEST_THUMBNAIL = 1000
 
 /** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */

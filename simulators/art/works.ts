@@ -5,7 +5,7 @@ export type Kind = 'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour 
 export interface Artist {
   slug: string
   name: string
-  /** Null for artists of whom it isn't known when they lived. */
+  /** Null if the year isn't known. */
   birthYear: number | null
   deathYear: number | null
   kinds: readonly Kind[]

@@ -15,7 +15,7 @@ interface Block {
 }
 
 export interface ChatServer extends WebServer {
-  /** The address to which the application sends messages. Everybody who knows it can send some. */
+  /** The address to which the application sends messages. Everybody who knows the address can send messages. */
   readonly webhook: string
   /** The accepted messages. The oldest comes first. */
   readonly messages: { blocks: Block[] }[]

@@ -22,11 +22,13 @@ function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
   return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
 
-/** The size of a TV's screen, as its model name tells. */
+/** The size of a TV's screen in inches. It is part of the model name. */
 const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
-/** The positions of all TVs: those of the wall as arranged, and the others in a row beside them. */
+/**
+ * The positions of all TVs. The TVs of the wall hang as the user arranged them, and all others in a row beside them.
+ */
 export function hangAll(tvs: readonly SimulatedTv[], wall?: ArrangedWall): Place[] {
   const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []
   const places = tvs.map((tv): Place | null => {

@@ -25,7 +25,7 @@ new EventSource('/changes').onmessage = ({ data }) => {
   account.href = room.accountPage ?? ''
   aiApp.hidden = !room.aiAppPage
   aiApp.href = room.aiAppPage ?? ''
-  // Drawing the remote control again would close a list that is open at the moment.
+  // Doesn't redraw the remote control while one of its lists has the focus, because that would close the list.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
 
@@ -141,7 +141,7 @@ function choose(number) {
   drawRemote()
 }
 
-/** Another address for a TV, as if the router had assigned new ones. */
+/** A new address for a TV, as a router could assign it. */
 function nextAddress(ip) {
   const octets = ip.split('.').map(Number)
   return [...octets.slice(0, 3), octets[3] > 200 ? 21 : octets[3] + 20].join('.')

@@ -6,7 +6,10 @@ import type { Place } from './hanging'
 
 const DIARY_LINES = 40
 
-/** Changes when another picture gets the same id, so that the page loads the new one. */
+/**
+ * The version is part of the picture's address on the page. It changes when another picture gets the same id, so that
+ * the page loads the new picture.
+ */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
 /** The data about one TV that the home's page shows. */

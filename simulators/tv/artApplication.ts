@@ -106,7 +106,7 @@ export class ArtApplication implements ArtApp {
     if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
   }
 
-  /** Answers in the order of the requests, except for answers that a plan delays. */
+  /** Sends the answers in the order of the requests. Only an answer whose plan has a delay can be sent out of order. */
   private answerInTurn(client: Client, request: ArtRequest) {
     const plan = this.tv.planFor(request.request)
     const [least, most] = this.behaviour.answerAfterMs

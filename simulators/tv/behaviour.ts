@@ -70,7 +70,7 @@ export interface TvBehaviour {
   answers: Record<string, AnswerPlan>
   /** The shortest and the longest time before an answer. */
   answerAfterMs: [number, number]
-  /** Many answers have two names, depending on the TV's model. */
+  /** Which of its two possible names each answer has. This depends on the TV's model. */
   answerNames: 'first' | 'second'
   /** Whether lists in answers are JSON texts or plain lists. */
   lists: 'text' | 'plain'
@@ -218,11 +218,14 @@ export const kinds = {
   'frame-2021': frame2021,
   'frame-2022': frame2022,
   'frame-2024': samsung2024,
-  /** Reports that it is no Frame, but has Art Mode. */
+  /** This TV has Art Mode, although it reports that it isn't a Frame. */
   'samsung-2025': samsung2025,
-  /** Pairs like the others, but doesn't answer requests about art. */
+  /** This TV can be paired like the others, but doesn't answer requests about art. */
   'samsung-2025-without-art': { ...samsung2025, answers: silent('api_version', 'get_artmode_status') },
-  /** A scan doesn't find it, because it reports that it is no Frame. It is found only by its address. */
+  /**
+   * A scan ignores this TV, because it reports that it isn't a Frame and was built before 2025. Users can add it only
+   * by its address.
+   */
   'samsung-2024': { ...samsung2024, device: { ...samsung2024.device, FrameTVSupport: 'false' } },
   'other-maker': {
     ...samsung2024,

@@ -83,8 +83,8 @@ export class TvChannels {
   }
 
   /**
-   * Code 1006 cuts the connection without a close frame. Code 1005 sends a close frame with this code, which is
-   * invalid.
+   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 must not be in a close frame, but
+   * the TV sends one with it, to simulate a fault.
    */
   close(client: Client, code: number) {
     if (!this.tv.awake()) return

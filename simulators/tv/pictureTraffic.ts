@@ -26,7 +26,8 @@ export class PictureTraffic {
   constructor(private readonly tv: Tv) {}
 
   /**
-   * Answers requests for uploads and thumbnails. Null means no answer, undefined that it is another kind of request.
+   * Handles requests for uploads and thumbnails. Resolves to the answer, or to null if there is none to send. Returns
+   * undefined for all other requests.
    */
   answer(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
@@ -36,7 +37,8 @@ export class PictureTraffic {
   }
 
   /**
-   * Receives a picture from the same frame as the request, as the oldest Frames do. Only the confirmation is sent back.
+   * Receives a picture that is in the same frame as its request. Only the oldest Frames accept this. They answer only
+   * with the confirmation.
    */
   async takeInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
@@ -128,7 +130,8 @@ export class PictureTraffic {
         return true
       case 'drops the channel and reads on':
         this.tv.channels.close(client, 1006)
-        // Waits, because in a real network the sender notices the closed channel long before the picture has been sent.
+        // Stops reading for a moment. In a real network, the sender notices the closed channel long before the whole
+        // picture has been sent.
         sideSocket?.pause()
         setTimeout(() => sideSocket?.resume(), 200)
         return false

@@ -133,7 +133,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
     if (category != null && !selectableCategories.includes(String(category))) throw new Refusal(MALFORMED)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
-    // The piece appears when the programme on the TV ends.
+    // Without `show`, the piece appears only when the programme on the TV ends.
     else app.gallery.current = piece.contentId
     return { content_id: piece.contentId, category_id: piece.categories[0], is_shown: show ? 'Yes' : 'No' }
   },

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../home'
 
-// The application's own tests check how simulated TVs answer. Only what those don't use is tested here.
+// The application's own tests check how simulated TVs answer. This file tests only what those tests don't cover.
 
 test('a TV restores its art and its allowed clients after a restart', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-simulated-tv-'))

@@ -21,7 +21,10 @@ export interface TvOptions extends Partial<TvBehaviour> {
   kind?: TvKind
   name?: string
   ip?: string
-  /** How many pieces the TV has at the start, and the index of the first one in the list of works. */
+  /**
+   * `pieces` is the number of pieces that the TV has at the start. `firstWork` is the index of the first one in the
+   * list of works.
+   */
   pieces?: number
   firstWork?: number
   /** The folder in which the TV stores its state between runs. */
@@ -150,7 +153,10 @@ export class SimulatedTv implements NetworkHost {
     this.plans.set(question, [...(this.plans.get(question) ?? []), ...plans])
   }
 
-  /** How to answer a question: a request to the art app, or "device information", "art channel" or "token channel". */
+  /**
+   * How the TV answers a question. Each call uses up one planned answer. A question is the name of a request to the art
+   * app, or "device information", "art channel" or "token channel".
+   */
   planFor(question: string): AnswerPlan {
     const planned = this.plans.get(question)?.shift()
     if (planned) return planned
@@ -182,7 +188,7 @@ export class SimulatedTv implements NetworkHost {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }
 
-  /** Whether the TV refuses connections. If it neither answers nor refuses, it accepts them silently. */
+  /** Whether the TV refuses connections. If it neither refuses them nor is awake, it accepts them but never answers. */
   refuses() {
     return this.power === 'standby' && this.behaviour.asleep === 'refuses'
   }

@@ -1,6 +1,9 @@
 import type { Answer } from './server'
 
-/** For example "PUT /api/user-tvs", "/api/user-tvs" for all methods, or "/api/*" for all paths below. */
+/**
+ * Selects requests: "PUT /api/user-tvs" for one method, "/api/user-tvs" for all methods, or "/api/*" for all paths that
+ * start with "/api/".
+ */
 export type FaultRule = string
 
 /** How a route misbehaves. */
@@ -8,7 +11,7 @@ export interface Fault {
   delayMs?: number
   /** Delays the answer until this promise has settled. */
   until?: Promise<unknown>
-  /** Sends no answer at all, or only half of the body. The connection stays open. */
+  /** "at once" sends no answer at all, "in the body" only half of the body. The connection stays open. */
   silent?: 'at once' | 'in the body'
   /**
    * Cuts the connection after half of the body or, with "at once", before the answer, like a proxy that has timed out.

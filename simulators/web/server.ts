@@ -13,7 +13,7 @@ export interface Received {
   /** The body parsed as JSON. Null if it isn't JSON. */
   json: unknown
   at: number
-  /** The status of the answer. 0 until it was sent. */
+  /** The status of the answer. 0 until the answer has been sent. */
   status: number
 }
 
@@ -36,7 +36,7 @@ export interface WebServer {
   close(): Promise<void>
 }
 
-/** More than any picture or list that Orvella sends. */
+/** The largest accepted request body, in bytes. It is larger than any picture or list that Orvella sends. */
 const LARGEST_BODY = 64 * 1024 * 1024
 
 export async function startWebServer(
@@ -98,7 +98,7 @@ export async function startWebServer(
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
-        // Because of faults, some requests have no answer yet. They must not keep the server open.
+        // Simulated faults can leave requests without an answer. Their connections would keep the server open.
         server.closeAllConnections()
       }),
   }

@@ -34,7 +34,7 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/** The first example of each scene has a different style, because the application shows these three as ideas. */
+/** The application shows the first example of each scene as an idea. These three examples have different styles. */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

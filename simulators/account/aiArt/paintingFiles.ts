@@ -1,7 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** Stores paintings as files of their own. In the account's state, each change of the state would write them again. */
+/**
+ * Stores each painting as a separate file. If the paintings were part of the account's state, every change of the state
+ * would write all of them again.
+ */
 export class PaintingFiles {
   private readonly inMemory = new Map<string, Buffer>()
 

@@ -148,7 +148,10 @@ function personOfProvider(call: Call, provider: Provider, email: string): Person
   return person
 }
 
-/** The address that gets the tokens. Only the two places where the application waits for them are allowed. */
+/**
+ * The redirect address that gets the tokens. Throws unless it is one of the addresses at which the application waits
+ * for them.
+ */
 function callbackOf({ request, callbackPorts }: Call): string {
   const wanted = request.query.get('redirect_uri') ?? ''
   const allowed = [
