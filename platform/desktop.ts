@@ -30,7 +30,7 @@ export interface DesktopPaths {
 }
 
 export interface DesktopEvents {
-  /** The user has started the application again. That copy has ended; `argv` is its command line. */
+  /** The user has started the application again. The second copy has ended, and `argv` is its command line. */
   'second-instance': [argv: string[]]
   /** The system wants this application to open an address, because it has registered the URL scheme. */
   'open-url': [url: string]
@@ -65,7 +65,7 @@ export interface WindowEvents {
   /** Fired before the window closes. `hold` prevents it. */
   close: [event: { hold(): void }]
   closed: []
-  /** After the first load and every reload. */
+  /** Fired after the first load of the page and after every reload. */
   'load-finished': []
   maximize: []
   unmaximize: []
@@ -98,7 +98,8 @@ export interface DesktopWindow {
   unmaximize(): void
   reload(): void
   /**
-   * The path of a file that the page has stored in its global `heldFiles`, by number. Null if the browser can't tell.
+   * Returns the path of a file that the user has dropped or chosen in the page. The page stores such files by number in
+   * its global `heldFiles`, and `held` is the number. Null if the browser doesn't know the path.
    */
   pathOfFile(held: number): Promise<string | null>
   /** Closes the window, unless a `close` listener prevents it. */
@@ -121,16 +122,17 @@ export interface PageTraffic {
   /** Called when a link or script wants to open another site or a new window. The browser doesn't do it itself. */
   onOutsideAddress(address: string): void
   /**
-   * Called when a page requests a local picture. `width` is how wide the page shows it, if it says so. Call `serve` to
-   * send the file. With `shrink`, it sends the small copy that this returns, and calls it only if the browser has none
-   * in its cache. To refuse the request, return a status instead.
+   * Called when a page requests a local picture. `width` is the width at which the page shows it, or null if the
+   * request doesn't contain one. Call `serve` to send the file. If you pass `shrink`, the small copy that it returns is
+   * sent instead; `shrink` isn't called if the browser has the copy in its cache. To refuse the request, return a
+   * status.
    */
   onLocalFile(
     path: string,
     serve: (path: string, shrink?: () => Promise<SmallCopy | null>) => Promise<void>,
     width: number | null,
   ): Promise<{ status: number; statusText: string } | void>
-  /** Values that the page needs before its first script runs. Called each time a page loads. */
+  /** Returns values that the page needs before its first script runs. Called each time a page loads. */
   pageValues(window: DesktopWindow): Record<string, unknown>
 }
 
@@ -249,12 +251,12 @@ export interface Desktop {
   requestSingleInstance(argv: string[]): Promise<boolean>
   whenReady(): Promise<void>
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover
-  /** Asks to quit: `before-quit`, then the windows close, then `will-quit`. */
+  /** Asks the application to quit. Fires `before-quit`, closes the windows, and then fires `will-quit`. */
   quit(): void
   /** Ends the application at once. Listeners can't prevent it. */
   exit(code: number): void
 
-  /** Must be set before the first window opens. */
+  /** Call this before the first window opens. */
   handlePages(traffic: PageTraffic): void
   createWindow(options: WindowOptions): DesktopWindow
   windows(): DesktopWindow[]
@@ -294,7 +296,8 @@ export interface Desktop {
   /** Whether the application is in the Applications folder of macOS. Null on other systems. */
   isInApplicationsFolder(): boolean | null
   /**
-   * Moves the application there and restarts it. Returns false if that fails. Null if the system doesn't offer this.
+   * Moves the application into the Applications folder of macOS and restarts it. Returns false if that fails. Null if
+   * the desktop can't do this.
    */
   readonly moveToApplicationsFolder: (() => boolean) | null
 }

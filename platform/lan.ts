@@ -1,8 +1,7 @@
 /**
- * The only way to the home network. All connections to TVs must use this.
- *
- * `real` is the network of this computer. `simulated` is a home with simulated TVs, which runs on this computer. Its
- * TVs have ordinary addresses, which are mapped to free ports of 127.0.0.1. Other addresses can't be reached there.
+ * The only way to the home network. All connections to TVs must use this. `real` is the network of this computer.
+ * `simulated` is a home with simulated TVs, which runs on this computer. Its TVs have ordinary addresses, which are
+ * mapped to free ports of 127.0.0.1. In a simulated home, no other addresses can be reached.
  */
 
 export interface LanInterface {
@@ -33,7 +32,7 @@ export interface HomeClock {
 export interface Lan {
   readonly kind: 'real' | 'simulated'
   readonly clock?: HomeClock
-  /** Only IPv4 interfaces. Empty if the system doesn't tell. */
+  /** This computer's IPv4 interfaces. Empty if the system doesn't allow reading them. */
   interfaces(): LanInterface[]
   /**
    * Returns the address to connect to for a port of a TV, or null if nothing can answer there. Never connect to the

@@ -30,7 +30,7 @@ export async function renderCollage(
   await files.withAccess([...sources, target.saveDir], async () => {
     const library = images.getImageLibrary()
     const layers: OverlayOptions[] = []
-    // One after another, so that only one source is in memory at a time.
+    // Renders one slot after another, so that only one source is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
       const header = await readHeader(images, imagePath)
       const crop = cropOf(header, cropData)

@@ -8,15 +8,15 @@ export interface EdgeLayer {
   draw: (width: number, height: number) => string
   /** The layer's place on the canvas. Parts of it may lie outside. */
   place: Rect
-  /** The length of a corner. Further along an edge, the layer looks the same everywhere. */
+  /** How far each corner reaches along the edges. Between the corners, an edge looks the same everywhere. */
   reach: number
   /** How far the layer is visible from its edge inward; `reach` by default. */
   depth?: number
 }
 
 /**
- * Blurring a layer in the panel's size takes a second, although its middle is empty and its edges look the same all
- * along. So this draws a small version and stretches its edges into strips. Parts outside the canvas are left out.
+ * Draws a layer that is only visible along its edges. Blurring it in full size would take a second, so this draws a
+ * small version and stretches its edges into strips. Parts outside the canvas are left out.
  */
 export async function buildEdgeLayers(
   library: ImageLibrary,
@@ -53,7 +53,10 @@ export async function buildEdgeLayers(
     })
 }
 
-/** For each pixel of the full length, the pixel of the small drawing to copy. The middle one is repeated. */
+/**
+ * Stretches an edge: returns, for each pixel of the full length, which pixel of the small drawing to copy. The middle
+ * one is repeated.
+ */
 function drawnOut(smallLength: number, length: number): number[] {
   const middle = Math.floor(smallLength / 2)
   const added = length - smallLength

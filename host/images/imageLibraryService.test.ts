@@ -45,7 +45,7 @@ describe('the size limits', () => {
 })
 
 // Windows can't move or delete an open file. Only Linux lists a process's open files, so this runs there.
-test.runIf(process.platform === 'linux')('a picture’s file is closed again', async () => {
+test.runIf(process.platform === 'linux')('a picture’s file is closed after use', async () => {
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')
   await plain(400, 300).webp().toFile(photo)

@@ -40,9 +40,9 @@ export class ImageLibraryService {
   }
 
   /**
-   * Converts a picture into something that the library can decode: of an iPhone's HEIC photo, it only reads the header.
-   * Pass every photo and download through this before opening it. Bytes in memory must come here first of all, because
-   * this refuses SVG.
+   * Converts a picture into a format that the library can decode. Of an iPhone's HEIC photo, the library can only read
+   * the header. Pass every photo and download through this before opening it. This also refuses SVG in memory, so pass
+   * bytes to it before any other use.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {

@@ -94,7 +94,7 @@ const layInnerShadow = (
 
 function layBevel(library: ImageLibrary, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // The light changes all along a rounded bevel, so that is drawn in full size instead of being stretched.
+  // The light changes everywhere along a rounded bevel, so the bevel can't be stretched and is drawn in full size.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(

@@ -1,8 +1,8 @@
 import { SerialQueue } from '../../shared/serialQueue'
 
 /**
- * Limits how many pixels are processed at the same time, and not how many pictures: several small ones run together, and
- * one above the limit runs alone. They start in the order of the calls.
+ * Limits how many pixels are processed at the same time. Several small pictures are processed together, and a picture
+ * above the limit is processed alone. They start in the order of the calls.
  */
 export class PixelRoom {
   private readonly entrance = new SerialQueue()

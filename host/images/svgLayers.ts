@@ -33,7 +33,10 @@ const blurFilter = (deviation: number, reachPct: number) =>
   `<filter id="blur" x="-${reachPct}%" y="-${reachPct}%" width="${100 + 2 * reachPct}%" height="${100 + 2 * reachPct}%">` +
   `<feGaussianBlur stdDeviation="${deviation}"/></filter>`
 
-/** Four trapezoids that meet in the corners, like a cut mat. Antialiased edges would leave gaps between them. */
+/**
+ * Draws a bevel as four trapezoids that meet in the corners, like a cut mat. They aren't antialiased, because that
+ * would leave gaps between them.
+ */
 export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)

@@ -6,7 +6,7 @@ import { isPathInside } from '../storage/isPathInside'
 export const getLocalFileUrl = (path: string | null | undefined): string | null =>
   path ? `local-file://${encodeURIComponent(path)}` : null
 
-/** Understands Windows and Unix paths, because another system may have written them. */
+/** Returns the file name of a Windows or Unix path, because another system may have written the path. */
 const fileNameOf = (path: string): string =>
   path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 
@@ -37,7 +37,7 @@ export interface OwnFiles {
   artifactsDir: string
   /** The names of the files in `artifactsDir`. */
   names: ReadonlySet<string>
-  /** The path of each file in this computer's own store, by asset id. */
+  /** The paths that this computer's store has for the files, by asset id. */
   recordedPaths: ReadonlyMap<string, string>
 }
 
@@ -49,8 +49,9 @@ export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact,
 
 /**
  * Corrects the path of an entry in a manifest. A copied library still names the files of the original one, and a
- * library from somebody else could name any file of this computer. So a path outside the collection's folder is replaced
- * by the file of that name inside it. It only stays if there is no such file and this computer's store has the same path.
+ * library from somebody else could name any file of this computer. So a path outside the collection's folder is
+ * replaced by the file with the same name inside it. If there is no such file, the path only stays if this computer's
+ * store has it too.
  */
 export function toOwnFile(artifact: LocalArtifact, own: OwnFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

@@ -183,7 +183,7 @@ export class Artifacts {
     await this.orDelete(copy, bring().catch(bringIntoNewFolders))
   }
 
-  /** Deletes the file at `path` if the work on it fails. */
+  /** Waits for the work on the file at `path`, and deletes the file if the work fails. */
   private async orDelete<T>(path: string, work: Promise<T>): Promise<T> {
     try {
       return await work

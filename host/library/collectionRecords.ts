@@ -80,7 +80,10 @@ export const toManifest = (state: CollectionState, now: string) => ({
   localArtifacts: state.localArtifacts,
 })
 
-/** Takes the id from the folder's name and not from the file, because users copy and rename folders. */
+/**
+ * Reads a collection from its manifest. `collectionId` is the name of its folder. The id in the file isn't used,
+ * because users copy and rename folders.
+ */
 export function fromManifest(manifest: unknown, collectionId: string): CollectionState {
   if (!isObject(manifest)) throw new Error('The manifest is no record')
   const { version: _version, ...stored } = manifest
@@ -90,7 +93,10 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
   )
 }
 
-/** The manifest is newer than the store, but only the store lists the pictures that a conversion still has to make. */
+/**
+ * Combines a collection's manifest with the state in the store. The manifest is newer, so its fields replace those of
+ * the store. But only the store lists the pictures that a conversion still has to make.
+ */
 export const mergeManifest = (runtime: CollectionState, manifest: CollectionState): CollectionState => ({
   ...runtime,
   ...manifest,
@@ -98,7 +104,7 @@ export const mergeManifest = (runtime: CollectionState, manifest: CollectionStat
   pendingLocalInputs: runtime.pendingLocalInputs,
 })
 
-/** False for an account's collection without files on this computer: it needs no folder here. */
+/** Whether a collection needs a folder on this computer. False for an account's collection without files here. */
 export const shouldPersistCollectionManifest = (state: CollectionState): boolean =>
   state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
 
@@ -128,7 +134,7 @@ const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 export const compareSummaries = (one: CollectionSummary, other: CollectionSummary): number =>
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
-/** The fields that the Downloads collection has to get, or null when it has them all. */
+/** Returns the fields that the Downloads collection must have, or null if it already has them all. */
 export function completeDownloads(state: CollectionState, now: string): Partial<CollectionState> | null {
   const complete: Partial<CollectionState> = {
     name: state.name || 'Downloads',
@@ -160,7 +166,7 @@ const META_FIELDS = [
   'isLocalOnly',
 ] as const
 
-/** Contains only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
+/** Returns only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
 export const compactCollectionMeta = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),

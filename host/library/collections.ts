@@ -23,7 +23,10 @@ import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
 
-/** The fields to change, or a function that returns them for the current state, or null for no change. */
+/**
+ * The fields to change, or a function that gets the current state and returns them. If it returns null, nothing
+ * changes.
+ */
 export type CollectionPatch =
   Partial<CollectionState> | ((current: CollectionState) => Partial<CollectionState> | null)
 
@@ -146,7 +149,9 @@ export class Collections {
     return listed
   }
 
-  /** The collections as the store has them, for when the library's drive isn't connected. */
+  /**
+   * Returns the collections from the store. Used while the library's drive is disconnected and no manifest can be read.
+   */
   private async remember(): Promise<CollectionState[]> {
     const ids = Object.keys(this.context.record.readState().collections)
     const states = await Promise.all(ids.map((id) => this.describe(id, null)))
@@ -161,7 +166,7 @@ export class Collections {
     return this.context.record.runExclusive(() => this.ensureDefaultDownloadsCollectionUnlocked())
   }
 
-  /** Writes only if something is missing. */
+  /** Creates the Downloads collection, or adds what it lacks. If it is complete, nothing is written. */
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
@@ -171,8 +176,8 @@ export class Collections {
   }
 
   /**
-   * Deletes the files of `gone`, except those that `listed` uses too. Files outside the library always stay, because a
-   * manifest could name any file of this computer.
+   * Deletes the files of the removed pictures in `gone`, except files that a picture in `listed` still uses. Files
+   * outside the library always stay, because a manifest could name any file of this computer.
    */
   async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
@@ -198,7 +203,8 @@ export class Collections {
   /** Combines the store's state of a collection with its manifest, if it has one. */
   async describe(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
-    // Copied, because the store's object must not change. The manifest replaces the list of files, which can be long.
+    // Copies the store's object, because it must not change. If there is a manifest, its list of files is used, so the
+    // store's list isn't copied: it can be long.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
     return this.present(manifest ? mergeManifest(state, manifest) : state, stored)

@@ -164,7 +164,7 @@ describe('Changes to a collection during its conversion are kept', () => {
     expect(await litter()).toEqual([])
   })
 
-  test('even its deletion, also when it is created again', async () => {
+  test('a deleted collection gets no files of the conversion, even if it was created again', async () => {
     const { library, catalogue, hold, rows, photos, folder, convert, append, shown, litter } =
       await createStudio()
     const deleteMeanwhile = async (next: () => unknown) => {

@@ -206,7 +206,7 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
       if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
-        // Not reported as a failure, because the user would then add the photos a second time.
+        // The user doesn't get this error, because they would then add the photos a second time.
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }

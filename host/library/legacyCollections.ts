@@ -43,11 +43,14 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   if (Object.keys(migrated).length > 0) {
     await record.writeStateOrThrow({ ...state, collections: { ...state.collections, ...migrated } })
   }
-  // This only succeeds if the folder is empty.
+  // Deletes the old folder if it is empty. Otherwise `rmdir` fails, and the folder stays.
   await rmdir(legacyDir).catch(() => {})
 }
 
-/** Adds the pictures in the old folder to the library's manifest, because it takes precedence and doesn't list them. */
+/**
+ * Adds the pictures in the old folder to the library's manifest. The manifest replaces the store's list of pictures, so
+ * they would otherwise be missing in the collection.
+ */
 async function listBoth({ folder, record, collections }: LegacyContext, id: string): Promise<void> {
   const legacyDir = join(folder.getLegacyBaseDir(), id)
   const waiting = normalizeCollectionState(
@@ -71,7 +74,7 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
     localArtifacts: rewriteArtifactPaths(stored.localArtifacts, from, to),
     updatedAt: isoNow(),
   }
-  // Written before the move, so that the pictures are never in the library without a manifest.
+  // Writes the manifest before the move, so that the pictures are never in the library without one.
   if (shouldPersistCollectionManifest(state)) await manifests.writeInto(from, state)
   await folder.withAccess(() => moveDirectoryContents(from, to, disks))
   return state

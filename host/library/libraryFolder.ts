@@ -90,7 +90,10 @@ export class LibraryFolder {
     return !this.hasConfiguredLibrary() || this.exists(this.getBaseDir())
   }
 
-  /** Throws while the library's drive is disconnected. Call it before each change, because the change would be lost. */
+  /**
+   * Throws while the library's drive is disconnected. Call it before each change, because the change would otherwise be
+   * lost.
+   */
   async requireLibrary(): Promise<void> {
     if (await this.isAvailable()) return
     throw codedError('LIBRARY_AWAY', libraryIsAway)
@@ -141,7 +144,7 @@ export class LibraryFolder {
     return libraries.some((library) => library && around && isPathInside(library, around))
   }
 
-  /** Null for a missing folder. */
+  /** Returns a folder's path without links. Null if the folder is missing or can't be read. */
   private realPath = (folder: string): Promise<string | null> =>
     this.files.withScopedAccess(folder, () => realpath(folder)).catch(() => null)
 

@@ -152,7 +152,10 @@ test('if the new disk is full, the library stays at its old place and leaves no 
 })
 
 describe('When the host ends in the middle of a move, the next start', () => {
-  /** Restarts with what is on disk when the process ended after recording a move. `happens` moves the files. */
+  /**
+   * Simulates a host that ended during a move, and starts it again. The move is already recorded, and `happens` moves
+   * the files as far as the host came.
+   */
   async function cutOff(happens: (from: string, to: string) => void) {
     const household = await createHousehold()
     const { saveFolder, next, storage, root } = household
@@ -231,7 +234,10 @@ describe('When the host ends after the whole library was copied to another disk,
 })
 
 describe('While the drive with the library is disconnected', () => {
-  /** Depending on the system, an empty folder (the mount point) stays in the drive's place, or nothing. */
+  /**
+   * When a drive is disconnected, some systems leave an empty folder (the mount point) in its place, and others leave
+   * nothing.
+   */
   test.each([
     ['empty mount point, Orvella runs', true, false],
     ['empty mount point, Orvella starts', true, true],

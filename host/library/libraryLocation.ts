@@ -141,7 +141,7 @@ export class LibraryLocation {
     await settings.updateLibraryPreferences({ migrationVersion: LIBRARY_MIGRATION_VERSION })
   }
 
-  /** After an interrupted move: updates the settings if the library is already complete at its new place. */
+  /** Finishes an interrupted move: updates the settings if the library is already complete at its new place. */
   private async followMovedLibrary(): Promise<void> {
     const { folder, files, settings } = this.context
     const pending = this.rebase.pending()
@@ -152,7 +152,7 @@ export class LibraryLocation {
     )
     const copies = new Set(there)
     const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
-    // The old library stays in use and may get more photos than the copy, so it must no longer be marked for deletion.
+    // The copy is incomplete, so the old library stays in use and must no longer be marked for deletion.
     if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
     if (!isSameFolder(from, folder.saveFolderPath)) return
     if (there.length === 0 || (here.length > 0 && !isWhole)) return

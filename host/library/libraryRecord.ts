@@ -4,7 +4,10 @@ import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorag
 import { isObject } from '../../shared/jsonObject'
 
 const STORAGE_KEY = 'localCollectionsState'
-/** Stored apart from the collections: a sync writes its status after each picture, and the collections can be large. */
+/**
+ * Syncs are stored apart from the collections, because a sync writes its status after each picture, and the collections
+ * can be large.
+ */
 const SYNCS_KEY = 'collectionTvSyncs'
 
 /** A move of the library whose file paths aren't all updated yet. `from` and `to` are save folders. */

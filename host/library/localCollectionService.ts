@@ -73,7 +73,7 @@ export class LocalCollectionService {
     this.promotion = parts
   }
 
-  // Where the library is
+  // Methods for the library's location.
 
   configureLibrary: LibraryLocation['configureLibrary'] = (library) => this.location.configureLibrary(library)
   updateLibraryPreferences: LibraryLocation['updateLibraryPreferences'] = (patch) =>
@@ -83,13 +83,13 @@ export class LocalCollectionService {
   ensureLibraryAccess: LibraryAccessCheck['ensureLibraryAccess'] = (options) =>
     this.access.ensureLibraryAccess(options)
 
-  /** Asks the user again, even if they have just said no. */
+  /** Asks the user for access to the save folder, even if they have just refused it. */
   requestAccess(): Promise<LibraryAccess> {
     this.access.forgetPrompt()
     return this.ensureLibraryAccess({ promptIfMissing: true })
   }
 
-  // What the collections contain. Each call waits until a move of the library has ended.
+  // Methods that read collections. Each one waits until a move of the library has ended.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
     await this.writes.whenNothingMoves()
@@ -116,7 +116,7 @@ export class LocalCollectionService {
     return { type, conversionStatus, lastError, shareDisabled, lastConvertedAt, pendingLocalInputs }
   }
 
-  /** The present path of a library picture whose stored path may be outdated. Returns other paths unchanged. */
+  /** Returns the current path of a library picture whose stored path may be outdated. Returns other paths unchanged. */
   async currentPathOf(path: string): Promise<string> {
     if (await this.folder.exists(path)) return path
     await this.writes.whenNothingMoves()
@@ -128,7 +128,7 @@ export class LocalCollectionService {
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>
     this.collections.updateCollectionMetadata(collectionId, metadata)
 
-  // Pictures in
+  // Methods that add pictures.
 
   convertToLocal: Conversions['convertToLocal'] = (conversion) => this.conversions.convertToLocal(conversion)
   resumeConversion: Conversions['resumeConversion'] = (conversion) =>
@@ -138,7 +138,7 @@ export class LocalCollectionService {
   savePreparedImageToDownloads: Conversions['savePreparedImageToDownloads'] = (download) =>
     this.conversions.savePreparedImageToDownloads(download)
 
-  // Pictures out, and the account
+  // Methods that remove pictures and collections, or match them with the account.
 
   ensureArtifactsExist: Removals['ensureArtifactsExist'] = async (collectionId) => {
     await this.writes.whenNothingMoves()
@@ -154,7 +154,7 @@ export class LocalCollectionService {
   promoteLocalOnlyCollection = (request: PromotionRequest) =>
     promoteLocalOnlyCollection(this.promotion, request)
 
-  // How much of each collection is on each TV
+  // Methods for the progress of each collection's sync to each TV.
 
   updateTvSyncStatus: TvSyncStatuses['updateTvSyncStatus'] = (...args) =>
     this.syncs.updateTvSyncStatus(...args)

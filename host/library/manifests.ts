@@ -13,7 +13,7 @@ const MANIFEST_FILE_NAME = 'manifest.json'
  * folder.
  */
 export class Manifests {
-  /** Collections whose manifest was there but could not be read. */
+  /** The ids of collections whose manifest exists but couldn't be read. */
   private readonly unreadable = new Set<string>()
 
   constructor(
@@ -21,7 +21,10 @@ export class Manifests {
     private readonly now: () => number,
   ) {}
 
-  /** The collection as its manifest describes it, with unchecked paths. Null without a readable manifest. */
+  /**
+   * Reads a collection from its manifest, without checking the paths in it. Null if the manifest is missing or can't be
+   * read.
+   */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null
     try {

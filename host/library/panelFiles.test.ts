@@ -38,7 +38,7 @@ function createStudio(accountServer?: string) {
   }
 }
 
-/** A website whose every address is the same picture. */
+/** Starts a website that sends the same picture for every address. */
 async function openGallery(body?: string) {
   const photo = await takePhoto()
   const server = await startWebServer(() => ({ body: body ?? photo }))

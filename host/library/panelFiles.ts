@@ -17,7 +17,10 @@ import {
 } from '../../shared/frameMatting'
 import type { ImageProcessor } from '../images/imageProcessor'
 
-/** The picture operations that the library uses. Those that make a new file from another one delete the other one. */
+/**
+ * The picture operations that the library uses. An operation that makes a new file from another one deletes the other
+ * one.
+ */
 export type PictureOperations = Pick<
   ImageProcessor,
   'downloadOriginal' | 'getImageDimensions' | 'cropImage' | 'resizeImage' | 'renderForFrame' | 'renderCollage'
@@ -39,7 +42,9 @@ export interface PanelOptions {
   orientationMode?: OrientationMode
   /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string
-  /** Without a recipe, the middle of the picture fills the panel, instead of the part that stands out most. */
+  /**
+   * If the artwork has no recipe, the panel shows the middle of the picture, instead of the part that stands out most.
+   */
   isCentred?: boolean
 }
 
@@ -67,7 +72,7 @@ export class PanelFiles {
     return this.render(original, null, { orientationMode: orientation ?? undefined })
   }
 
-  /** The whole picture at its original size. */
+  /** Returns a file with the whole picture at its original size. */
   async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
@@ -89,7 +94,7 @@ export class PanelFiles {
     const { pictures, deleteFileQuietly } = this.context
     const orientation = recipe?.orientationMode ?? orientationMode
     const panel = getTargetDimensions(orientation)
-    /** What is left to delete if a step fails. */
+    /** The file that has to be deleted if the next step fails. */
     let file = original
     try {
       const { width, height } = await pictures.getImageDimensions(file)

@@ -51,7 +51,8 @@ export async function promoteLocalOnlyCollection(
         localArtifacts: state.localArtifacts.map((artifact) => ({
           ...artifact,
           collectionId: target,
-          // These links point to deleted rows of the account. With them, the pictures would count as deleted elsewhere.
+          // The account's rows for these pictures were deleted. If the pictures kept their links to these rows, they
+          // would count as deleted on another device.
           ...(restoreMissing && { serverSync: null }),
         })),
         updatedAt: context.isoNow(),

@@ -151,7 +151,7 @@ describe('A guest’s collection joins the account', () => {
     expect(restored.localArtifacts.map(({ serverSync }) => serverSync)).toEqual([null, null, null])
   })
 
-  test('or stays unchanged if that fails', async () => {
+  test('or stays a guest’s collection, unchanged, if a step fails', async () => {
     const {
       library,
       state,

@@ -62,7 +62,7 @@ export class Removals {
         throw new Error('This collection is managed by Orvella and cannot be deleted.')
       }
       await collections.requireLibraryFor(state)
-      // A manifest that stays would bring the collection back.
+      // If the manifest stayed, the deleted collection would appear again.
       await manifests.removeManifest(id)
       const before = record.readState()
       const { [id]: _collection, ...others } = before.collections

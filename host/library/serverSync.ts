@@ -34,7 +34,7 @@ export function reconcileArtifacts(
   }
 }
 
-/** Finds the row for a file: the one with its asset id, else the first one with the same content. */
+/** Finds the row for a file: the one with its asset id, otherwise the first one with the same content. */
 function rowFinder(rows: readonly SyncedRow[]): (artifact: LocalArtifact) => SyncedRow | undefined {
   const byAsset = new Map(rows.filter((row) => row.assetId).map((row) => [String(row.assetId), row]))
   const firstPlaces = new Map<string, number>()
@@ -55,7 +55,10 @@ const fileKey = (hash: Text) => (hash ? `file ${hash}` : null)
 const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
-/** Keeps the time of the first link to the same row, because it decides whether a missing row counts as deleted. */
+/**
+ * Links a file to a row of the account. If it already has a link to this row, the time of that link stays, because it
+ * decides whether a missing row counts as deleted.
+ */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {
     state: 'synced' as const,

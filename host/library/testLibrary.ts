@@ -58,9 +58,11 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
 }
 
 export interface FoundCollection extends Partial<CollectionState> {
-  /** The numbers of its photos. */
+  /** The numbers of the collection's photos. */
   photos: number[]
-  /** The collection's folder on the computer that wrote the manifest; the present folder by default. */
+  /**
+   * The collection's folder on the computer that wrote the manifest. By default, it is the folder that is written now.
+   */
   writtenAt?: string
 }
 
@@ -90,7 +92,10 @@ export async function writeLibrary(
   }
 }
 
-/** Makes chosen writes of the library's record fail, counted from 1. Returns a function that ends this. */
+/**
+ * Makes some writes of the library's record fail. `isRefused` gets the number of each write, beginning with 1. Returns
+ * a function that makes all writes work again.
+ */
 export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
   const write = storage.atomicWriteAll.bind(storage)
   let count = 0
@@ -110,7 +115,7 @@ export const otherDisks: Disks = {
       : Promise.reject(Object.assign(new Error('EXDEV: cross-device link not permitted'), { code: 'EXDEV' })),
 }
 
-/** Every file under a folder with its content, to see that nothing has changed. */
+/** Returns the content of every file under a folder, so that tests can check that nothing has changed. */
 export const contentOf = (folder: string): Record<string, string> =>
   Object.fromEntries(
     readdirSync(folder, { recursive: true, withFileTypes: true })

@@ -105,7 +105,7 @@ export class TvSyncStatuses {
     })
   }
 
-  /** For two TVs that have swapped their IP addresses: swaps their statuses too. */
+  /** Call this when two TVs have swapped their IP addresses. It swaps their statuses too. */
   exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(

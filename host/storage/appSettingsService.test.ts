@@ -51,7 +51,7 @@ it('keeps both of two simultaneous updates', async () => {
   })
 })
 
-it('keeps what a patch leaves undefined', async () => {
+it('keeps the stored values of members that are undefined in a patch', async () => {
   await settings.updateTvPreferences({ selectedTVs: [hall], primaryTvIp: hall.ip })
   const { tv } = await settings.updateTvPreferences({ selectedTVs: undefined, autoReconnectEnabled: true })
   expect(tv).toMatchObject({ selectedTVs: [hall], primaryTvIp: hall.ip, autoReconnectEnabled: true })

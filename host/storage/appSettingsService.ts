@@ -84,7 +84,9 @@ export class AppSettingsService {
     return this.updateSessionUser(null)
   }
 
-  /** The present settings, synchronously, for callers that must not await anything between reading and writing. */
+  /**
+   * Returns the current settings synchronously, for callers that must not await anything between reading and writing.
+   */
   current(): AppSettings {
     return normalizeSettings(structuredClone(this.storage.view(KEY)))
   }

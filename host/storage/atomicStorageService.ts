@@ -17,7 +17,8 @@ export interface StorageOptions {
   /** The application's data folder. */
   folder: string
   /**
-   * Encrypts the file so that it isn't plain text. What really protects it is that only its system user can open it.
+   * The key that encrypts the file, so that it isn't plain text. The real protection is that only this system user can
+   * open the file.
    */
   key: string
   now?: () => number

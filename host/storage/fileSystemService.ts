@@ -103,8 +103,8 @@ export class FileSystemService {
   }
 
   /**
-   * Asks the user for permission to write into a folder, if it is missing. Throws if they cancel or choose another
-   * folder.
+   * Returns the folder once Orvella may write into it. Asks the user for permission if necessary. Throws if they cancel
+   * or choose another folder.
    */
   async promptToGrantFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
@@ -255,8 +255,8 @@ export class FileSystemService {
   }
 
   /**
-   * Returns the path, or an empty string if the file is in a temporary folder and will soon be deleted. That happens with
-   * files that are dragged from a mail or an archive.
+   * Returns the path of a file that stays where it is. Returns an empty string if the file is in a temporary folder,
+   * because it will soon be deleted. Files that are dragged from a mail or an archive are in such folders.
    */
   async lastingPath(path: string | null | undefined): Promise<string> {
     if (!path) return ''
@@ -289,8 +289,8 @@ export class FileSystemService {
   }
 
   /**
-   * Deletes temporary pictures after a day, except the `needed` ones. They are left over from interrupted work, such as an
-   * import whose window was closed.
+   * Deletes temporary pictures that are older than a day, except the `needed` ones. Such pictures are left over from
+   * interrupted work, such as an import whose window was closed.
    */
   async deleteForgottenPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths
@@ -331,7 +331,10 @@ export class FileSystemService {
     return key ? { key, bookmark: grants[key]?.bookmark ?? null } : null
   }
 
-  /** Adds an error code, because the system's own error doesn't always have one. */
+  /**
+   * Begins access to a path with its grant. If this fails, the error gets a code, because the system's own error
+   * doesn't always have one.
+   */
   private startAccess(grant: string): () => void {
     try {
       return this.desktop.startAccessingGrant(grant)

@@ -5,8 +5,8 @@ export const withoutTokens = (text: string): string =>
   text.replace(/(token=|token"\s*:\s*"|bearer\s+)[^&\s"]+/gi, `$1${HIDDEN}`)
 
 /**
- * Returns a copy of a value that is safe to log, because users send their logs to the makers. Tokens are hidden. Errors
- * keep only name, message, code and stack, and not the request that some of them contain.
+ * Returns a copy of a value that is safe to log, because users send their logs to the developers. Tokens are hidden.
+ * Errors keep only name, message, code and stack, and not the request that some of them contain.
  */
 export function loggable(value: unknown, around: readonly object[] = []): unknown {
   if (typeof value === 'string') return withoutTokens(value)

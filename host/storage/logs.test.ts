@@ -64,7 +64,7 @@ describe('ErrorLogService', () => {
     expect(read(0)).toEqual([])
   })
 
-  it('removes what is older than a week', () => {
+  it('deletes log files that are older than a week', () => {
     mkdirSync(fileOf(''), { recursive: true })
     for (const [name, days] of [
       ['tv-discovery-old.jsonl', 8],

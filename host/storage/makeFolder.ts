@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 
 /**
- * Creates a folder, but not its parents. If those are missing, their drive was probably disconnected, and files saved in
- * its place would be missing when it is back.
+ * Creates a folder, but not its parents. If the parents are missing, their drive is probably disconnected. Files that
+ * were saved in its place would seem to be lost once the drive is connected again.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

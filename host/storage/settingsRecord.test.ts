@@ -50,7 +50,7 @@ describe('saved TVs', () => {
     expect(savedTvs(tv)).toEqual([expect.objectContaining(expected)])
   })
 
-  it('keep what the connection found out and drop the rest', () => {
+  it('keep only known members, and replace invalid values by null', () => {
     const [tv] = savedTvs({
       ip: '1.2.3.4',
       name: 5,

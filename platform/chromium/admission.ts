@@ -5,8 +5,8 @@ const LOOPBACK = '127.0.0.1'
 
 /**
  * Decides which requests the page's server accepts. The server can read the user's files, but every program and web
- * page on this computer can send requests to its port. So it only accepts pages of this run: they have the secret in a
- * cookie, and the right host and origin.
+ * page on this computer can send requests to its port. So each request needs a cookie with the secret of this run of
+ * Orvella, and the right host and origin.
  */
 export class Admission {
   constructor(
@@ -33,7 +33,9 @@ export class Admission {
     )
   }
 
-  /** Whether the request has the server's own host name. Other sites could let their names lead to this computer. */
+  /**
+   * Whether the request has the server's own host name. Other websites could point their host names to this computer.
+   */
   isAddressed(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${this.hostName}:${this.port}`
   }

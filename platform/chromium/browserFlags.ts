@@ -36,7 +36,7 @@ const QUIET = [
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,Translate',
 ]
 
-// Some requests of browsers to their makers can't be turned off, so these hosts are blocked.
+// Browsers send some requests to their developers that no flag turns off. So these hosts are blocked.
 const BLOCKED_HOSTS = [
   '*.google.com',
   'update.googleapis.com',
@@ -66,15 +66,17 @@ export function browserFlags(
     ...(joins ? [] : ['--remote-debugging-pipe']),
     ...QUIET,
     ...NO_THROTTLING,
-    // Otherwise, the browser would send the cookie with the secret to all servers on this computer.
+    // Binds cookies to their port. Otherwise, the browser would send the cookie with the secret to all servers on this
+    // computer.
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
     // Keeps the window dark until its page has drawn something.
     '--force-dark-mode',
-    // Keeps the browser running between the last window and the next one.
+    // Keeps the browser running after its last window was closed, because another one may open soon.
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // Otherwise, the browser restarts itself for administrators, and the new process has no pipe to Orvella.
+    // If Orvella runs with administrator rights, the browser would restart itself without them. The new process would
+    // have no pipe to Orvella.
     ...(platform === 'win32' ? ['--do-not-de-elevate'] : []),
     ...(isRoot ? FOR_ROOT : []),
     `--host-resolver-rules=${loopbackOnly ? THIS_MACHINE : BLOCKED_HOSTS.map((host) => `MAP ${host} ~NOTFOUND`).join(', ')}`,

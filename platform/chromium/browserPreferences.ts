@@ -24,7 +24,9 @@ export function disablePasswordManager(profile: string): void {
   writeFileSync(file, JSON.stringify(preferences))
 }
 
-/** Empty for a new profile, and for a damaged file, which the browser would replace as well. */
+/**
+ * Returns an empty object for a new profile and for a damaged file. The browser would replace a damaged file as well.
+ */
 function readPreferences(file: string): Preferences {
   try {
     return JSON.parse(readFileSync(file, 'utf8')) as Preferences

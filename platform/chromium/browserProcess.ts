@@ -23,7 +23,7 @@ export interface BrowserEvents {
   onTabCrashed(tab: Tab): void
   /** The user has tried to close the page, but it still has work to finish. */
   onLeavingRefused(tab: Tab): void
-  /** Something has tried to open an address outside the page's origin in this browser: the page, or another program. */
+  /** The page or another program has tried to open an address in this browser that isn't one of Orvella's pages. */
   onOutsideAddress(address: string, opensWindow?: boolean): void
   onExit(crashed: boolean): void
 }
@@ -89,7 +89,8 @@ export class BrowserProcess {
   }
 
   /**
-   * Resolves with the new page once it is at one of these addresses. There may be several, because the page redirects.
+   * Waits for a new page at one of these addresses. A page may already have redirected, so callers pass its first and
+   * its final address.
    */
   async newTabAt(...addresses: string[]): Promise<Tab> {
     const { targetId } = await this.newTargetAt(addresses)
@@ -123,12 +124,12 @@ export class BrowserProcess {
     return this.tools.send<T>(method, parameters, tab.sessionId)
   }
 
-  /** Sets a cookie for all present and future pages of this browser. */
+  /** Sets a cookie for all current and future pages of this browser. */
   async setCookie(cookie: Record<string, unknown>): Promise<void> {
     await this.tools.send('Storage.setCookies', { cookies: [cookie] })
   }
 
-  /** Some picture servers refuse headless browsers. */
+  /** Removes the word "Headless" from the user agent, because some picture servers refuse headless browsers. */
   async hideThatItIsHeadless(tab: Tab): Promise<void> {
     const { userAgent } = await this.tools.send<{ userAgent: string }>('Browser.getVersion')
     await this.command(tab, 'Emulation.setUserAgentOverride', {
@@ -152,7 +153,7 @@ export class BrowserProcess {
       })
       return result.value
     } catch (error) {
-      // The start page has just redirected to the real one, which gives the same answer.
+      // The page has redirected before it could answer. So this asks the new page, which gives the same answer.
       if (error instanceof Error && error.message.includes('navigated')) return this.screenOf(tab)
       throw error
     }
@@ -236,7 +237,7 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // A page that is closing still reports changes, such as its title.
+      // Closes a foreign page only once. While it closes, it still reports changes, such as a new title.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
@@ -254,7 +255,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // These marks are only for the page that the tab has just left.
+    // The tab has loaded another page. `leaving` and `reloading` only concerned the last one.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)
@@ -288,7 +289,7 @@ export class BrowserProcess {
   }
 }
 
-/** Makes new windows dark on Linux, which would otherwise be white until their page appears. */
+/** Makes new windows dark on Linux. Otherwise, they would be white until their page appears. */
 function darkEnvironment(): NodeJS.ProcessEnv {
   return { ...process.env, GTK_THEME: 'Adwaita:dark' }
 }

@@ -60,8 +60,8 @@ export interface ChromiumOptions {
   loopbackOnly: boolean
   devToolsPort?: number
   /**
-   * "nobody" hides the windows, for tests. With "none", for computers without a display, users open the page
-   * themselves.
+   * "nobody" runs the browser without visible windows, for tests. "none" starts no browser, for computers without a
+   * display: users open the page in a browser themselves.
    */
   display?: 'screen' | 'nobody' | 'none'
   endProcess?: (code: number) => void
@@ -87,7 +87,10 @@ export class ChromiumDesktop implements Desktop {
   private readonly asked = new Set<string>()
   private readonly returnedLinks = new ReturnedLinks(this.platform)
   private stage!: ChromiumStage
-  /** A separate browser for questions while no window is visible. The hidden pages keep running in the other one. */
+  /**
+   * A second browser, which shows questions while all windows are hidden. The hidden pages keep running in the first
+   * one.
+   */
   private questions!: ChromiumStage
   private traffic: PageTraffic | null = null
   private launchKey = ''
@@ -118,11 +121,12 @@ export class ChromiumDesktop implements Desktop {
       executable: process.execPath,
     }
     this.system = new SystemPrograms(this.platform)
-    // Leaves out the address of a sign-in, which is only for this start.
+    // The command that starts Orvella at login. It is the current command without the address of a sign-in, which is
+    // only valid now.
     const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
       (part) => part !== LOGIN_FLAG && !part.includes('://'),
     )
-    // With another home folder, as in tests, the user's own settings must not change.
+    // Tests pass another home folder, and must not change the user's real settings.
     const configFolder = (!options.home && process.env.XDG_CONFIG_HOME) || undefined
     this.loginItem = new LoginItem(this.platform, home, command, configFolder)
     this.desk = new LayerDesk({
@@ -175,7 +179,7 @@ export class ChromiumDesktop implements Desktop {
       await this.whenReady()
       this.stage?.startAhead()
     } catch {
-      // The host will get the same error later, and shows it to the user.
+      // Ignored here, because the host gets the same error later and shows it to the user.
     }
   }
 
@@ -239,7 +243,7 @@ export class ChromiumDesktop implements Desktop {
           if (!opensWindow || !this.returnedLinks.hasReturned(address)) {
             return this.traffic?.onOutsideAddress(address)
           }
-          // Without one of Orvella's profiles, the browser opens the link in the user's own one.
+          // Starts the browser without Orvella's profile folder, so that the link opens in the user's own profile.
           this.system
             .run(browser!, [address])
             .catch((error: unknown) => console.warn('[Desktop] A link could not be opened:', error))
@@ -314,7 +318,10 @@ export class ChromiumDesktop implements Desktop {
     this.showMenu()
   }
 
-  /** The tray's menu is also part of the window's menu, because no system tells whether the user can see the tray. */
+  /**
+   * Creates the tray icon. Its menu is also part of the window's menu, because no system tells whether the icon is
+   * visible.
+   */
   async createTray(icon: string): Promise<DesktopTray> {
     const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display
     const shown = hasTrays ? TrayIcon.create(icon, () => this.events.fire('activate')) : null
@@ -354,7 +361,7 @@ export class ChromiumDesktop implements Desktop {
 
   showErrorBox(title: string, text: string): void {
     ;(this.options.tell ?? console.error)(`${title}: ${text}`)
-    // This message is shown by another program, so it stays when the application ends.
+    // Another program shows this message, so that it stays visible when Orvella ends.
     if (!this.options.display) void this.system.showError(title, text)
   }
 
@@ -408,7 +415,7 @@ export class ChromiumDesktop implements Desktop {
     this.returnedLinks.noteOpened(href)
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
-    // The system would start the browser without the flags that it needs for root.
+    // Starts the browser directly, because the system would leave out the flags that a browser needs for root.
     const profile = join(profilesFolder(browser, this.paths.userData), 'outside')
     const flags = outsideFlags(href, profile, this.options.loopbackOnly)
     await this.system.run(browser, flags)
@@ -457,7 +464,7 @@ export class ChromiumDesktop implements Desktop {
     return this.questions.windows.includes(window) ? this.questions : this.stage
   }
 
-  /** Shows the same question only once at a time. The second call of a double-click gets null. */
+  /** Shows a question. Returns null if the same question is already open, for example after a double-click. */
   private async ask(question: Question, title?: string, owner?: DesktopWindow | null): Promise<unknown> {
     const text = JSON.stringify(question)
     if (this.asked.has(text)) return null
@@ -469,7 +476,10 @@ export class ChromiumDesktop implements Desktop {
     }
   }
 
-  /** Shows the question in `owner` if it is visible, else in another visible window, else in a small new one. */
+  /**
+   * Shows the question in `owner` if that window is visible, otherwise in another visible window. If all are hidden, a
+   * small new window opens for the question.
+   */
   private async askOnce(
     question: Question,
     title = 'Orvella',

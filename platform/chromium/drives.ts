@@ -22,7 +22,7 @@ export function answeringDrives(
   if (platform !== 'win32') return Promise.resolve([])
   return new Promise((resolve) => {
     const child = spawn(process.execPath, ['-e', ASK, ...roots], {
-      // One thread for each drive.
+      // Gives each drive its own thread, so that a slow drive doesn't delay the others.
       env: { ...process.env, UV_THREADPOOL_SIZE: String(roots.length) },
       stdio: ['ignore', 'pipe', 'ignore'],
       windowsHide: true,

@@ -1,7 +1,9 @@
 import type { PlatformName } from '../desktop'
 import { isOnPath } from './findBrowser'
 
-/** The command for an error message of the system, when Orvella has no window. Null if no program can show it. */
+/**
+ * Returns the command that shows an error message without a window of Orvella. Null if no installed program can do it.
+ */
 export function errorBox(
   platform: PlatformName,
   title: string,
@@ -32,5 +34,8 @@ export function errorBox(
   return boxes.find(([program]) => isThere(program)) ?? null
 }
 
-/** Doubles all quotes, because PowerShell also treats typographic ones as the end of a text. */
+/**
+ * Quotes a text for PowerShell. All quotes inside are doubled, because PowerShell also treats typographic ones as the
+ * end of a text.
+ */
 const quoted = (text: string) => `'${text.replace(/['‘’‚‛]/g, '$&$&')}'`

@@ -79,7 +79,7 @@ export async function answerWithFile(
     }
     const content = file.createReadStream({ start, end, autoClose: false, highWaterMark: 512 * 1024 })
     await pipeline(content, response).catch((error: NodeJS.ErrnoException) => {
-      // The page no longer needs the file, or the rest of the file can't be read.
+      // A premature close means that the page no longer needs the file. After any other error, the rest can't be sent.
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') response.destroy()
     })
   } finally {
@@ -93,7 +93,8 @@ async function describe(file: FileHandle) {
 }
 
 /**
- * Reads a `Range` header with one range. Returns null for others, so that the whole file is sent, as always allowed.
+ * Reads a `Range` header with one range. Returns null for all other headers: the caller then sends the whole file,
+ * which HTTP always allows.
  */
 function readRange(
   header: string | undefined,

@@ -34,8 +34,9 @@ interface Search {
 }
 
 /**
- * The browser that ORVELLA_BROWSER names, else the first one on the PATH, else in the usual places. One from the Snap
- * Store, which may open few folders, only if there is no other.
+ * Returns the path of the browser that shows Orvella's windows. If ORVELLA_BROWSER is set, only that browser is
+ * accepted. Otherwise, it is the first one on the PATH or in the usual folders. Browsers from the Snap Store can open
+ * only few folders, so they are the last choice. Null if there is no browser.
  */
 export function findBrowser({
   env = process.env,

@@ -19,7 +19,10 @@ export async function readFolder(path: string, drives: string[] = [], home = hom
   }
 }
 
-/** The nearest folder that exists, for a dialog that is asked to open at a path. */
+/**
+ * Returns the folder that a file dialog shows first: `path`, or its nearest parent that exists. Without a path, it is
+ * the user's Pictures or home folder.
+ */
 export async function startingFolder(path: string | undefined, home = homedir()): Promise<string> {
   if (!path) return (await pathExists(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
   let folder = resolve(path)

@@ -17,11 +17,11 @@ interface OpenQuestion {
 }
 
 /**
- * Shows menus and dialogs through the layers: scripts in the pages that draw over them. A dialog stays open when its
- * page reloads, and ends without an answer when its window closes.
+ * Shows menus and dialogs in windows. The layer, a script in each page, draws them over the page. A dialog stays open
+ * when its page reloads, and ends without an answer when its window closes.
  */
 export class LayerDesk {
-  /** A window has several layers if somebody has opened it in several tabs. */
+  /** The connections to each window's pages. There are several if the user has opened the window in several tabs. */
   private readonly layers = new Map<ChromiumWindow, Set<WebSocket>>()
   private readonly questions = new Map<number, OpenQuestion>()
   private menu: ToLayer | null = null

@@ -3,7 +3,7 @@ import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../desktop'
 import { foldersOnPath } from './findBrowser'
 
-/** In the command line, this shows that the system has started Orvella at login. */
+/** Orvella gets this argument when the system starts it at login. */
 export const LOGIN_FLAG = '--opened-at-login'
 
 /** The file that makes the system start Orvella at login. */
@@ -35,8 +35,8 @@ export class LoginItem {
   }
 
   set(openAtLogin: boolean): void {
-    // If the user has switched it off in the system's settings, the file stays, so that they can switch it on again
-    // there.
+    // If the user has switched the login item off in the system's settings, its file stays, so that they can switch it
+    // on again there.
     if (!openAtLogin) return this.isOn ? rmSync(this.path, { force: true }) : undefined
     mkdirSync(dirname(this.path), { recursive: true })
     writeFileSync(this.path, this.content)

@@ -18,7 +18,10 @@ export interface PageSource {
   html(path: string): Promise<string>
   /** Scripts, styles, fonts. */
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
-  /** Takes a web socket that the server doesn't know. Returns false if the source doesn't know it either. */
+  /**
+   * Handles web sockets that aren't for the host, such as those of the development server. Returns false for unknown
+   * ones.
+   */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
   /** For the page for development, whose inline scripts have no nonce. */
   readonly allowsInlineScripts?: boolean
@@ -26,7 +29,7 @@ export interface PageSource {
 
 export interface ServerParts {
   secret: string
-  /** The host name in the page's address, if it isn't 127.0.0.1. */
+  /** The host name in the page's address. Undefined means 127.0.0.1. */
   hostName(): string | undefined
   source: PageSource
   /** The folder with the icons, and with the script that draws menus and dialogs. */
@@ -47,7 +50,10 @@ export interface ServerParts {
 const LARGEST_FRAME = 512 * 1024 * 1024
 const LARGEST_QUESTION = 16 * 1024 * 1024
 
-/** Serves the page, its requests to the host, and local pictures, but only to this run's own pages. */
+/**
+ * Serves the page and local pictures, and passes the page's requests to the host. Accepts only pages that have the
+ * secret of this run.
+ */
 export class PageServer {
   readonly startPages = new StartPages()
   private readonly pages = new Set<DesktopPage>()
@@ -96,7 +102,7 @@ export class PageServer {
     return { name: this.admission.cookieName, value: this.admission.secret }
   }
 
-  /** The address for a browser that Orvella didn't start. */
+  /** The page's address with the secret, for a browser that Orvella didn't start. */
   get addressWithSecret(): string {
     return `${this.origin}/?key=${this.admission.secret}`
   }
@@ -223,7 +229,7 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    // Must come first, because other programs may send addresses that `new URL` can't read.
+    // Checked before the address is read, because other programs may send addresses that make `new URL` throw.
     if (!this.admission.admits(request.headers, { fromScript: true })) {
       socket.destroy()
       return
@@ -256,7 +262,8 @@ export class PageServer {
       page.destroyed = true
       this.pages.delete(page)
       if (window.page === page) {
-        // If the window is also open in another tab, that one is used now.
+        // The window's page was closed. If the user has opened the window in another tab too, the host now uses that
+        // tab.
         window.page = [...this.pages].find((other) => other.window === window) ?? null
         window.loaded &&= window.page !== null
       }

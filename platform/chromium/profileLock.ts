@@ -4,9 +4,9 @@ import { join } from 'node:path'
 import { isAlive } from './singleInstance'
 
 /**
- * Deletes the lock that a crashed browser has left in its profile. It contains the computer's name and the process id.
- * If the name has changed since, as in containers and on laptops, the browser thinks that another computer uses the
- * profile, and never starts. This can't be, because only one copy of Orvella runs on the folder.
+ * Deletes the lock file that a crashed browser has left in its profile. The file contains the computer's name and the
+ * process id. Containers and laptops often change their name. The browser then thinks that another computer uses the
+ * profile, and doesn't start. Deleting the file is safe, because only one copy of Orvella uses the folder.
  */
 export function dropStaleLock(profile: string): void {
   const lock = join(profile, 'SingletonLock')
@@ -14,6 +14,6 @@ export function dropStaleLock(profile: string): void {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
     if (host !== hostname() || !isAlive(Number(pid))) rmSync(lock)
   } catch {
-    // There is no lock, as after each normal end.
+    // There is no lock file, because the last browser ended normally.
   }
 }

@@ -3,9 +3,9 @@ import type { PlatformName } from '../desktop'
 const SOON_MS = 5000
 
 /**
- * Recognises links that come back to Orvella. If Chrome is both the user's browser and Orvella's, macOS may open a link
- * in Orvella's Chrome, although it was meant for the user's. Another try over the system would come back again, without
- * end.
+ * Recognises links that macOS has sent back to Orvella. If Orvella's windows and the user's browser are both Chrome,
+ * macOS may open the user's links in Orvella's Chrome. If Orvella then passed such a link to macOS again, this would
+ * never end.
  */
 export class ReturnedLinks {
   private readonly opened = new Map<string, number>()

@@ -5,7 +5,7 @@ import { uptime } from 'node:os'
 import { join } from 'node:path'
 import { renameOnceFreeSync } from '../renameOnceFree'
 
-/** Below the range of ports that systems assign to programs automatically. */
+/** Orvella's ports are below the range from which systems give ports to programs automatically. */
 const FIRST_PORT = 20_000
 const LAST_PORT = 32_000
 const ANSWER_MS = 1500
@@ -77,13 +77,18 @@ async function isRunningCopy(
   return false
 }
 
-/** False if the computer was restarted since the last start. The saved process id may then be another program's. */
+/**
+ * False if the computer was restarted after Orvella's last start. Another program may then have the saved process id.
+ */
 function isOfThisSession(folder: string): boolean {
   const startedAt = Date.now() - uptime() * 1000
   return statSync(join(folder, 'running.json')).mtimeMs > startedAt
 }
 
-/** Null if there was no answer, as from a busy copy. Without `news`, another program has answered. */
+/**
+ * The answer of the running copy: `news` is its message for the user. Null if there was no answer in time, for example
+ * because the copy is busy. Without `news`, the request has failed or another program has answered.
+ */
 type Answer = { news?: string } | null
 
 /** Sends the command line to the running copy. First tries a wrong key: only another program would accept it. */
@@ -131,7 +136,9 @@ function rememberedPort(folder: string): number {
   return drawPort(folder, 0)
 }
 
-/** Calculated from the folder, so that two copies which start at the same moment try the same port. */
+/**
+ * Chooses a port. It is calculated from the folder, so that two copies that start at the same moment try the same port.
+ */
 function drawPort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()
   return FIRST_PORT + (drawn % (LAST_PORT - FIRST_PORT + 1))

@@ -5,7 +5,10 @@ import { join } from 'node:path'
 
 const LONGEST_SCRIPT = 100_000
 
-/** Also true for Ubuntu's "chromium-browser", a script that starts the one from the Snap Store. */
+/**
+ * Whether a browser comes from the Snap Store. Also true for Ubuntu's "chromium-browser", a script that starts such a
+ * browser.
+ */
 export function isFromSnapStore(program: string): boolean {
   try {
     const real = realpathSync(program)

@@ -135,7 +135,7 @@ export class ChromiumStage implements WindowStage {
     this.withTab(window, (browser, tab) => browser.reload(tab))
   }
 
-  /** Reloads the page unless it still has work to finish, as when the user reloads it. */
+  /** Reloads the page as if the user did it: if the page still has work to finish, it isn't reloaded. */
   askToReload(window: ChromiumWindow): void {
     this.withTab(window, (browser, tab) => browser.askToReload(tab))
   }
@@ -334,7 +334,7 @@ export class ChromiumStage implements WindowStage {
   private closedByUser(window: ChromiumWindow): void {
     window.loseTab()
     window.close()
-    // A listener has prevented the closing, so a window that isn't hidden has to appear again.
+    // If a listener has prevented the closing, the host still has this window. It opens again unless it is hidden.
     if (!window.destroyed) this.arrange()
   }
 

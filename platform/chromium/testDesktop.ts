@@ -21,7 +21,7 @@ export const plainWindow: WindowOptions = {
   backgroundColor: '#1a1f28',
 }
 
-/** Echoes what it is asked, and serves every file. */
+/** A simple host: it answers each message with the same text, and serves every file. */
 const plainTraffic: PageTraffic = {
   onFrame: (page, frame) => page.send(frame),
   onSynchronousRequest: (_window, text) => text,
@@ -84,7 +84,7 @@ export async function driveWindow(
     })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
-    // If Playwright connects while the page is changing, it never finds the new one, and must connect again.
+    // If Playwright connects while the window is loading its page, it never finds that page, and has to connect again.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
       page.context().setDefaultTimeout(patienceMs)
       return { browser, page }

@@ -29,7 +29,7 @@ export class TrayIcon {
   /** Returns null if yad isn't installed. */
   static create(icon: string, onClick: () => void): TrayIcon | null {
     if (!isOnPath('yad')) return null
-    // yad would keep running after Orvella has ended, so the shell tells it to quit when the pipe closes. It starts
+    // yad would keep running after Orvella has ended, so the shell tells it to quit when the pipe closes. yad starts
     // after a second, so that it doesn't slow down the first window.
     const script =
       '{ cat; echo quit; } | { sleep 1; exec yad --notification --listen --image="$1" --command="echo icon"; }'

@@ -6,7 +6,8 @@ const TICK_MS = 5000
 const SLEPT_MS = 15_000
 
 /**
- * Notices that the computer has slept, because a timer then fires much too late. Systems don't report it to processes.
+ * Calls `onWake` after the computer has slept. Systems don't report this to processes. But timers stop during sleep, so
+ * a timer that fires much too late shows it.
  */
 export function watchForWake(
   onWake: () => void,
@@ -24,7 +25,7 @@ export function watchForWake(
 export function watchForUnlock(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
   // dbus-monitor would keep running after the host has ended, so the shell stops it when the pipe closes. The shell
-  // ignores Ctrl+C, or it couldn't do that.
+  // ignores Ctrl+C, because it would otherwise end before it can do that.
   const script = 'trap "" INT; dbus-monitor --session "$1" & cat; kill $!'
   const monitor = spawn('sh', ['-c', script, 'unlock', "type='signal',member='ActiveChanged'"], {
     stdio: ['pipe', 'pipe', 'ignore'],

@@ -14,8 +14,8 @@ export interface WindowStage {
 }
 
 /**
- * A window as the host sees it. It can exist without a window of the browser: when the user closes that one, the host
- * may keep this one hidden, and show it again later at the same place.
+ * A window as the host sees it. When the user closes the browser's window, the host may keep this object as a hidden
+ * window, and show it again later at the same place.
  */
 export class ChromiumWindow implements DesktopWindow {
   destroyed = false

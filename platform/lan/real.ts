@@ -9,7 +9,7 @@ export function createRealLan(): Lan {
   return { kind: 'real', interfaces, tcp, openUdp, arp }
 }
 
-/** Empty in a sandbox that doesn't allow reading them. */
+/** Returns this computer's IPv4 interfaces. Empty in a sandbox that doesn't allow reading them. */
 function interfaces() {
   try {
     return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
@@ -22,7 +22,10 @@ function interfaces() {
   }
 }
 
-/** Null unless `host` is a plain host. Account servers and AI apps could send other texts as addresses. */
+/**
+ * Returns the address to connect to. Null unless `host` is an IP address or a host name, because account servers and AI
+ * apps could send any other text.
+ */
 function tcp(host: string, port: number) {
   return isIP(host) || /^[a-z0-9]([a-z0-9.-]*[a-z0-9])?$/i.test(host) ? { host, port } : null
 }

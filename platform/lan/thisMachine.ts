@@ -10,14 +10,17 @@ export function stayOnThisMachine(): void {
       const host = hostIn(args)
       if (isHere(host)) return Reflect.apply(connect, socket, args)
       const error = new Error(`${host} is not on this machine. Only --lan opens the way to it.`)
-      // Not at once, because the caller has still to add its error listener.
+      // Waits for a moment, because the caller adds its error listener only after this call.
       process.nextTick(() => socket.destroy(error))
       return socket
     },
   })
 }
 
-/** `connect` takes options, or a port and a host. Node.js's own modules pass them in an array. */
+/**
+ * Returns the host to which `connect` was asked to connect. `connect` takes options, or a port and a host. Node.js's
+ * own modules pass them in an array.
+ */
 function hostIn(args: unknown[]): string | undefined {
   const [first, second] = args.flat()
   if (typeof first === 'object') return (first as { host?: string } | null)?.host

@@ -13,7 +13,7 @@ export interface Release extends UpdateDescription {
   file: UpdateFile | null
 }
 
-/** Reads the latest release. Rejects if it isn't signed by Orvella's makers. */
+/** Reads the latest release. Rejects if it isn't signed by Orvella's developers. */
 export async function readFeed(
   { address, publicKey, timeoutMs }: { address: string; publicKey: string; timeoutMs: number },
   system: string,

@@ -12,7 +12,7 @@ import type { SwapOrder } from './swapCopies'
 export interface FeedUpdaterOptions {
   desktop: Pick<Desktop, 'on' | 'quit' | 'version'>
   feed: string
-  /** The public key for the makers' signatures, as PEM. */
+  /** The public key for the developers' signatures, as PEM. */
   publicKey: string
   /** The folder of the running copy. */
   folder: string
@@ -27,11 +27,14 @@ export const defaultLimits = { feedMs: 30_000, silentDownloadMs: 60_000, startMs
 
 const run = promisify(execFile)
 
-/** Updates a copy of Orvella that is a plain folder. Its feed of releases is signed by the makers. */
+/** Updates a copy of Orvella that is a plain folder. Its feed of releases is signed by the developers. */
 export class FeedUpdater implements Updater {
   private readonly events = new EventListeners<UpdaterEvents>()
   private readonly limits: typeof defaultLimits
-  /** Where the new copy is prepared. It is next to the old one, so that renaming is enough to replace that. */
+  /**
+   * The folder in which the new copy is prepared. It is next to the old copy, so that renaming both is enough to
+   * install it.
+   */
   private readonly updateFolder: string
   private found: (UpdateDescription & { file: UpdateFile }) | null = null
   /** The version that is ready to be installed. */
@@ -108,7 +111,8 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * Deletes the prepared update, because the makers may have withdrawn it. Also deletes the rest of an earlier update.
+   * Deletes the prepared update, because the developers may have withdrawn it, and all that is left of an earlier
+   * update.
    */
   private async clearUpdateFolder(): Promise<void> {
     if (this.downloading) return
@@ -171,7 +175,8 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * Starts the swap script. It waits for the end of this process, which closes its input. Resolves once it is waiting.
+   * Starts the swap script, and resolves once the script is waiting for this process to end. The script notices the end
+   * because its input closes.
    */
   private async startSwap({ restarts }: Pick<SwapOrder, 'restarts'>): Promise<void> {
     const { folder, command } = this.options

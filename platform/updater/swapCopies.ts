@@ -18,7 +18,7 @@ const TRY_AGAIN_MS = 100
 const { folder, updateFolder, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, 'old')]
 
-// If the application has ended already, nobody reads this, and the error doesn't matter.
+// The application may have ended already. Then writing fails, which doesn't matter, because nobody reads the text.
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 process.stdin.resume()
@@ -38,7 +38,7 @@ try {
     const [program, script] = command
     spawn(join(folder, program), [join(folder, script)], { detached: true, stdio: 'ignore' }).unref()
   }
-  // If `folder` is missing, the only copies left are in `updateFolder`.
+  // Keeps `updateFolder` if `folder` is missing, because it then contains the only copies that are left.
   if (existsSync(folder)) rmSync(updateFolder, { recursive: true, force: true })
 }
 

@@ -1,5 +1,5 @@
 type Properties<E> = Partial<Omit<E, 'attributes' | 'style' | 'dataset'>> & {
-  /** Attributes that have no property, such as "aria-label". */
+  /** Attributes that can't be set as properties of the element, such as "aria-label". */
   attributes?: Record<string, string | undefined>
 }
 

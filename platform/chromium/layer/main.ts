@@ -75,7 +75,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
   }
 })
 
-// In the user's own browser, the page stays open when Orvella ends.
+// Tells the user that Orvella has ended. The page only stays open then if it is in the user's own browser.
 socket.addEventListener('close', () => {
   const detail = 'Start it again, then open the address that it prints.'
   showMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})
@@ -87,8 +87,8 @@ function choose(key: string): void {
 
 addEventListener('load', () => send({ type: 'loaded' }))
 
-// Browsers don't report that a window was moved. So the host reads its position after each of these events, once no
-// more of them follow.
+// Browsers don't report when the user moves a window. These events often follow a move, so the host then reads the
+// window's position.
 let rest: ReturnType<typeof setTimeout> | undefined
 for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as const) {
   const target = name === 'visibilitychange' || name === 'pointerenter' ? document.documentElement : window
@@ -99,7 +99,7 @@ for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as con
 }
 
 addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { passive: true })
-// A context menu that is opened with a key belongs at the focused element, and not at the pointer.
+// If the user opens a context menu with a key, the menu appears at the focused element and not at the mouse pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
 // Keys of the browser that are turned off, such as those for printing and saving the page.
@@ -144,7 +144,7 @@ window.open = (address) => {
   return null
 }
 
-// Otherwise, the browser would leave the page and open a file that is dropped beside its target.
+// If the user drops a file in the wrong place, the browser would replace the page by the file. This prevents it.
 for (const name of ['dragover', 'drop'] as const) {
   addEventListener(name, (event) => {
     if (event.defaultPrevented) return

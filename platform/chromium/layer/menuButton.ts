@@ -28,8 +28,8 @@ interface Menus {
 let remove = () => {}
 
 /**
- * Adds a button that opens all menus, because the window has no menu bar. It is placed over the page's element with the
- * attribute `data-desktop-menu`, or else in the corner.
+ * Adds a button that opens all menus, because the window has no menu bar. The button covers the page's element with the
+ * attribute `data-desktop-menu`. Without such an element, it is in the corner.
  */
 export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
   remove()

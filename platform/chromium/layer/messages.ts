@@ -49,7 +49,7 @@ export type ToLayer =
   /** Closes a question whose answer isn't needed any more. */
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
-  /** The window is closed. Its page should load the next window instead. */
+  /** The window is closed. A page that still shows it should load the next window instead. */
   | { type: 'move' }
 
 export type FromLayer =
