@@ -4,12 +4,12 @@ import { messageOf } from '../../shared/messageOf'
 import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 
-/** The "device" object that a TV returns about itself. It needs no pairing for that. */
+/** The "device" object in which a TV describes itself. TVs return it to every client, even without pairing. */
 export type DeviceInformation = JsonObject
 
 const deviceIds = new Map<string, string>()
 
-/** The last device id that a TV at this address has given since the host started. */
+/** The last device id that a TV at this address has sent. Null if none has sent one since the host started. */
 export const deviceIdForIp = (ip: string): string | null => deviceIds.get(ip) ?? null
 
 export async function fetchDeviceInformation(
@@ -24,7 +24,7 @@ export async function fetchDeviceInformation(
   return { ...answer, device }
 }
 
-/** The number that a model code begins with, such as 24; 0 when there is none. */
+/** The model year, which is the number at the start of a model code: 24 stands for 2024. 0 if there is none. */
 export const extractModelYear = (model: unknown): number => Number.parseInt(textOf(model) ?? '', 10) || 0
 
 export interface DetectedModel {
@@ -32,13 +32,13 @@ export interface DetectedModel {
   _detectedModelYear: number | 'unknown'
 }
 
-/** Whether a TV needs a token for pairing, as all since the model year 2024 do. */
+/** Whether a TV requires a token from its clients. All TVs since the model year 2024 do. */
 export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boolean =>
   year !== 'unknown' && year >= 24
 
 /**
- * Takes the model from the device information that was just read, else from the saved record. If the record has no
- * model or an old one, the TV is asked once more.
+ * Returns the TV's model from `justRead`. If it has none, the saved record is used, but only for a model from 2024 or
+ * later. Otherwise, the TV is asked once more.
  */
 export async function detectModel(
   lan: Lan,

@@ -100,7 +100,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   expect(steps).toEqual(['request', 'picture', 'request', 'picture'])
 })
 
-test('a connection to a TV that has moved isn’t reported as one to the TV that has its old address', async () => {
+test('after a TV has moved to a new address, the window isn’t told that it is connected to the TV at the old one', async () => {
   const { first, second, livingRoom, bedroom, ask, connectSavedTvs, savedTvs } = await start()
   await ask('tvConnection.connect', first)
   livingRoom.moveTo(second.ip)

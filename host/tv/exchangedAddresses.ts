@@ -19,8 +19,9 @@ export class ExchangedAddresses {
   constructor(private readonly context: Context) {}
 
   /**
-   * Returns the record of `tv` with its new address if another saved TV, with this device id, now answers at the old
-   * one. Else null, also for a TV that was added by its address: it stands for any TV that answers there.
+   * Returns `tv` with its new address if another saved TV now answers at the old one. `deviceId` is the id of the TV
+   * that answers. Otherwise, the result is null. It is also null if the user has added `tv` by its address, because
+   * that record stands for any TV there.
    */
   async findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null> {
     const { settings } = this.context

@@ -3,7 +3,7 @@ import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import { lanAddressOf } from './tvAddress'
 
-/** Enough for a list of 20,000 pieces. */
+/** In bytes. This is enough for an art list with 20,000 pieces. */
 const LONGEST_ANSWER = 8 * 1024 * 1024
 
 export interface TvJsonAnswer {

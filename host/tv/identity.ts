@@ -10,7 +10,10 @@ export const getTvDisplayName = ({ customName, name, ip }: Partial<TvRecord>): s
 
 const deviceIdOf = (tv: TvIdentity): string | null => tv.deviceInfo?.id || tv.id || null
 
-/** The key under which the host keeps what it knows about a TV: its uploads, its tracked art, its thumbnails. */
+/**
+ * The key under which the host stores data about a TV, such as its uploads and thumbnails. Null if the record has
+ * neither a device id nor an address.
+ */
 export function getTvIdentityKey(tv: TvIdentity | null | undefined): HostTvKey | null {
   return (tv && (deviceIdOf(tv) || tv.ip)) || null
 }
@@ -19,7 +22,7 @@ export function getTvIdentityKey(tv: TvIdentity | null | undefined): HostTvKey |
 export const isAddedByAddress = ({ deviceKey }: TvIdentity): boolean =>
   Boolean(deviceKey?.startsWith('manual:'))
 
-/** Compares the device ids if both records have one, else the addresses. */
+/** Compares the device ids if both records have one. Otherwise, it compares the addresses. */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   if (!left || !right) return false
   const [leftId, rightId] = [left, right].map(

@@ -13,7 +13,10 @@ export interface TvTimeLimits {
   socketOpen: number
   heartbeatInterval: number
   heartbeatSilent: number
-  /** Before the first automatic attempt. It doubles with each further one. */
+  /**
+   * The pause before a single connection's first automatic reconnect. It doubles with each further one. The pause of
+   * the connection pool is separate.
+   */
   reconnect: number
   rePairing: number
   /** A TV that reports a timeout sooner than this hasn't asked its viewer, so the saved token is stale. */
@@ -25,7 +28,10 @@ export interface TvTimeLimits {
   thumbnailAnswer: number
   thumbnailSocket: number
   uploadConfirmation: number
-  /** Before a sent picture is looked for in the TV's list again, and before an unclear confirmation counts. */
+  /**
+   * The pause before Orvella searches the TV's list for a sent picture again. After the same time, an unclear
+   * confirmation is accepted.
+   */
   uploadLook: number
   sideTransfer: number
   /** How long the socket of a sent picture stays open after the last byte. */

@@ -5,7 +5,10 @@ import type { Lan, LanAddress } from '../../platform/lan'
 export const isTvAddress = (host: unknown): boolean =>
   typeof host === 'string' && (isIP(host) !== 0 || /^[a-z0-9.-]+$/i.test(host))
 
-/** The address to connect to for a port of a TV, or null if nothing can answer there. */
+/**
+ * The address for a connection to a port of a TV. Null if `host` is invalid, or if the simulated network has no such
+ * TV.
+ */
 export function lanAddressOf(lan: Lan, host: string, port: number): LanAddress | null {
   return isTvAddress(host) ? lan.tcp(host, port) : null
 }
@@ -13,8 +16,8 @@ export function lanAddressOf(lan: Lan, host: string, port: number): LanAddress |
 const EVERY_ADDRESS = ['0.0.0.0', '::', '0:0:0:0:0:0:0:0']
 
 /**
- * The address that a TV has reported for a connection. If it has reported "any address", such as 0.0.0.0, this is
- * `knownIp`.
+ * The address that a TV has reported for a connection. This is `knownIp` if the TV has reported none, or only a
+ * placeholder such as 0.0.0.0.
  */
 export function reachableHost(reported: { ip?: unknown; host?: unknown }, knownIp: string): string {
   const host = reported.ip || reported.host

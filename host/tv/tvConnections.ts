@@ -26,8 +26,8 @@ export class TvConnections {
   constructor(private readonly context: Context) {}
 
   /**
-   * The TV's connection, for one request. Throws while the TV isn't connected. Don't keep it: a TV with a new address
-   * gets a new connection.
+   * Returns the TV's connection. Throws while the TV isn't connected. Use the result for one request only: when the TV
+   * gets a new address, it also gets a new connection.
    */
   to(tv: TvRecord): SimpleTvConnection {
     const connected = this.context.windowServices.pool?.getConnection(this.keyOf(tv))
@@ -53,7 +53,7 @@ export class TvConnections {
     await pool.reach(this.keyOf(tv), saved, { onQuestion })
   }
 
-  /** The TV's viewer has chosen Deny, or ignored the question several times. */
+  /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */
   hasRefused(tv: TvRecord): boolean {
     return this.context.tokens.hasRefused(this.recordOf(tv))
   }

@@ -7,7 +7,7 @@ export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'
   readonly code = 'TV_UNREACHABLE'
 
-  /** True if the connection was refused, so that a device is on at this address. */
+  /** True if a device at this address has refused the connection. It may be a TV that is still waking up. */
   readonly hasRefused: boolean
 
   constructor(ip: string, { hasRefused = false } = {}) {
@@ -16,7 +16,7 @@ export class TvUnreachableError extends Error {
   }
 }
 
-/** For a request whose piece was deleted, and whose id the TV has given to another piece. */
+/** The error for a request about a deleted piece, whose id the TV has given to another piece. */
 export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE)
 
 /** A refusal by the TV, as opposed to a lost or silent connection. */
@@ -56,7 +56,10 @@ export const createArtListUnavailableError = (reason: string) =>
     `Couldn't read the TV's art library (${reason}). Make sure the TV is on and try again.`,
   )
 
-/** Cuts off a pairing token, and all text after it: errors about an invalid URL quote the whole URL. */
+/**
+ * Removes the pairing token from an error, and all text after it. Errors about an invalid URL quote the URL, which
+ * contains the token.
+ */
 export function withoutToken(error: unknown): Error {
   const message = messageOf(error)
   const clean = message.replace(/[?&]?token=.*/is, '')

@@ -47,7 +47,8 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
 }
 
 /**
- * Makes a connection that looks up the key of its TV each time, because the TV may be saved only after it is connected.
+ * Creates a connection. It looks up the key of its TV each time, because the TV may be saved only after it is
+ * connected.
  */
 export function makeConnection(
   { tvLink, settings, exchangedAddresses }: Pick<Host, 'tvLink' | 'settings' | 'exchangedAddresses'>,
@@ -59,7 +60,10 @@ export function makeConnection(
   return connection
 }
 
-/** Makes the pool for a new window, and closes that of the earlier window, which would otherwise keep reconnecting. */
+/**
+ * Creates the connection pool for a new window, and closes the previous window's pool, which would otherwise keep
+ * reconnecting.
+ */
 export function makeConnectionPool(host: Host, window: DesktopWindow): void {
   const { pushes, windowServices, tray, tvLink } = host
   windowServices.pool?.disconnectAll()

@@ -1,9 +1,12 @@
 import { createArtCapabilities, type ArtCapabilities } from './art/artCapabilities'
 
-/** Which requests a TV accepts, as found out so far. Starts anew each time the TV authorizes a connection. */
+/**
+ * What Orvella has found out about the requests that a TV accepts. It is reset each time the TV authorizes a
+ * connection.
+ */
 export interface TvProfile {
   apiVersion: string | null
-  /** The running request for the version, which further callers wait for. */
+  /** The running request for the version. Other callers wait for its answer instead of sending another request. */
   apiVersionQuestion: Promise<string> | null
   /** True if `apiVersion` is a guess, because the TV didn't tell its version. */
   apiVersionAssumed: boolean

@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Newer and older TVs accept different art requests. Orvella tries the new ones first, and the old ones only after the
- * TV has refused to read a setting. A missing answer proves nothing, and a write may be refused just for its value. The
- * result is remembered, so that refused requests aren't repeated each time.
+ * Which art requests a TV accepts: those of newer TVs or those of older ones. Orvella tries the newer ones first. It
+ * changes to the older ones only if the TV refuses to read a setting. A refused write may just have an invalid value,
+ * and a missing answer can have other causes. The result is stored, so that refused requests aren't repeated.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
@@ -31,7 +31,10 @@ export interface SlideshowFields {
 
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
-/** The requests of older TVs, with the names of newer TVs for the same settings, so that both have the same result. */
+/**
+ * The requests that read the settings of older TVs. `item` is the name of the same setting on newer TVs, so that the
+ * results of all TVs have the same form.
+ */
 const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },
   { item: 'color_temperature', request: 'get_color_temperature' },

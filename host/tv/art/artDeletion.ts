@@ -3,7 +3,7 @@ import { DELETED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { answeredId } from '../link/incomingFrame'
 
 export interface Deletion {
-  /** Null if the TV didn't confirm the request, so that the result comes from its list. */
+  /** Null if the TV didn't confirm the request. `deleted` and `failed` are then taken from the TV's art list. */
   answer: TvAnswer | null
   deleted: string[]
   failed: string[]

@@ -40,7 +40,7 @@ export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
 }
 
-/** Only the user's own photos can be deleted, but not Samsung's art. */
+/** Whether a piece can be deleted. TVs allow this for the user's own photos, but not for Samsung's art. */
 export const isDeletableArtItem = isMyPhotosArtItem
 
 function textOfField(item: unknown, candidates: readonly string[], none: string): string | null {

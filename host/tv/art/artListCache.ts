@@ -2,7 +2,8 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 import { isSamePiece, pieceOf } from './samePiece'
 
 /**
- * A TV's art list. If the TV's answer had no readable list, `items` is empty, but that doesn't mean an empty library.
+ * A TV's art list. If the TV's answer had no readable list, `readable` is false and `items` is empty, though the TV may
+ * have art.
  */
 export interface ArtList {
   items: TvArtItem[]
@@ -31,7 +32,8 @@ export class ArtListCache {
   }
 
   /**
-   * `changesByOthers` must be the number at the time of the request, because a change may come while the list is read.
+   * Stores a list. `changesByOthers` must be the number from before the request, because another device may change the
+   * art while the list is being read.
    */
   store(tvIp: string, { items, readable }: ArtList, changesByOthers: number): void {
     this.held = { items, readable, tvIp, timestamp: this.now(), changesByOthers }
@@ -49,7 +51,10 @@ export class ArtListCache {
     )
   }
 
-  /** Also removes another piece with the same id, which must have been deleted since the list was read. */
+  /**
+   * Adds a piece. If the list has another piece with the same id, that piece is removed, because the TV must have
+   * deleted it.
+   */
   add(tvIp: string | null, added: TvArtItem): void {
     this.change(tvIp, (items) => {
       const others = items.filter(({ content_id }) => content_id !== added.content_id)

@@ -24,7 +24,7 @@ import type { TvProfile } from '../tvProfile'
 export interface ArtOnTvContext {
   requests: ArtRequests
   tvIp(): string | null
-  /** Which requests the TV accepts, as far as it is known. */
+  /** What Orvella has found out about the requests that the TV accepts. */
   profile(): TvProfile
   lan: Lan
   limits: TvTimeLimits
@@ -36,7 +36,7 @@ export interface ArtListOptions {
   forceRefresh?: boolean
   /** Accepts a cached list of any age, unless the TV has reported changes by other devices since. */
   anyAge?: boolean
-  /** Rejects if the list can't be read. Otherwise, the result is then an empty list, as for a TV without art. */
+  /** Rejects if the list can't be read. Without this option, an unreadable list counts as empty. */
   throwOnError?: boolean
 }
 
@@ -57,7 +57,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Simultaneous callers share one request, because a screen full of thumbnails needs the version many times at once.
+   * Returns the version of the TV's art interface. Simultaneous callers share one request, because a screen full of
+   * thumbnails needs the version many times at once.
    */
   async getApiVersion(): Promise<string> {
     const profile = this.context.profile()
@@ -71,7 +72,8 @@ export class ArtOnTv {
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => textOf(answer?.version))
       .catch((error: unknown) => {
-        // A TV that refuses this request will always refuse it. One that doesn't answer may do so the next time.
+        // A TV that refuses this request will always refuse it, so the assumed version is stored. A TV that hasn't
+        // answered is asked again the next time.
         if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
       })
     profile.apiVersionQuestion = null
@@ -122,7 +124,10 @@ export class ArtOnTv {
     return this.context.requests.ask('get_current_artwork', {}, ['current_artwork', 'get_current_artwork'])
   }
 
-  /** Leaves out most categories, because TVs refuse them, and find the piece without a category. */
+  /**
+   * Selects the piece that the TV shows in Art Mode. Most categories are left out of the request, because TVs refuse
+   * them. They find the piece without a category, too.
+   */
   async selectImage(
     contentId: string,
     categoryId?: string | null,
@@ -223,8 +228,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Throws if another piece has this id by now. For requests that only change how art is shown: if no list can be read,
-   * they are sent all the same, because a wrong piece would do no harm.
+   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this doesn't throw. So it is
+   * only for requests that do no harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()

@@ -4,12 +4,15 @@ import type { TvThumbnailCache } from './tvThumbnailCache'
 export interface CachedThumbnailOptions {
   /** The date under which the TV lists the piece. */
   version?: string | null
-  /** Ignores the cached thumbnail of the TV and asks it again. Orvella's own preview of the piece is still used. */
+  /**
+   * Loads the thumbnail from the TV again, even if it is cached. If Orvella has its own preview of the piece, the
+   * preview is still used.
+   */
   fresh?: boolean
   source?: string
 }
 
-/** Returns a piece's thumbnail from the cache, else from the TV, and then caches it. */
+/** Returns a piece's thumbnail from the cache. If it isn't there, it is loaded from the TV and then cached. */
 export async function cachedThumbnail(
   connection: Pick<SimpleTvConnection, 'getTvKey' | 'getThumbnail'>,
   cache: TvThumbnailCache,
@@ -20,7 +23,7 @@ export async function cachedThumbnail(
   const kept = fresh
     ? await cache.getOwnThumbnail(tvKey, contentId, version)
     : await cache.getThumbnail(tvKey, contentId, version)
-  // The connection may be to another TV by now, which has another piece with this id.
+  // The connection may have changed to another TV, which has another piece with this id.
   if (kept || connection.getTvKey() !== tvKey) return kept
   const thumbnail = await connection.getThumbnail(contentId, { source })
   if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)

@@ -4,7 +4,10 @@
 const NO_VERSION = 'nodate'
 export const OWN_MARKER = '__own__'
 
-/** How far a TV's own date for a piece may be from the date that was sent along. Beyond this, it is another piece. */
+/**
+ * The largest allowed difference between the date that Orvella has sent along with a picture and the date in the TV's
+ * list. If it is larger, the preview belongs to another piece.
+ */
 const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
 
 export const fileSafe = (text: string): string => text.replace(/[^\w-]/g, '_')
@@ -48,7 +51,8 @@ export function matchOwnPreview(
 const IMAGE_DATE = /^(\d{4})\D(\d\d)\D(\d\d)\D(\d\d)\D(\d\d)\D(\d\d)$/
 
 /**
- * Reads a date in the format of TVs, such as 2026:12:03 20:51:44, also as it is in file names. Null for other texts.
+ * Converts a TV's date, such as 2026:12:03 20:51:44, to a timestamp. Also accepts the form that dates have in file
+ * names. Null for other values.
  */
 export function parseImageDate(text: unknown): number | null {
   if (typeof text !== 'string' || !IMAGE_DATE.test(text)) return null

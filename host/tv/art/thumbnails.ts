@@ -34,8 +34,8 @@ export interface ThumbnailOptions {
 type RecordStep = (phase: string, details?: JsonObject) => void
 
 /**
- * Loads thumbnails from a TV. All errors end in null, because nothing depends on a thumbnail. Some TVs send the picture
- * on the art channel, others return the address of a side socket.
+ * Loads thumbnails from a TV. After any error, the result is null, because nothing important depends on a thumbnail.
+ * Some TVs send the picture on the art channel, others return the address of a side socket.
  */
 export class Thumbnails {
   constructor(private readonly context: ThumbnailsContext) {}
@@ -147,7 +147,10 @@ export class Thumbnails {
   }
 }
 
-/** Whether a TV expects a list of pieces, as from version 4.0.0.0 on. The short version "4.0" counts as older. */
+/**
+ * Whether a TV expects a list of pieces in a thumbnail request. TVs do so since version 4.0.0.0 of their art interface.
+ * The short form "4.0" counts as older.
+ */
 const takesList = (apiVersion: string) => Number.parseInt(apiVersion.replaceAll('.', ''), 10) >= 4000
 
 function thumbnailRequest(contentId: string, requestId: string, apiVersion: string) {

@@ -36,7 +36,8 @@ const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connect
 const NO_MATTES = 'This art item does not support mattes.'
 
 /**
- * Mats and photo filters of several pieces on the connected TV. Changes go one after another, so that the TV keeps up.
+ * Changes the mats and photo filters of several pieces on the connected TV. It changes one piece at a time, so that the
+ * TV isn't overloaded.
  */
 export class TvArtLibraryService {
   constructor(private readonly getTvConnection: () => ArtLibraryConnection | null) {}
@@ -135,7 +136,7 @@ export class TvArtLibraryService {
 }
 
 interface BulkChange {
-  /** Reads the art list. Only for changes that need a listed piece with support for mats. */
+  /** Reads the art list. Set this only for changes that require a listed piece with support for mats. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
   change(contentId: string): Promise<unknown>
@@ -175,7 +176,7 @@ async function changeEach(
   return result
 }
 
-/** Shows the piece on screen again if it was changed. Before that, the TV doesn't draw a new mat or filter. */
+/** If the piece on screen was changed, this shows it again. Only then does the TV draw the new mat or filter. */
 async function refreshCurrentArtIfAffected(
   connection: ArtLibraryConnection,
   currentArt: TvAnswer | null,

@@ -32,7 +32,10 @@ export class TvThumbnailCache {
   /** Runs changes one after another. The first one deletes files of earlier Orvella versions. */
   private readonly changes = new SerialQueue()
   private readonly ready: Promise<void>
-  /** By folder, the files of each piece. A folder is read only once, because nothing else writes there. */
+  /**
+   * The file names of each piece's thumbnails, by folder. A folder is read only once, because nothing else writes
+   * there.
+   */
   private readonly contents = new Map<string, Promise<Map<string, string[]>>>()
 
   constructor(userData: string) {

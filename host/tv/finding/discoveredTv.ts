@@ -6,8 +6,8 @@ import { readFromTv } from '../fetchTvJson'
 import { isObject, parseObject, textOf, type JsonObject } from '../../../shared/jsonObject'
 
 /**
- * Reads what a device tells about itself. Other devices may answer with a web page and an error status, so that is
- * checked first.
+ * Reads the information that a device sends about itself. The status is checked before the JSON, because devices other
+ * than TVs may answer with an error page.
  */
 export async function fetchInfoFromPort(
   lan: Lan,
@@ -31,8 +31,8 @@ export const deviceTypeOf = (info: JsonObject): string | null => textOf(deviceOf
 const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true || support === 'true'
 
 /**
- * Whether a TV has Art Mode, or may have it: from 2025 on, some other Samsung TVs have it, too, but don't say so here.
- * With `manual`, any Samsung TV counts, because the user has entered its address.
+ * Whether a TV has Art Mode, or may have it. Since 2025, some Samsung TVs other than The Frame also have it, but their
+ * device information doesn't say so. With `manual`, any Samsung TV counts, because the user has entered its address.
  */
 export function isArtCapableTv(info: JsonObject, manual = false): boolean {
   const device = deviceOf(info)
@@ -42,7 +42,7 @@ export function isArtCapableTv(info: JsonObject, manual = false): boolean {
   return isSamsung && (manual || extractModelYear(device.model) >= 25)
 }
 
-/** `otherwise` has the name and id for a TV that doesn't tell its own. */
+/** Describes a TV for the window. `otherwise` has the name and id to use if the device information has none. */
 export function describeTv(
   ip: string,
   port: number,

@@ -5,7 +5,7 @@ const GROUP = { host: '239.255.255.250', port: 1900 }
 export interface SsdpResponse {
   ip: string
   statusCode: number
-  /** The names are in lower case. */
+  /** The header names are in lower case. */
   headers: Record<string, string | undefined>
 }
 
@@ -20,7 +20,8 @@ export class SsdpSearch {
   ) {}
 
   /**
-   * Needs the computer's address in each network. Without them, the system would send the search to only one network.
+   * Sends the search to each network. `localAddresses` has the computer's address in each of them; without these, the
+   * system would use only one network.
    */
   async start(localAddresses: (string | undefined)[]): Promise<void> {
     const { host, port } = GROUP

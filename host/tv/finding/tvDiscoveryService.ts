@@ -100,8 +100,8 @@ export class TvDiscoveryService {
   }
 
   /**
-   * Logs the first access to the local network. It shows if macOS should have asked the user for permission, but
-   * didn't.
+   * Logs the first access to the local network, at which macOS should ask the user for permission. The entry helps to
+   * find out why a Mac didn't ask.
    */
   private async recordMacLocalNetworkAttempt(): Promise<void> {
     const marker = join(this.options.desktop.paths.userData, 'local-network-attempted')

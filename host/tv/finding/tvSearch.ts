@@ -48,7 +48,7 @@ const noHosts: ScanCounts = { scannedHosts: 0, connectedHosts: 0, frameTvCount: 
  * requests, so it then asks each address separately.
  */
 export class TvSearch {
-  /** By address, in the order in which they were found. */
+  /** The found TVs by address, in the order in which they were found. */
   private readonly foundDevices = new Map<string, DiscoveredTv>()
   private readonly ssdp = { responseCount: 0, samsungResponseCount: 0, addedCount: 0 }
 
@@ -150,9 +150,9 @@ export class TvSearch {
     return this.storeFoundDevice('port_scan', describeTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
-  // Used by both
+  // Used by the SSDP search and the scan
 
-  /** Returns the answer of the first port that gives a valid one. */
+  /** Returns the answer of the first port that gives a valid one, or null if none does. */
   private async ask(
     ip: string,
     ports: number[],
@@ -169,7 +169,10 @@ export class TvSearch {
     return null
   }
 
-  /** Reports a TV only once, though it may answer the SSDP request several times, and the scan, too. */
+  /**
+   * Reports a TV, and returns false if it was already reported: a TV may answer the SSDP request several times, and
+   * also the scan.
+   */
   private storeFoundDevice(source: 'ssdp' | 'port_scan', tv: DiscoveredTv): boolean {
     const { ip, name, modelName, port } = tv
     if (this.foundDevices.has(ip)) return false

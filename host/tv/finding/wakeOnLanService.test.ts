@@ -49,7 +49,7 @@ test('MAC addresses are stored for each TV, and written only when they are new',
 })
 
 test.each([[['a list']], [{ [IP]: 'no address' }], [{ [IP]: 7 }]])(
-  'no wake-up packet is sent if the stored addresses are %j',
+  'no wake-up packet is sent if the stored MAC addresses are invalid: %j',
   async (stored) => {
     await storage.atomicWrite('tv_mac_by_ip', stored)
     const openUdp = vi.fn<Lan['openUdp']>()

@@ -8,8 +8,8 @@ const WAKE_PORT = 9
 const ARP_TIMEOUT_MS = 4000
 
 /**
- * Wakes sleeping TVs. That needs their MAC addresses, which are read from the computer's ARP table while a TV is
- * connected. If the system doesn't allow this, or no broadcasts, TVs aren't woken, but nothing else fails.
+ * Wakes sleeping TVs. This requires their MAC addresses, which are read from the computer's ARP table while a TV is
+ * connected. If the system forbids reading the table or sending broadcasts, TVs aren't woken, but nothing else fails.
  */
 export class WakeOnLanService {
   constructor(
@@ -66,6 +66,7 @@ export class WakeOnLanService {
 
 /**
  * Converts a MAC address to the form a4:30:7a:0b:1c:2d. Systems write it differently, and macOS omits leading zeros.
+ * Null if `value` is no MAC address.
  */
 export function normalizeMac(value: unknown): string | null {
   if (typeof value !== 'string') return null

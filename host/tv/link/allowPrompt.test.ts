@@ -35,7 +35,7 @@ test.each<[TvRecord | null, Partial<TvAuthorizationPrompt>, string]>([
   })
 })
 
-test('each prompt is sent once for each TV, and an error stays until everything is cleared', () => {
+test('each prompt is sent once for each TV, and clearing only the waiting prompts doesn’t remove an error', () => {
   const sent: string[] = []
   const prompt = new AllowPrompt(
     () => null,

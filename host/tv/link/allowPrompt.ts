@@ -9,7 +9,7 @@ import type { TokenAuthorizationEvent } from './tvTokenService'
 
 export interface PromptRequest {
   phase: TvAuthorizationPrompt['phase']
-  /** By default, the connection's TV. */
+  /** The TV that the prompt is about. By default, this is the connection's current TV. */
   tv?: TvRecord | null
   is2024OrNewer?: boolean
 }
@@ -76,9 +76,9 @@ export function buildAuthorizationPromptPayload(
     : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
 }
 
-/** Reports the progress of the Allow question on a connection's TV, and each step only once. */
+/** Tells the user about the Allow question on a connection's TV. Each step is reported only once. */
 export class AllowPrompt {
-  /** The last prompt that was sent, until it is withdrawn. */
+  /** The last prompt that was sent and hasn't been withdrawn, or null. */
   outstanding: TvAuthorizationPrompt | null = null
 
   constructor(

@@ -13,7 +13,10 @@ export interface ArtRequestsContext {
   random(): number
 }
 
-/** Each TV model uses one of two event names for the same answer, and also notifies all other clients with it. */
+/**
+ * The events that confirm the selection or deletion of a piece. Each TV model uses one of the two names, and sends the
+ * event to all clients.
+ */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
@@ -31,7 +34,10 @@ export class ArtRequests {
     return `${this.context.now()}-${this.context.random().toString(36).slice(2, 11)}`
   }
 
-  /** Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV refuses. */
+  /**
+   * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV
+   * refuses.
+   */
   ask(
     name: string,
     fields: Record<string, unknown>,

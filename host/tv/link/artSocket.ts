@@ -26,9 +26,9 @@ export interface ArtSocketOptions {
  * connection has moved to another TV are still assigned to the right one.
  */
 export class ArtSocket {
-  /** Orvella has closed the socket, because the TV was silent for too long. */
+  /** True if Orvella has closed the socket because the TV was silent for too long. */
   wentSilent = false
-  /** The TV has sent an invalid close code. */
+  /** True if the TV has sent an invalid close code. */
   closedOddly = false
   private readonly waiting = new Set<FrameListener>()
   private heartbeat: NodeJS.Timeout | undefined
@@ -67,7 +67,8 @@ export class ArtSocket {
   }
 
   /**
-   * Calls the listener with each new frame, after the connection has handled it. Returns a function that removes it.
+   * Calls `listener` with each new message, after the connection has handled it. Returns a function that removes the
+   * listener.
    */
   listen(listener: FrameListener): () => void {
     this.waiting.add(listener)
@@ -110,7 +111,8 @@ export class ArtSocket {
     this.socket.ping()
     this.heartbeat = setInterval(() => {
       if (!this.isOpen) return
-      // A large picture delays the pings behind it. When the TV has received it, that counts like an answered ping.
+      // While a large picture is being sent, pings have to wait. Once it has been sent, the TV gets the full time again
+      // to answer them.
       const isSending = this.socket.bufferedAmount > 0
       if (wasSending && !isSending) this.lastHeardAt = now()
       wasSending = isSending

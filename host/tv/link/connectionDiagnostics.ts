@@ -62,7 +62,7 @@ export interface TvDiagnosticInfo {
 
 export interface TvProbe {
   info: TvDiagnosticInfo
-  /** Why the TV doesn't answer; null when it does. */
+  /** Why the TV doesn't answer. Null if it answers. */
   unreachable: string | null
   device: DeviceInformation | null
 }
@@ -145,7 +145,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     tv: TvRecord | null | undefined,
     { includeHeavyDiagnostics = false } = {},
   ): Promise<TvDiagnosticInfo> {
-    // Read first, because the questions below add entries, too.
+    // The recorded events are copied first, because the requests below add new ones.
     const rings = includeHeavyDiagnostics && {
       recentThumbnailDiagnostics: this.thumbnails.newest(5),
       recentWebSocketFrameDiagnostics: this.frames.newest(8),
@@ -237,7 +237,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     return currentTv?.ip === tv.ip && connectionState === 'authorized' && this.connection.isConnected()
   }
 
-  /** Throws if the connection is lost, or is to another TV by now. */
+  /** Throws if the connection is lost or has changed to another TV. */
   private assertLive(tv: TvRecord): void {
     if (!this.isLive(tv)) throw notConnectedError()
   }

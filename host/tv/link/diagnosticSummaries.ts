@@ -4,7 +4,10 @@ import { isObject, textOf } from '../../../shared/jsonObject'
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
 
-/** The size and first bytes of a frame. Users send reports to us, so the preview stops before a pairing token. */
+/**
+ * Returns the size and first bytes of a frame for a report. Users send reports to the developers, so the preview stops
+ * before a pairing token.
+ */
 export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
   if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }
   const bytes = typeof data === 'string' ? Buffer.from(data) : data
@@ -34,7 +37,7 @@ export function summarizeCachedArtSettings(cached: CachedArtSettings, now: numbe
   }
 }
 
-/** Counts the pieces on a TV. Duplicates are photos in several categories, and pieces without an id. */
+/** Counts the pieces on a TV. Repeated entries of a piece count as duplicates, as do pieces without an id. */
 export function buildArtListSummary(items: readonly TvArtItem[]) {
   const seen = new Set<string>()
   const duplicates = new Set<string>()

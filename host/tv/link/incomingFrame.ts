@@ -10,7 +10,7 @@ export interface IncomingFrame {
   message: TvMessage | null
   /** The part that comes from the TV's art application; null if there is none. */
   answer: TvAnswer | null
-  /** Why `message` or `answer` couldn't be parsed. */
+  /** Why `message` or `answer` couldn't be parsed. Null if there was no error. */
   problem: string | null
   thumbnail: InlineThumbnail | null
 }

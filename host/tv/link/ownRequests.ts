@@ -8,7 +8,10 @@ export interface ArtRequest {
   [field: string]: unknown
 }
 
-/** Requests whose answer depends on their fields, so the answer to one of them may be wrong for another. */
+/**
+ * Requests whose answer depends on their fields. The answer to one of them may be wrong for another one with the same
+ * name.
+ */
 const PARTICULAR_REQUESTS = new Set([
   'get_content_list',
   'get_matte_list',
@@ -43,7 +46,10 @@ export class OwnRequests {
     return this.sent.has(requestId ?? '')
   }
 
-  /** Whether an answer may belong to this request if only its event name fits, and not its id. */
+  /**
+   * Whether an answer may belong to this request. Call this for an answer that has the expected event name, but not the
+   * request's id.
+   */
   answersByName(answer: TvAnswer, requestId: string): boolean {
     const other = this.sent.get(answeredId(answer) ?? '')
     const asked = this.sent.get(requestId)

@@ -27,13 +27,13 @@ export interface PairingContext {
 /** Handles the messages on an open channel that say whether the TV allows Orvella. */
 export class Pairing {
   isUsingStoredToken = false
-  /** An older TV is showing the question whether to allow Orvella. Newer ones show it before the channel opens. */
+  /** True while an older TV shows the question whether to allow Orvella. Newer TVs show it before the channel opens. */
   isAsking = false
   private offeredToken: string | null = null
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
-  /** The TV has allowed Orvella or timed out since its last "unauthorized" message. */
+  /** True if the TV has allowed Orvella or timed out since its last "unauthorized" message. */
   private isDecided = false
 
   constructor(private readonly context: PairingContext) {}
@@ -46,7 +46,10 @@ export class Pairing {
     this.isAsking = false
   }
 
-  /** Returns a promise only if the TV has to be asked for its model first. */
+  /**
+   * Returns a promise only for an "unauthorized" message: its meaning depends on the TV's model, which may have to be
+   * requested first.
+   */
   handle(event: string | undefined, socket: ArtSocket): void | Promise<void> {
     if (!this.context.ownsConnectionState(socket)) return
     switch (event) {

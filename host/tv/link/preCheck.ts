@@ -24,12 +24,13 @@ export interface PreCheckContext {
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
-  /** Is told when a newer TV asks its viewer whether to allow Orvella. */
+  /** Is told when a newer TV asks its viewer whether to allow Orvella, and how that ended. */
   tokenListener: TokenListener
-  /** Called with the TV's updated record: with its new address, or with what the TV has told about itself. */
+  /** Called when the TV's record has changed, because the TV has a new address or has sent its device information. */
   learned(tv: TvRecord): void
   /**
-   * Returns the TV's record with its new address if another saved TV, with this device id, has the old one. Else null.
+   * Returns `tv` with its new address if another saved TV now answers at the old one. `deviceId` is the id of the TV
+   * that answers. Otherwise, the result is null.
    */
   findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
 }
@@ -44,7 +45,7 @@ export interface PreCheckResult {
 
 const MORE_PROBES = 2
 
-/** Finds out what is needed to open a channel: whether the TV answers, how it pairs, and its token. */
+/** Checks whether the TV answers, and gets the token if the TV requires one. After that, a channel can be opened. */
 export async function preCheck(
   context: PreCheckContext,
   tv: TvRecord,
@@ -103,10 +104,13 @@ async function probeRepeatedly(context: PreCheckContext, tv: TvRecord): Promise<
   throw error
 }
 
-/** A TV that is waking up refuses connections for a while. One without power doesn't answer at all. */
+/**
+ * True if the TV has refused the connection, as TVs do for a while when they wake up. A TV without power doesn't answer
+ * at all.
+ */
 const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(problem ?? '')
 
-/** The names that the TV has told; empty if it told none, so that the known ones stay. */
+/** The names in the TV's device information. Empty if the TV has no name, so that the saved names are kept. */
 function namesIn(device: DeviceInformation | null): Partial<TvRecord> {
   const name = textOf(device?.name)
   const modelName = textOf(device?.modelName)

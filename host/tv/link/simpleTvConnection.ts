@@ -44,7 +44,7 @@ export type TvConnectionEvent =
   | [kind: 'authorization-prompt', payload: TvAuthorizationPrompt]
   | [kind: 'message', payload: TvMessage, answer: TvAnswer | null]
 
-/** Wakes sleeping TVs. `wake` must not throw, and nobody waits for its result. */
+/** Wakes sleeping TVs. `wake` must not throw, and its result is ignored. */
 export interface TvWaker {
   wake(tv: TvRecord): unknown
   resolveAndRememberMac(ip: string): Promise<unknown>
@@ -94,7 +94,7 @@ export class SimpleTvConnection {
   private readonly thumbnails: Thumbnails
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
-  /** Somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeForWork` does. */
+  /** True if somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeForWork` does. */
   isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
@@ -176,7 +176,7 @@ export class SimpleTvConnection {
     return this.prompt.outstanding
   }
 
-  /** The TV is showing the question whether to allow Orvella. */
+  /** True while the TV shows the question whether to allow Orvella. */
   get isAsking(): boolean {
     const { connectionState, currentTv } = this
     if (connectionState === 'awaiting_authorization') return this.pairing.isAsking
@@ -185,7 +185,7 @@ export class SimpleTvConnection {
     )
   }
 
-  /** The TV closed the connection while it was showing the question whether to allow Orvella. */
+  /** True if the TV has closed the connection while it was showing the question whether to allow Orvella. */
   get closedWhileAsking(): boolean {
     return this.connectionState === 'disconnected' && this.pairing.isAsking
   }
@@ -208,7 +208,7 @@ export class SimpleTvConnection {
   /** Resolves when the channel is open. `waitUntilAuthorized` also waits until the TV has allowed Orvella. */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
-    // Comparing addresses isn't enough: the router may have given the same one to another TV.
+    // Comparing addresses isn't enough, because the router may have given the address to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.cleanup()
       this.failUploads()
@@ -301,7 +301,8 @@ export class SimpleTvConnection {
   }
 
   /**
-   * The TV's viewer has chosen Deny, or ignored the question several times. Only the user may make this TV ask again.
+   * True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. Orvella then connects to
+   * this TV only if the user wants it.
    */
   hasRefused(tv: TvRecord): boolean {
     return this.services.tokens.hasRefused(tv)
@@ -340,7 +341,9 @@ export class SimpleTvConnection {
   getPhotoFilterList = () => this.library.getPhotoFilterList()
   setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
     this.library.setPhotoFilter(contentId, filterName, version)
-  /** `tvIp` is the TV that got the piece: the connection may be to another TV by now. */
+  /**
+   * `tvIp` is the address of the TV that has received the piece. The connection may have changed to another TV since.
+   */
   addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.library.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
     this.thumbnails.getThumbnail(contentId, options)
@@ -370,7 +373,10 @@ export class SimpleTvConnection {
     return this.isConnected() && this.connectionState === 'authorized'
   }
 
-  /** Ends the earlier attempt: its waiting code stops when it sees the new number. */
+  /**
+   * Starts a new attempt and returns its number. Code of the previous attempt stops when it sees that the number has
+   * changed.
+   */
   private startAttempt(): number {
     this.cancelRetry()
     return (this.attempt += 1)
@@ -450,7 +456,10 @@ export class SimpleTvConnection {
     return this.socket?.send(data) ?? Promise.reject(notConnectedError())
   }
 
-  /** Whether events of this socket may change the state: not if it is an old one, or if a new attempt has begun. */
+  /**
+   * Whether events of this socket may change the connection's state. They may not if the socket is an old one, or if a
+   * new attempt has begun.
+   */
   private ownsConnectionState(socket: ArtSocket): boolean {
     return socket === this.socket && this.connectionState !== 'pre-check'
   }
@@ -470,7 +479,7 @@ export class SimpleTvConnection {
   private failed(error: Error, socket: ArtSocket): void {
     if (!this.ownsConnectionState(socket)) return
     const { connectionState, reconnectAttempts } = this
-    // Some TVs send an invalid close code while their viewer can still choose Allow. That is no failure.
+    // Some TVs send an invalid close code while their viewer can still choose Allow. This doesn't count as an error.
     if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
       socket.closedOddly = true
       return
@@ -495,7 +504,7 @@ export class SimpleTvConnection {
       this.services.tokens.noteRefusal(socket.tv.ip)
     }
     this.updateConnectionState('disconnected')
-    // A TV that drops the connection before it is paired would drop the next one, too.
+    // If a TV drops the connection before it is paired, it would also drop the next one, so Orvella doesn't reconnect.
     const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
     if (code === 1006 && isUnpaired) this.autoReconnectEnabled = false
     this.attemptReconnection()

@@ -22,8 +22,8 @@ import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection
 import { TvQuestions } from './tvQuestions'
 
 /**
- * Events after which a TV may show another piece. Answers to questions aren't included: the window asks a TV what it
- * shows after each of these events, so the answer would cause the next question.
+ * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
+ * to these requests aren't included, because each answer would cause the next request.
  */
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
@@ -32,11 +32,13 @@ export interface PoolTimeLimits {
   reconnect: number
   longestReconnect: number
   artPoll: number
-  /** The pause before a thumbnail is requested again. TVs may refuse it for a moment after an upload. */
+  /**
+   * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
+   */
   thumbnailRetry: number
   /** How long TVs may need to connect after Orvella has started or the computer has slept. */
   startUp: number
-  /** The pause after the computer has woken up, because its network needs a moment. */
+  /** The pause between the computer's wake-up and the first attempt, because its network needs a moment. */
   wake: number
   /** How long `reach` tries. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number
@@ -64,13 +66,13 @@ const defaultLimits: PoolTimeLimits = {
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
-  /** Called when another TV becomes the connected one, or when the state of its connection changes. */
+  /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
   connectedTvChanged?(change: TvConnectionChange): void
-  /** Called with each message of the connected TV. */
+  /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
   /**
-   * Orvella's own preview of a piece that it has sent. TVs that hang upright need it, because their thumbnails show
-   * only a landscape strip of the picture.
+   * Returns Orvella's own preview of a piece, or null if there is none. TVs that hang upright need it, because their
+   * thumbnails show only a landscape strip of the picture.
    */
   ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   limits?: Partial<PoolTimeLimits>
@@ -102,14 +104,16 @@ interface PoolEntry {
   reconnectTimer: NodeJS.Timeout | undefined
   /** How many attempts were scheduled since the TV was last connected. */
   failures: number
-  /** When the TV last answered at all. A refused connection counts, too. */
+  /** When the TV last reacted to Orvella. A refused connection counts, too. */
   heardAt: number
-  /** The last attempt failed because the TV didn't give its device information. */
+  /** True if the last attempt failed because the TV didn't send its device information. */
   isOutOfReach: boolean
-  /** The user has been told about the TV's Allow question since the TV was last connected. */
+  /** True if the user has been told about the TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   orientation: Orientation | null
-  /** By piece. Promises, because a thumbnail may still be loading when it is needed again. */
+  /**
+   * The thumbnails by content id. They are promises, because a thumbnail may still be loading when it is needed again.
+   */
   thumbnails: Map<string, Promise<string | null>>
   stats: {
     addedAt: number
@@ -123,7 +127,10 @@ interface PoolEntry {
   }
 }
 
-/** The limit for each TV. A slideshow may show thousands of pieces, and a thumbnail has about 60 kB. */
+/**
+ * How many thumbnails are cached for each TV. A slideshow may show thousands of pieces, and a thumbnail has about 60
+ * kB.
+ */
 const KEPT_THUMBNAILS = 20
 
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
@@ -144,10 +151,10 @@ export class TvConnectionPool {
   private pollTimer: NodeJS.Timeout | undefined
   private wakeTimer: NodeJS.Timeout | undefined
   private startedAt: number
-  /** The TV that was last open in the window. */
+  /** The TV that is selected in the window. */
   private connectedKey: PoolTvKey | null = null
   private readonly questions: TvQuestions
-  /** By TV, how many callers wait in `reach`. */
+  /** How many callers are waiting in `reach` for each TV. */
   private readonly awaited = new Map<PoolTvKey, number>()
 
   constructor(private readonly options: TvConnectionPoolOptions) {
@@ -157,7 +164,10 @@ export class TvConnectionPool {
     this.questions = new TvQuestions((prompt) => options.push('tvConnection.onAuthorizationPrompt', prompt))
   }
 
-  /** Adds and removes TVs until the pool has exactly these. A TV with a new address gets a new connection. */
+  /**
+   * Adds and removes TVs so that the pool has exactly the TVs in `targets`. A TV with a new address gets a new
+   * connection.
+   */
   async sync(targets: readonly PoolTarget[]): Promise<PooledTvStatus[]> {
     const wanted = new Map(
       targets.filter(({ tvKey, tv }) => tvKey && tv?.ip).map(({ tvKey, tv }) => [tvKey, tv]),
@@ -177,7 +187,7 @@ export class TvConnectionPool {
 
   /**
    * The state of a TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question.
-   * Connections to a TV that has allowed Orvella before are briefly in that state, too, which is returned as
+   * Connections to a TV that has already allowed Orvella also have this state for a moment. For them, the result is
    * "connecting".
    */
   stateOf(tvKey: PoolTvKey): TvConnectionState {
@@ -200,7 +210,8 @@ export class TvConnectionPool {
   }
 
   /**
-   * Connects all disconnected TVs after a pause. A computer that wakes up causes several calls; the last one counts.
+   * Connects all disconnected TVs after a pause. This is called several times when the computer wakes up, and each call
+   * restarts the pause.
    */
   retryAfterWake(): void {
     clearTimeout(this.wakeTimer)
@@ -208,8 +219,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Waits until these TVs are connected, and wakes those that somebody has switched off. Other missing TVs are only
-   * waited for in the first 30 s after Orvella has started or the computer has slept: later, they have no power.
+   * Waits until these TVs are connected, and wakes those that somebody has switched off. For other TVs, it waits only
+   * in the first 30 s after Orvella has started or the computer has woken up. After that, a disconnected TV probably
+   * has no power.
    */
   async waitForConnections(tvKeys: readonly PoolTvKey[]): Promise<void> {
     const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
@@ -226,14 +238,17 @@ export class TvConnectionPool {
    * time. Call `getConnection` again for each request, because a TV with a new address gets a new connection.
    */
   async reach(tvKey: PoolTvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
-    // Right after the start, the window hasn't called `sync` yet.
+    // Right after Orvella has started, the TV may be missing, because the window hasn't called `sync` yet.
     if (!this.entries.has(tvKey)) this.add(tvKey, tv)
     this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
     this.questions.remind(tvKey)
     const begun = this.now()
     let end = begun + this.limits.silence
     let isAsking = false
-    /** The TV was asking its viewer before this call. That question may end soon, so the TV may ask once more. */
+    /**
+     * True if the TV was already showing its Allow question before this call. That question may end soon, so the TV may
+     * show it once more.
+     */
     let isOldQuestion = this.entries.get(tvKey)?.connection.isAsking ?? false
     let hasHungUp = false
     try {
@@ -250,8 +265,8 @@ export class TvConnectionPool {
           }
           isAsking = true
         } else if (isOffline(entry)) {
-          // The viewer may have chosen Allow after the TV has hung up, so it is tried once more. Only once, or the TV
-          // could ask again and again.
+          // If the TV has closed the connection while it was asking, its viewer may still have chosen Allow, so Orvella
+          // connects again. It does so only once, because the TV could show its question each time.
           const isUnanswered = entry.connection.closedWhileAsking && !hasHungUp
           if (isAsking && !isOldQuestion && !isUnanswered) throw notConnectedError()
           hasHungUp ||= isAsking
@@ -260,7 +275,7 @@ export class TvConnectionPool {
           void this.connect(entry)
         }
         if (this.now() < end) continue
-        // Otherwise, the window would still show the TV as connecting.
+        // Ends the attempt, because the window would otherwise still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.resetForWake()
         throw entry.heardAt < begun || entry.isOutOfReach
           ? new TvUnreachableError(tv.ip)
@@ -271,12 +286,12 @@ export class TvConnectionPool {
     }
   }
 
-  /** The connection to the TV whose screen was last open in the window, or null. */
+  /** The connection to the TV that is selected in the window, or null if none is selected. */
   get connectedTv(): SimpleTvConnection | null {
     return this.entries.get(this.connectedKey ?? '')?.connection ?? null
   }
 
-  /** Makes a TV the connected one, or none. This neither opens nor closes connections. */
+  /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
   choose(tvKey: PoolTvKey | null): void {
     this.connectedKey = tvKey
     this.tellConnectedTv()
@@ -441,8 +456,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Each new attempt makes the TV show its Allow question again. The user is told only the first time, or if the TV is
-   * the connected one, or if somebody waits for it.
+   * Tells the user about a TV's Allow question. The TV shows it again at each new attempt, but the user is told only
+   * the first time. There are two exceptions: the TV is selected in the window, or a caller of `reach` is waiting for
+   * it.
    */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
@@ -478,7 +494,7 @@ export class TvConnectionPool {
     const { tvKey, connection } = entry
     entry.failures = 0
     entry.hasAsked = false
-    // While the TV wasn't connected, its pieces may have changed.
+    // The TV's pieces may have changed while it wasn't connected.
     entry.thumbnails.clear()
     this.options.push('walls.onArtChanged', { tvKey })
     connection.getCurrentRotation().then(

@@ -23,7 +23,7 @@ export class TvQuestions {
     if (prompt) this.show(tvKey, prompt)
   }
 
-  /** Withdraws a TV's prompt. An error message stays, so that the user can read it, unless `isSolved`. */
+  /** Withdraws a TV's prompt. An error message is only withdrawn if `isSolved`, so that the user can read it. */
   withdraw(tvKey: PoolTvKey, complete: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)
     this.told.delete(tvKey)

@@ -61,7 +61,7 @@ const storeKey = (ip: string) => `tv_token_${ip}`
 export class TvTokenService {
   private readonly tokenCache = new Map<string, TvTokenRecord>()
   private readonly acquisitionInProgress = new Map<string, Acquisition>()
-  /** By address, how many questions in a row the TV's viewer has ignored. */
+  /** How many questions in a row each TV's viewer has ignored, by the TV's address. */
   private readonly unanswered = new Map<string, number>()
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
@@ -83,7 +83,8 @@ export class TvTokenService {
   }
 
   /**
-   * Returns the saved token, or requests one. `listener` is told when the TV shows its Allow question, and the answer.
+   * Returns the saved token, or requests one. `listener` is called when the TV shows its Allow question, and when the
+   * question has ended.
    */
   async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
     return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
@@ -112,19 +113,25 @@ export class TvTokenService {
     if (!this.hasRefused({ ip })) this.keepRefusals([...this.refusals, ip])
   }
 
-  /** For a question on the TV that nobody has answered in time. After a few of them, the TV counts as refusing. */
+  /**
+   * Call this when nobody has answered the TV's Allow question in time. After three such questions in a row, the TV
+   * counts as refusing.
+   */
   noteSilence(ip: string): void {
     const questions = (this.unanswered.get(ip) ?? 0) + 1
     this.unanswered.set(ip, questions)
     if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(ip)
   }
 
-  /** Orvella doesn't connect to such a TV by itself, because the TV would show its question over the art again. */
+  /**
+   * Whether the TV has refused Orvella. Orvella then doesn't connect by itself, because the TV would show its question
+   * over the art again.
+   */
   hasRefused({ ip }: { ip: string }): boolean {
     return this.refusals.includes(ip)
   }
 
-  /** Returns whether the TV had refused. */
+  /** Allows Orvella to connect to the TV by itself again. Returns whether the TV had refused. */
   forgetRefusal(ip: string): boolean {
     this.unanswered.delete(ip)
     const hasRefused = this.hasRefused({ ip })
@@ -145,7 +152,10 @@ export class TvTokenService {
     await this.options.store.atomicWrite(storeKey(tv.ip), record)
   }
 
-  /** Deletes the TV's token. With `refused`, only that one: another connection may have stored a new token since. */
+  /**
+   * Deletes the TV's token. If `refused` is given, only this token is deleted, because another connection may have
+   * stored a new one since.
+   */
   async clearTokenForTV(ip: string, refused?: string): Promise<void> {
     const goes = (token: unknown) => refused === undefined || token === refused
     for (const [key, { tvIp, token }] of this.tokenCache) {
@@ -234,7 +244,7 @@ export class TvTokenService {
       }, this.limits.tokenApproval)
       channel.on('error', reject)
       channel.on('close', () => finish(null))
-      // Messages are also read while the channel closes: a late token is stored for the next attempt.
+      // Messages are still read while the channel closes, so that a late token is stored for the next attempt.
       channel.on('message', (data: Buffer) => {
         const message = readTokenMessage(data, tv.ip)
         const token = tokenIn(message)
@@ -254,7 +264,7 @@ export class TvTokenService {
   }
 }
 
-/** Messages that end the request without a token, and the event that listeners get. */
+/** Messages that end the request without a token, and the event that listeners get for each. Null means no event. */
 const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
   'ms.channel.unauthorized': 'token_acquisition_rejected',
   'ms.channel.timeout': 'token_acquisition_timed_out',

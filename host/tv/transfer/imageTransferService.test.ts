@@ -42,7 +42,7 @@ async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   }
 }
 
-/** A picture file of about this many bytes. */
+/** Makes a picture file of about this size. */
 async function pictureFile(bytes = 20_000): Promise<{ path: string; data: Buffer }> {
   const jpeg = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
     .jpeg()

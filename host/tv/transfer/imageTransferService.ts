@@ -50,15 +50,18 @@ interface PendingUpload extends SentPicture {
   connection: UploadConnection
   isTransferring: boolean
   sideTransfer: AbortController
-  /** The whole picture has been written to the network, so the TV may have it. */
+  /** True if the whole picture has been written to the network. The TV may then have it. */
   hasLeft: boolean
-  /** The ids of all new pieces that the TV has reported during this upload. `undefined` if it didn't tell an id. */
+  /**
+   * The ids of all new pieces that the TV has reported during this upload. Contains `undefined` if the TV has reported
+   * a piece without an id.
+   */
   announced: Set<string | undefined>
-  /** The TV's list has to be read for this picture, or read again. */
+  /** True if the TV's list has to be read, or read again, to find this picture. */
   isLookDue: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
-  /** A new piece that may be this picture, though the TV didn't say so. It is used if no clear answer comes soon. */
+  /** A new piece that may be this picture. It is accepted if the TV sends no clearer message in time. */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
   timer: NodeJS.Timeout
@@ -71,19 +74,19 @@ const REPORTED_DIAGNOSTICS = 10
 const REMEMBERED_MS = 300_000
 
 /**
- * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV, and only messages
- * from there can confirm it.
+ * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. Only messages from
+ * this TV on this connection can confirm it.
  */
 export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
-  /** Ended uploads, by id. A late confirmation of one also confirms a new upload with the same file hash. */
+  /** Ended uploads by id. If the TV confirms one of them late, this also confirms a new upload of the same file. */
   private readonly ended = new Map<string, { hash: string; at: number }>()
   private readonly unconfirmed: UnconfirmedUploads
   private readonly recentUploadDiagnostics: JsonObject[] = []
   private readonly dates: SentDates
   /**
-   * By TV, whether its confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's
-   * ids is about another device's picture. A TV is missing here until a confirmation has shown it.
+   * Whether each TV's confirmations contain the ids of uploads. If they do, a confirmation without one of Orvella's ids
+   * is about another device's picture. A TV has no entry until one of its confirmations has shown what it does.
    */
   private readonly namesUploads = new Map<string, boolean>()
   private readonly limits: TvTimeLimits
@@ -120,14 +123,13 @@ export class ImageTransferService {
 
   /**
    * Handles a TV's message about a new piece. TVs send it to all clients, so it may be about another device's picture:
-   * - With the id of an upload, it confirms that upload.
-   * - Without one, it is ignored if this TV always sends ids.
-   * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is ours.
-   * - Otherwise, it confirms the upload that waits on this connection, if there is only one. If Orvella doesn't know
-   * yet
-   *   whether the TV sends ids or lists dates, it first waits a while for such a clearer sign.
+   * - If the message has the id of an upload, it confirms this upload.
+   * - If it has no such id, but this TV always sends ids, it is ignored.
+   * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is Orvella's.
+   * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until Orvella
+   *   knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
    *
-   * Returns whether the piece is known to come from an upload of Orvella.
+   * Returns true if the piece is known to come from Orvella.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -159,7 +161,7 @@ export class ImageTransferService {
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
     const isListKnown = upload.date === null || this.dates.areListedBy(tvIp) !== null
-    // A TV that sends an id with another device's picture will probably send one with ours, too.
+    // If a TV sends an id with another device's picture, it will probably also send one with Orvella's picture.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
       this.suppose(upload, { ...confirmation, isCertain: false })
@@ -207,7 +209,7 @@ export class ImageTransferService {
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)
-    // The connection may be to another TV by now, which must not get the picture.
+    // The connection may have changed to another TV, which must not get the picture.
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
@@ -264,8 +266,8 @@ export class ImageTransferService {
   }
 
   /**
-   * The result of a confirmed upload. After the first upload to a TV since the start, this reads the TV's list to find
-   * out whether it keeps the dates that Orvella sends along, so that they can serve as versions.
+   * Returns the result of a confirmed upload. After the first upload to a TV since Orvella started, this reads the TV's
+   * list. It shows whether the TV keeps the dates that Orvella sends along, so that they can be used as versions.
    */
   private async resultOf(
     sent: SentPicture,
@@ -278,7 +280,7 @@ export class ImageTransferService {
         : null
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.areListedBy(sent.tvIp)
-    // If the TV doesn't list the picture yet, it will probably list it under our date.
+    // If the TV doesn't list the picture yet, it will probably list it under the date that Orvella has sent.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
     return {
@@ -393,7 +395,8 @@ export class ImageTransferService {
 
   private giveUp(upload: PendingUpload, error: Error): void {
     if (!upload.hasLeft) {
-      // Otherwise, the TV would still receive the rest, and have the picture twice after the next attempt.
+      // Without this, the TV would still receive the rest of the picture, and would have it twice after the next
+      // attempt.
       upload.sideTransfer.abort()
       this.unconfirmed.remove(upload)
     }

@@ -6,26 +6,29 @@ import { formatDate } from './uploadMessages'
 
 export type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 
-/** Where a picture was sent to, and with which date. */
+/** The TV that a picture was sent to, and the date that was sent along. */
 export interface SentPicture {
   tvIp: string
-  /** Null for an old TV that takes no date. */
+  /** Null for an old TV, whose upload request has no date. */
   date: string | null
 }
 
 export interface Confirmation {
   contentId?: string
   categoryId?: string
-  /** The TV has named our upload, or lists the picture. Otherwise, the piece may be another device's. */
+  /**
+   * True if the TV has confirmed the upload by its id, or lists the picture. Otherwise, the piece may come from another
+   * device.
+   */
   isCertain: boolean
 }
 
 interface TvDates {
   /** Whether the TV lists pieces under the dates that Orvella sends along. Null until an upload has shown it. */
   areListed: boolean | null
-  /** The TV lists sent pictures without a date. */
+  /** True if the TV lists sent pictures without a date. */
   hasNone: boolean
-  /** How many pictures were missing under their date, though the TV had seemed to confirm them. */
+  /** How many pictures the TV seemed to confirm, but didn't list under the date that was sent along. */
   doubts: number
   lastSentAt: number
   /** All dates that were sent along since Orvella started. */
@@ -45,15 +48,17 @@ export const tvIdAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
- * that came with it, so this date identifies the piece. Other TVs list no date, or one of their own clock. The first
- * upload after the start shows what a TV does.
+ * that was sent along, so the date identifies the piece. Other TVs list no date, or the time of their own clock. The
+ * first upload after the start shows what a TV does.
  */
 export class SentDates {
   private readonly tvs = new Map<string, TvDates>()
 
   constructor(private readonly now: () => number) {}
 
-  /** The date for the next picture to a TV. It is unique, unless the TV is known not to list these dates. */
+  /**
+   * Returns the date to send along with the next picture. It is unique, unless the TV is known not to list these dates.
+   */
   next(tvIp: string): string {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatDate(new Date(this.now()))
@@ -84,7 +89,7 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // The TV may not list this picture yet, but already an earlier one.
+    // The TV may not list this picture yet, but an earlier one also shows that it lists these dates.
     const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
@@ -96,7 +101,10 @@ export class SentDates {
     return pieces.find(isConfirmed) ?? (confirmation?.isCertain ? null : (pieces[0] ?? null))
   }
 
-  /** The date in the TV's list, for a TV that dates pictures by its own clock. Null if it lists no dates. */
+  /**
+   * Returns the date of a piece in the TV's list. This is for TVs that date pictures by their own clock. Null if the TV
+   * doesn't list the piece or its date, or if the list can't be read.
+   */
   async dateByTv(tvIp: string, contentId: string | undefined, connection: ArtLister): Promise<string | null> {
     const dates = this.datesOf(tvIp)
     if (dates.hasNone || !contentId || connection.currentTv?.ip !== tvIp) return null

@@ -2,7 +2,10 @@ import { messageOf } from '../../../shared/messageOf'
 import { parseObject, wholeNumber } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
-/** Far more than a thumbnail needs. The limit keeps a faulty device from filling the memory. */
+/**
+ * The largest accepted picture in bytes. Thumbnails are far smaller. The limit prevents a faulty device from filling
+ * the memory.
+ */
 const MOST_BYTES = 32 * 1024 * 1024
 
 /**
@@ -14,7 +17,7 @@ export class SideSocketPicture {
   private headerEnd: number | null = null
   private fileLength: number | null = null
 
-  /** Returns the picture once it is complete, and null before. Further bytes are ignored. */
+  /** Adds received bytes. Returns the picture once it is complete, and null before. Further bytes are ignored. */
   add(chunk: Buffer): Buffer | null {
     this.chunks.push(chunk)
     this.received += chunk.length

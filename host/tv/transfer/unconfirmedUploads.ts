@@ -30,7 +30,10 @@ export class UnconfirmedUploads {
     await this.store.atomicWrite(STORE_KEY, this.known)
   }
 
-  /** Saved only with the next upload. If that never happens, the TV's list is read once without need. */
+  /**
+   * Removes a picture from the list. The change is only saved with the next upload. If Orvella ends before that, the
+   * TV's list is later read once without need.
+   */
   remove({ tvIp, date }: SentPicture): void {
     this.known = this.all.filter((upload) => upload.tv !== tvIdAt(tvIp) || upload.date !== date)
   }
